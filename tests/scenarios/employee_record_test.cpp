@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/maintenance/sample/sample_company.h"
 #include "core/runtime/interaction.h"
 #include "core/session/company_processings.h"
@@ -311,6 +312,25 @@ TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
     EXPECT_EQ(garnier.fiche->FP_Societe_.DateDEmbauche, JourDepuisDate(12, 6, 1978));
     EXPECT_EQ(garnier.fiche->FP_Salaire_.DebutPeriodePaie, JourDepuisDate(1, 2, 2026));
     EXPECT_EQ(garnier.fiche->FP_Banque_.Sal_[0].Code_Banque, "FR763000600001123");
+}
+
+// The mouse goes from the account number to the holder, past the key.
+TEST_F(EmployeeRecord, AWrongRibKeyIsNotSaved)
+{
+    open("0011");
+    page(PageSalarie::Banque);
+    user.click("Compte");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.type("01244510746");
+    user.click("Titulaire");
+    save();
+    user.click("Non");
+    EXPECT_EQ(user.focusedLabel(), "Clé RIB");
+    save();
+    user.click("Oui");
+    const OnFile kowalski("0011");
+    EXPECT_EQ(kowalski.fiche->FP_Banque._CFONB_[0].NumeroCompte, "01244510746");
+    EXPECT_TRUE(CleRibValide(kowalski.fiche->FP_Banque._CFONB_[0]));
 }
 
 // Closing goes on past a refused value, which the save would lack.

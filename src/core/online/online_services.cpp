@@ -143,10 +143,12 @@ ReponseEnLigne post(const QUrl& address, const QByteArray& content)
         stopped = true;
         reply->abort();
     };
-    QObject::connect(&poll, &QTimer::timeout, &loop, [&] {
+    const auto wait = [&] {
         if (!stopped && !interaction().showProgress(text("ELATT"), 0, 0))
             stop();
-    });
+    };
+    wait(); // at once, or a second click would send it again
+    QObject::connect(&poll, &QTimer::timeout, &loop, wait);
     QObject::connect(reply.get(), &QIODevice::readyRead, &loop, [&] {
         body += reply->readAll();
         if (body.size() > longestAnswer)

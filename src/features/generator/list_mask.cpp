@@ -32,7 +32,8 @@ QString escaped(QString text)
 QString typeOf(const ColonneGA& colonne)
 {
     const char* thousands = colonne.ecriture == EcritureGA::SansMilliers ? "plain" : "grouped";
-    if (!colonne.champ)
+    // Those that may have no value.
+    if (!colonne.champ || (colonne.isMontant() && colonne.champ->CR_Groupe == GroupeGA::Constantes))
         return QString("amount dec=%1 %2 handler=%3")
             .arg(colonne.decimales)
             .arg(thousands)

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"
@@ -200,10 +201,16 @@ Lancement TObjetEditionGASimple::LanceImpression()
 // Every company prints the same documents, and what it lacks prints as 0.
 void TObjetEditionGASimple::tellSujetsAbsents()
 {
-    QStringList absents;
-    const auto constante = [&](const QString& code) {
-        if (!code.isEmpty() && !absents.contains(code) && !readConstante(code))
+    QStringList absents, sansValeur;
+    const auto constante = [&](const QString& code, const OptionsGA& options) {
+        if (code.isEmpty() || absents.contains(code) || sansValeur.contains(code))
+            return;
+        const std::optional<F_CST> known = readConstante(code);
+        const Periode jours = joursDe(options);
+        if (!known)
             absents << code;
+        else if (!EstDansMoisDePaie(jours.debut, jours.fin) && carriesTotals(*known))
+            sansValeur << code;
     };
     const auto rubrique = [&](int numero) {
         const auto items = apart_.add<F_RUB>();
@@ -218,17 +225,30 @@ void TObjetEditionGASimple::tellSujetsAbsents()
             if (!colonne.champ)
                 compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
                     if (terme.startsWith(u'&'))
-                        constante(terme.mid(1).trimmed());
+                        constante(terme.mid(1).trimmed(), {});
                     return 1;
                 });
             else if (colonne.champ->CR_Groupe == GroupeGA::Constantes)
-                constante(colonne.options.code().trimmed());
+                constante(colonne.options.code().trimmed(), colonne.options);
             else if (colonne.champ->CR_Groupe == GroupeGA::Rubriques)
                 rubrique(colonne.options.occurrence());
         }
     }
     if (!absents.isEmpty())
         tell(messageSujetsAbsents, absents.join(", "));
+    if (!sansValeur.isEmpty())
+        tell(messageConstanteSansPeriode, sansValeur.join(", "));
+}
+
+// Those that a column names, else those of the report.
+Periode TObjetEditionGASimple::joursDe(const OptionsGA& options) const
+{
+    if (options.periode == OptionsGA::Aucune)
+        return periode();
+    if (options.periode == OptionsGA::Dates)
+        return {options.debut, options.fin};
+    return bornesDePeriode({options.periode, options.numeroPeriode, options.anneesAvant},
+                           parametresPaie().PP_DebutAnnee);
 }
 
 // Whatever its lines are about, by the periods of its columns.
@@ -236,7 +256,6 @@ bool TObjetEditionGASimple::showsOpenMonth() const
 {
     const auto readsIt = [this](const ColonneGA& colonne) {
         const OptionsGA& options = colonne.options;
-        Periode jours = periode();
         if (!colonne.champ) {
             if (!colonne.calcul.text().contains(u'&')) // the constants that it names
                 return false;
@@ -248,12 +267,8 @@ bool TObjetEditionGASimple::showsOpenMonth() const
                                               : std::nullopt;
                    constante && !readsPayslip(*constante)) {
             return false; // such as an age
-        } else if (options.periode == OptionsGA::Dates) {
-            jours = {options.debut, options.fin};
-        } else if (options.periode != OptionsGA::Aucune) {
-            jours = bornesDePeriode({options.periode, options.numeroPeriode, options.anneesAvant},
-                                    parametresPaie().PP_DebutAnnee);
         }
+        const Periode jours = joursDe(options);
         return EstDansMoisDePaie(jours.debut, jours.fin);
     };
     return selectionParPeriode || (liste_ && std::ranges::any_of(liste_->colonnes, readsIt)) ||
@@ -349,12 +364,22 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     }
     if (const std::optional<double> paid = montantPaye(champ, options))
         return {signe * *paid};
+    GeneratorFields* champs = &champs_;
     if (hasPeriode(champ) && options.periode == OptionsGA::Aucune) {
+        if (about.paie && champ.CR_Groupe == GroupeGA::Constantes) {
+            champs = &champsDuBulletin_;
+            champs->setEmployee(colonnes.front().ligne.salarie,
+                                [paye = about.paie](const F_SAL&, const F_HAFF& bulletin) {
+                                    return bulletin.HA_Date == paye->bulletin.HA_Date &&
+                                           bulletin.HA_TypeDuBulletin ==
+                                               paye->bulletin.HA_TypeDuBulletin;
+                                });
+        }
         options.periode = OptionsGA::Dates;
         options.debut = about.periode.debut != 0 ? about.periode.debut : debut.get();
         options.fin = about.periode.debut != 0 ? about.periode.fin : fin.get();
     }
-    ValeurGA valeur = champs_.value(champDe(champ), options);
+    ValeurGA valeur = champs->value(champDe(champ), options);
     valeur.nombre *= signe;
     return valeur;
 }
@@ -417,13 +442,15 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
         const std::optional<ValeurGA> about = valeurDeLEdition(colonne);
         valeur.lue = about ? *about : valeurDuChamp(*colonne.champ, colonne.options);
         valeur.jour = DayNumber(valeur.lue.nombre);
+        valeur.vide = valeur.lue.inconnue;
         return valeur;
     }
     const auto terme = [&](const QString& texte) -> std::optional<double> {
         if (texte.startsWith(u'&')) {
             OptionsGA options;
             options.setCode(texte.mid(1).trimmed());
-            return valeurDuChamp(valueOfConstant(), options).nombre;
+            const ValeurGA lue = valeurDuChamp(valueOfConstant(), options);
+            return lue.inconnue ? std::nullopt : std::optional(lue.nombre);
         }
         // An expression may name the columns that are read from the payslip, and no other.
         const auto citee = std::ranges::find(citables, texte.mid(1).toInt(), &ColonneGA::numero);
@@ -431,7 +458,8 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
             return std::nullopt;
         const auto rang = std::size_t(citee - citables.begin());
         const bool read = citables.data() == liste_->colonnes.data() && rang < valeurs_.size();
-        return read ? valeurs_[rang].lue.nombre : valeurDe(*citee, citables).lue.nombre;
+        const ValeurGA lue = read ? valeurs_[rang].lue : valeurDe(*citee, citables).lue;
+        return lue.inconnue ? std::nullopt : std::optional(lue.nombre);
     };
     const std::optional<double> resultat = compute(colonne.calcul, terme);
     valeur.vide = !resultat;

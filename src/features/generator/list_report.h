@@ -99,11 +99,13 @@ protected:
     std::optional<FETATS> etat_;
     std::optional<ListeGA> liste_;
     GeneratorFields champs_;
-    TBaseF apart_; // files that stand on no employee
+    GeneratorFields champsDuBulletin_; // of one payslip, on the line that is about it
+    TBaseF apart_;                     // files that stand on no employee
 
 private:
     using Valeur = ValeurImprimeeGA;
 
+    Periode joursDe(const OptionsGA& options) const;
     bool showsOpenMonth() const;
 
     // `citables` are the columns that a calculation may name.

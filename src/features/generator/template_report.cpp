@@ -154,7 +154,8 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
     };
     const auto term = [&](const QString& text) -> std::optional<double> {
         const ColonneGA* named = champs.colonne(text.mid(1).toInt());
-        return named && named->champ ? std::optional(read(*named).nombre) : std::nullopt;
+        const ValeurGA lue = named && named->champ ? read(*named) : ValeurGA{.inconnue = true};
+        return lue.inconnue ? std::nullopt : std::optional(lue.nombre);
     };
     std::vector<ValeurImprimeeGA> values;
     for (const ColonneGA& colonne : champs.colonnes) {
@@ -164,6 +165,7 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
         else
             value.lue.nombre = compute(colonne.calcul, term).value_or(0);
         value.jour = DayNumber(value.lue.nombre);
+        value.vide = value.lue.inconnue;
     }
     return values;
 }

@@ -10,7 +10,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
 #include "core/session/choosers.h"
@@ -104,6 +104,13 @@ Lancement TExportEpargneSalariale::LanceImpression()
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     const bool participation = genreExport == ParticipationAuxResultats;
+    for (const Operand& each : {constanteAnciennete, constanteBrut}) {
+        if (participation && readConstant(files().add<F_CST>(), each) &&
+            carriesTotals(*files().add<F_CST>())) {
+            tell(messageConstanteSansPeriode, each.code().text().trimmed());
+            return Lancement::Arret;
+        }
+    }
     if (liste_) {
         masque = participation ? "EPARPAR1" : "EPARSAL1";
         return Lancement::Continue;
@@ -141,23 +148,11 @@ void TExportEpargneSalariale::TesteSelection(ScreenAnswer& reponse)
     reponse = ScreenAnswer::Redisplay;
 }
 
-double TExportEpargneSalariale::CalculeMontantsEpargne(const F_SAL& salarie, Operand constante)
+double TExportEpargneSalariale::CalculeMontantsEpargne(const F_SAL& salarie,
+                                                       const Operand& constante)
 {
-    const auto constantes = files().add<F_CST>();
-    constexpr int deepest = 10;
-    for (int depth = 0; depth < deepest && readConstant(constantes, constante); ++depth) {
-        if (constantes->CT_TypeCst == ConstanteCumul) {
-            const CumulsPayes cumuls = lecteurDePaie().cumuls(
-                salarie, {.periode = periode(), .sansBulletinEnCours = true});
-            const auto sum = cumuls.find(constantes->CT_Operande1);
-            return sum == cumuls.end() ? 0 : sansBruit(sum->second);
-        }
-        if (constantes->CT_TypeCst != ConstanteValeur)
-            break;
-        constante = constantes->CT_Constante1;
-    }
-    return constante.isCode() ? CALCCST_CalculUneConstante(evaluation(), constante)
-                              : constante.value();
+    const DemandeCumul demande{.periode = periode(), .sansBulletinEnCours = true};
+    return sansBruit(valeurSurPeriode(evaluation(), salarie, constante, demande).value_or(0));
 }
 
 TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& salarie)

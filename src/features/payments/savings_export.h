@@ -44,7 +44,7 @@ private:
 
     Fiche ficheDe(const F_SAL& salarie);
     // A cumul is summed over the period; any other constant is worked out at its end.
-    double CalculeMontantsEpargne(const F_SAL& salarie, Operand constante);
+    double CalculeMontantsEpargne(const F_SAL& salarie, const Operand& constante);
     Answer enterConstante(FieldCall& call, QString& libelle);
 
     bool liste_ = false; // the second run

@@ -188,6 +188,8 @@ bool WindowInteraction::showProgress(const QString& label, int done, int total)
         progress_->setMinimumDuration(400);
         progress_->setAutoReset(false);
         progress_->setValue(0);
+        if (total == 0) // it waits for somebody else, and nothing may be started meanwhile
+            progress_->show();
     }
     progress_->setLabelText(label);
     progress_->setMaximum(total);

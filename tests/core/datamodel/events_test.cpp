@@ -170,7 +170,7 @@ TEST_F(EventRecords, ValuationStartsAfterWhatIsRecordedOrWithThePayPeriod)
 TEST_F(EventRecords, OnlyTheWeeksThatDifferAreStoredAndAnEmployeeInheritsThem)
 {
     const auto calendriers = openFile<F_GHRCAL>();
-    const PlanningAnnuel modele{TypeCalendrier::PlanningModele, 0, "0012"};
+    const PlanningAnnuel modele{TypeCalendrier::PlanningModele, 0, "0000"};
     CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, modele);
     EXPECT_EQ(semaines[1].debut, lundi);
     EXPECT_EQ(semaines[1].heures, 55);

@@ -11,10 +11,13 @@
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ECR.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_PAI.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TABGCC.h"
@@ -91,13 +94,26 @@ protected:
         return codes;
     }
 
-    // What is the open company's alone: its number with a fund, and the days of an employee.
-    static void addOwn(const char* affiliation, int salarie)
+    // What is the open company's alone: its numbers with a fund and an insurer, its headcount and
+    // rates, and the days of an employee.
+    static void addOwn(const char* numero, int salarie)
     {
         const File<F_KES> caisses = openFile<F_KES>();
         SPREMIERE(caisses, 1);
-        caisses->KE_No_Affiliation = affiliation;
+        caisses->KE_No_Affiliation = numero;
         ASSERT_TRUE(written(SMODIFIER(caisses)));
+        const File<F_PREVOYANCE> contrats = openFile<F_PREVOYANCE>();
+        const bool isNew = !hasRecord(SPREMIERE(contrats, 1));
+        contrats->CP_Code = "SANTE";
+        contrats->CP_Reference = numero;
+        ASSERT_TRUE(written(isNew ? SCREER(contrats) : SMODIFIER(contrats)));
+        for (const char* code : ownConstants) {
+            const File<F_CST> constantes = openFile<F_CST>();
+            BSEL_D_PoseCleConstante(constantes, code, 0);
+            ASSERT_TRUE(found(SCHERCHER(constantes, 1))) << code;
+            constantes->CT_Constante1.setValue(30 + salarie);
+            ASSERT_TRUE(written(SMODIFIER(constantes)));
+        }
         add<F_GHRCAL>([&](F_GHRCAL& jour) {
             jour.CL_TypeCalendrier = TypeCalendrier::Salarie, jour.SA_No_Salarie = salarie;
         });
@@ -107,13 +123,22 @@ protected:
     {
         const File<F_KES> caisses = openFile<F_KES>();
         SPREMIERE(caisses, 1);
-        QString found = caisses->KE_No_Affiliation;
+        QStringList found{caisses->KE_No_Affiliation};
+        for (const F_PREVOYANCE& contrat : records(openFile<F_PREVOYANCE>(), 1))
+            found << contrat.CP_Code.text() + ':' + contrat.CP_Reference.text();
+        for (const char* code : ownConstants) {
+            const File<F_CST> constantes = openFile<F_CST>();
+            BSEL_D_PoseCleConstante(constantes, code, 0);
+            EXPECT_TRUE(ravo::found(SCHERCHER(constantes, 1))) << code;
+            found << QString::number(constantes->CT_Constante1.value());
+        }
         for (const F_GHRCAL& jour : records(openFile<F_GHRCAL>(), 1)) {
             if (jour.CL_TypeCalendrier == TypeCalendrier::Salarie)
-                found += ' ' + QString::number(jour.SA_No_Salarie);
+                found << QString::number(jour.SA_No_Salarie);
         }
-        return found;
+        return found.join(' ');
     }
+    static constexpr std::array ownConstants{"EFFECTIF", "TP_AT", "TP_MOBILIT"};
 
     static bool hasAgreement(const char* code)
     {
@@ -152,7 +177,7 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
     }
 }
 
-TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
+TEST_F(Creation, EachCompanyKeepsWhatDescribesItAndTheDaysOfItsEmployees)
 {
     const QString modele = makeTemplate();
     ASSERT_TRUE(openCompany(modele));
@@ -165,7 +190,7 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
     const QString path = productPath("NOTRE.RVB");
     ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete}, modele}));
     ASSERT_TRUE(openCompany(path));
-    EXPECT_EQ(own(), "");
+    EXPECT_EQ(own(), " SANTE: 5 1 0"); // the standard plan's
     EXPECT_EQ(parametresPaie().PP_EmplacementBulletinsPDF.text(), "");
 
     addOwn("OURS", 2);
@@ -176,19 +201,28 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
     for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
         const CopieModele copie{ModeleChoisi::AutreSociete, genre, false, "SALARIES", "Salariés"};
         ASSERT_TRUE(PRGROOT_MiseAJourStructure(theirs, copie));
-        EXPECT_EQ(own(), "OURS 2");
+        EXPECT_EQ(own(), "OURS SANTE:OURS 32 32 32 2");
         EXPECT_EQ(parametresPaie().PP_DerNoPiece, 700); // that of a copied accounting entry
     }
 }
 
 TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
 {
+    const QString filled = makeTemplate();
     ASSERT_TRUE(createSociete({productPath("VIDE.RVB"), "Vide", {ModeleChoisi::Aucun}}));
     ASSERT_TRUE(openCompany(productPath("VIDE.RVB")));
     ScopedBases plan;
     ASSERT_TRUE(openPlanStandard(plan));
     EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
     EXPECT_EQ(countOf<F_RUB>(), 0);
+
+    // What it owes to a fund that it is not attached to would be declared nowhere.
+    add<F_ETA>([](F_ETA& site) { site.ET_Code = "   9"; });
+    ScopedBases modele;
+    ASSERT_TRUE(SOC_T_OuvreModele(modele, filled));
+    ASSERT_TRUE(PRGROOT_MiseAJourStructure(modele, {ModeleChoisi::AutreSociete}));
+    EXPECT_GT(countOf<F_KES>(), 0);
+    EXPECT_EQ(countOf<F_ETC>(), countOf<F_KES>() * countOf<F_ETA>());
 }
 
 TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)

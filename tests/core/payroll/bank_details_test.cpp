@@ -94,7 +94,15 @@ TEST_F(BankDetails, AWrongRibKeyIsReplacedOnlyWhenTheUserAgrees)
     EXPECT_EQ(cfonb.Cle, "07");
     type(CleRib, "7");
     EXPECT_EQ(cfonb.Cle, "06");
-    EXPECT_EQ(user.messageNumbers(), (std::vector{124, 124}));
+
+    // The mouse may skip that field: saving checks it too.
+    cfonb.Cle = "07";
+    user.answers = {Reponse::Non, Reponse::Oui};
+    EXPECT_EQ(compte.ControleCleIBAN(), TIBANClass::Controle::Annule);
+    EXPECT_EQ(cfonb.Cle, "07");
+    EXPECT_EQ(compte.ControleCleIBAN(), TIBANClass::Controle::Correct);
+    EXPECT_EQ(cfonb.Cle, "06");
+    EXPECT_EQ(user.messageNumbers(), (std::vector{124, 124, 124, 124}));
 }
 
 TEST_F(BankDetails, AnIbanIsTypedGroupByGroupAndItsDigitsAreChecked)

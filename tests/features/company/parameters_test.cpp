@@ -56,15 +56,39 @@ TEST_F(Parameters, FewerDecimalsNameWhatThePayWouldRound)
     save();
     menu(127);
     user.fill("Taux", "2");
+    EXPECT_THAT(user.boxText(), Says(" : calculé"));
     EXPECT_THAT(user.boxText(), Says("salarié 0001, 2200"));
     user.click("Non");
-    user.fill("Constantes", "1");
+    user.fill("Constantes", "");
+    EXPECT_THAT(user.boxText(), Says("les salaires et les heures"));
     EXPECT_THAT(user.boxText(), Says("accidents du travail : 2,35"));
     user.click("Non");
     user.fill("Montants", "0");
     EXPECT_THAT(user.boxText(), Says("ce que la paie calcule"));
     user.click("Non");
     EXPECT_EQ(user.text("Montants"), "2");
+}
+
+// The lines of that bracket would leave the payslips.
+TEST_F(Parameters, NoBracketOfTheContributionsMayBeEmpty)
+{
+    menu(127);
+    user.click("Calcul");
+    for (const auto& [champ, valeur] :
+         {std::pair("Plafond de la tranche B", ""), {"Plafond de la tranche C", "3"}}) {
+        const QString avant = user.text(champ);
+        user.fill(champ, valeur);
+        user.click("Enregistrer");
+        EXPECT_THAT(user.boxText(), Says("disparaîtraient des bulletins")) << champ;
+        user.click("OK");
+        user.fill(champ, avant);
+    }
+    user.fill("Plafond d'abattement", "");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("Plafond d'abattement : 0"));
+    user.click("Oui");
+    EXPECT_EQ(parametresPaie().PP_Plafond_Abat, 0);
+    EXPECT_EQ(parametresPaie().PP_RapportTB, 4);
 }
 
 TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)

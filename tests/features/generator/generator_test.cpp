@@ -4,6 +4,7 @@
 #include "core/database/own-format/own_files.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/forms/lists/column_definitions.h"
@@ -13,6 +14,7 @@
 #include "core/payroll/letters/zip_archive.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/selection/generator_evaluation.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/generator/condition_screen.h"
 #include "features/generator/documents.h"
@@ -243,7 +245,7 @@ TEST_F(Generator, AColumnIsWrittenAsItAsks)
     ASSERT_TRUE(stored);
     EXPECT_EQ(stored->colonnes[0].cadrage, CadrageGA::Droite);
     const QString mask = GA_SourceDuMasque(*stored, "Liste");
-    EXPECT_TRUE(mask.contains("{c1 text upper}") && mask.contains("{c2 amount dec=2 plain}"))
+    EXPECT_TRUE(mask.contains("{c1 text upper}") && mask.contains("{c2 amount dec=2 plain"))
         << mask.toStdString();
 }
 
@@ -296,9 +298,22 @@ TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
 
     ColonneGA day = column(1, field(47, 3));
     day.largeur = 30; // room for the caption of the total
-    const Sheet payslips = listOf(LigneGA::Bulletin, {day, cumulOfLine(2, "BRUT")});
-    EXPECT_EQ(payslips.rows("31/01/2026").size(), gross.size());
-    EXPECT_EQ(cents(payslips.row("Total général")[1]), sumOf(gross));
+    // Of two payslips of a month, each line has its own.
+    const auto second = files.add<F_HAFF>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(second, 1)));
+    second->HA_TypeDuBulletin = 1;
+    ASSERT_TRUE(written(SCREER(second)));
+    const auto its = files.add<F_HCUM>();
+    SVIDER(its);
+    PrepareCleHistoConstante(*its, second->SA_No_Salarie, Cumul::Brut, second->HA_Date, 1);
+    its->HU_ValeurCumul = 150;
+    ASSERT_TRUE(written(SCREER(its)));
+    const Sheet payslips =
+        listOf(LigneGA::Bulletin, {day, cumulOfLine(2, "BRUT"), cumulOfLine(3, "BRUT_EPARG")});
+    EXPECT_EQ(payslips.rows("31/01/2026").size(), gross.size() + 1);
+    for (const QStringList& line : payslips.rows("31/01/2026"))
+        EXPECT_EQ(line[1], line[2]);
+    EXPECT_EQ(cents(payslips.row("Total général")[1]), sumOf(gross) + 15000);
 }
 
 TEST_F(Generator, ContributionsAreTotalledByFund)
@@ -459,6 +474,7 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
         LIRE_SAL(files, employees->SA_No_Salarie, LireSal::Fiche);
         employees->SA_Nom = fiche->FP_Identite_.Nom = "MARTIN ; FILS";
         employees->SA_Prenom = fiche->FP_Identite_.Prenom = "Claude";
+        employees->SA_Etat_Paie = EtatPaie::Calcule;
         ASSERT_TRUE(written(SMODIFIER(employees)) && written(SMODIFIER(fiche)));
     }
     ListeGA liste;
@@ -471,7 +487,9 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     catalogue->ET_Genre = liste.genre;
     catalogue->ET_Nom = "FUS00001";
     ASSERT_TRUE(written(SCREER(catalogue)));
-    writeFile("modele.docx", letterTemplate("{CODE}|{SALFICHE_Nom}|{BRUT}|"));
+    writeFile(
+        "modele.docx",
+        letterTemplate("{CODE}|{SALFICHE_Nom}|{BRUT}|{SALBULL_BRUT_EPARG}|{SALBULL_NET_A_PAYER}|"));
     QDir().mkdir("lettres");
 
     const auto edition = createEdition(GenreEdition::Publipostage);
@@ -485,6 +503,11 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     merge.setPeriode(january);
     ASSERT_EQ(merge.execute(), ResultatEdition::Faite);
 
+    std::set<QString> toCalculate;
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
+        if (salarie.SA_Etat_Paie == EtatPaie::ACalculer)
+            toCalculate.insert(salarie.SA_Matricule.text().trimmed());
+    }
     const QStringList letters = QDir("lettres").entryList(QDir::Files);
     std::map<QString, long long> written;
     for (const QString& letter : letters) {
@@ -492,13 +515,18 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
         const QString text = QString::fromUtf8(parts.value().value("word/document.xml"))
                                  .remove(QRegularExpression("<[^>]*>"));
         const QStringList values = text.split(u'|');
-        ASSERT_EQ(values.size(), 4) << qPrintable(text);
+        ASSERT_EQ(values.size(), 6) << qPrintable(text);
         EXPECT_EQ(letter.contains("MARTIN"), values[1] == "MARTIN ; FILS");
+        EXPECT_EQ(values[3] == programText(u"LETCAL"), toCalculate.contains(values[0].trimmed()));
+        EXPECT_EQ(values[4].trimmed(), "");
         if (cents(values[2]) != 0)
             written[values[0]] = cents(values[2]);
     }
     EXPECT_EQ(letters.filter("MARTIN").size(), 2);
     EXPECT_EQ(written, gross);
+    // The last value is of no constant.
+    EXPECT_THAT(user.messages.back().text().toStdString(),
+                ::testing::HasSubstr("SALBULL_NET_A_PAYER"));
 
     // All together they take the name that was typed, but not that of other letters unasked.
     merge.unParSalarie = false;

@@ -3,6 +3,7 @@
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
@@ -353,12 +354,13 @@ class Savings : public MonthTest {
 protected:
     Savings() { registerPayments(); }
 
-    QStringList lines(int genre)
+    QStringList lines(int genre, const QString& brut = "BRUT_EPARG")
     {
         user.file = QDir::current().filePath("epargne.txt");
         const auto edition = createEdition(ExportEpargne);
         auto& objet = dynamic_cast<TExportEpargneSalariale&>(*edition);
         objet.genreExport = genre;
+        objet.constanteBrut = Operand::ofCode(brut);
         edition->execute(); // the list that follows has no printer here
         return QString::fromLatin1(contentOf(*user.file)).split("\r\n", Qt::SkipEmptyParts);
     }
@@ -374,6 +376,19 @@ TEST_F(Savings, TheExportsHoldEachEmployeeAndHisGrossOfTheYearBefore)
     ASSERT_EQ(shares.size(), 2);
     EXPECT_TRUE(shares[0].endsWith(" 36000,00")) << qPrintable(shares[0]);
     EXPECT_TRUE(shares[1].endsWith(" 22206,00")) << qPrintable(shares[1]);
+
+    defineConstant("BRUT_MOINS", ConstanteCalcul, [](F_CST& constante) {
+        constante.CT_Constante1 = Operand::ofCode(u"BRUT_EPARG");
+        constante.CT_Operande1 = int(Operateur::Moins);
+        constante.CT_Constante2 = Operand::ofValue(4.5);
+    });
+    const QStringList less =
+        lines(TExportEpargneSalariale::ParticipationAuxResultats, "BRUT_MOINS");
+    ASSERT_EQ(less.size(), 2);
+    EXPECT_TRUE(less[0].endsWith(" 35995,50")) << qPrintable(less[0]);
+    // What goes on from the open payslip has no value for the year before.
+    EXPECT_EQ(lines(TExportEpargneSalariale::ParticipationAuxResultats, "CSG_BRUT_N"), less);
+    EXPECT_THAT(user.messageNumbers(), testing::Contains(messageConstanteSansPeriode));
 }
 
 TEST_F(Payments, AFileIsSentToTheBankAsItIs)

@@ -9,19 +9,21 @@
 #include "core/runtime/interaction.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace ravo {
 namespace {
 
 constexpr int daysPerWeek = 7;
 
-int planningNumber(const QString& code)
+// "0000" is a planning too.
+std::optional<int> planningNumber(const QString& code)
 {
     bool valid = false;
     const int number = code.toUShort(&valid);
     if (!valid && !code.trimmed().isEmpty())
         bip_erreur();
-    return number;
+    return valid ? std::optional(number) : std::nullopt;
 }
 
 DayNumber firstMonday(DayNumber jour)
@@ -121,8 +123,8 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
         lundi = addDays(lundi, daysPerWeek);
     }
 
-    if (const int numero = planningNumber(planning.code))
-        overlayStoredWeeks(calendriers, TypeCalendrier::PlanningModele, numero, defaut, semaines);
+    if (const auto numero = planningNumber(planning.code))
+        overlayStoredWeeks(calendriers, TypeCalendrier::PlanningModele, *numero, defaut, semaines);
     if (planning.type == TypeCalendrier::PlanningSalarie)
         overlayStoredWeeks(calendriers, planning.type, planning.salarie, defaut, semaines);
     return semaines;
@@ -131,11 +133,14 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
 bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningAnnuel& planning,
                               std::span<const SemaineCalendrier> semaines)
 {
-    const int key = planning.type == TypeCalendrier::PlanningModele ? planningNumber(planning.code)
-                                                                    : planning.salarie;
+    const std::optional<int> key = planning.type == TypeCalendrier::PlanningModele
+                                       ? planningNumber(planning.code)
+                                       : planning.salarie;
+    if (!key)
+        return false;
     Transaction transaction(calendriers);
     for (const SemaineCalendrier& semaine : semaines) {
-        if (!storeWeek(calendriers, planning.type, key, semaine))
+        if (!storeWeek(calendriers, planning.type, *key, semaine))
             return false;
     }
     return transaction.commit();

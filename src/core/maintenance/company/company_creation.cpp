@@ -9,6 +9,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/maintenance/company/company_lists.h"
@@ -135,6 +136,16 @@ void keepOwnSettings(F_PAI& pai, const F_PAI& own)
     pai.PP_EtatSociete = 0;
 }
 
+// A company that started without a plan had no fund to attach them to.
+bool attachEachSite()
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (!attachToCaisses(site.ET_Code))
+            return false;
+    }
+    return true;
+}
+
 bool refill(const TDescripteurBase& modele, const CopieModele& copie)
 {
     const Sablier sablier;
@@ -146,7 +157,7 @@ bool refill(const TDescripteurBase& modele, const CopieModele& copie)
         return false;
     SocieteCourante->ChargeParametres();
     keepOwnSettings(pai.fiche(), own);
-    return pai.Sauve() && completeCopy() && transaction.commit();
+    return pai.Sauve() && completeCopy() && attachEachSite() && transaction.commit();
 }
 
 QByteArray planFingerprint()

@@ -12,16 +12,20 @@
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ECR.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRCAL.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_SEL.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/forms/character_sets.h"
 #include "core/maintenance/company/company_creation.h"
+#include "core/maintenance/company/company_lists.h"
+#include "core/payroll/transfer/transfer.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/session/rights.h"
@@ -40,8 +44,8 @@ enum JeuDeCaracteres { Lettres = 2, Chiffres = 3, LettresEtChiffres = 4 };
 // The files that are copied as they are, by when they are.
 // clang-format off
 const char* const accounts[] = {"F_PLAN", "F_CPG", "F_CPA"};
-const char* const payroll[] = {"F_TAB", "F_CST", "F_PREVOYANCE", "F_RUB", "F_CST_RUBRIQUE",
-                               "F_CST_CUMUL", "F_GROUPE", "F_COL"};
+const char* const payroll[] = {"F_TAB", "F_RUB", "F_CST_RUBRIQUE", "F_CST_CUMUL", "F_GROUPE",
+                               "F_COL"};
 const char* const models[] = {"F_BMOD", "F_GROUPEBMOD", "F_CSTBMOD"};
 const char* const questions[] = {"F_QUESTION", "F_CHOIX"};
 const char* const workingTime[] = {"F_PARFOR_GHR_TST", "F_PARFOR_GHR_PSEM", "F_GHRTAB",
@@ -90,6 +94,19 @@ bool isOfEmployee(const F_GHRCAL& jour)
            jour.CL_TypeCalendrier == TypeCalendrier::PlanningSalarie;
 }
 
+// By code: one that is a formula may take several records.
+using ConstantesPropres = std::map<QString, std::vector<F_CST>>;
+
+ConstantesPropres constantesPropres(const TDescripteurBase* societe)
+{
+    ConstantesPropres found;
+    for (const F_CST& constante : records(openFile<F_CST>(societe), 1)) {
+        if (estPropreALaSociete(constante.CT_Code.text()))
+            found[constante.CT_Code.text()].push_back(constante);
+    }
+    return found;
+}
+
 class TemplateCopy {
 public:
     TemplateCopy(const TDescripteurBase& modele, const CopieModele& copie)
@@ -100,8 +117,8 @@ public:
     bool run() const
     {
         const bool accounting = copie_.genre == GenreCopie::PaieEtComptabilite;
-        return (!accounting || copyFiles(accounts)) && copyFunds() && copyFiles(payroll) &&
-               copyParameters() && copyAmounts() &&
+        return (!accounting || copyFiles(accounts)) && copyFunds() && copyContracts() &&
+               copyConstants() && copyFiles(payroll) && copyParameters() && copyAmounts() &&
                (copie_.choix == ModeleChoisi::PlanStandard || copyModels()) &&
                (!copie_.sansSalarie || copyFiles(questions)) && copyFiles(workingTime) &&
                copyCalendars() && copyNatures() &&
@@ -168,6 +185,51 @@ private:
                  &F_KES::KE_Banque_, &F_KES::KE_CodeContact);
             return true;
         });
+    }
+
+    // The insurer gives a contract its number, and the codes that go with it.
+    bool copyContracts() const
+    {
+        std::map<QString, F_PREVOYANCE> own;
+        for (const F_PREVOYANCE& contrat : records(openFile<F_PREVOYANCE>(), 1))
+            own[contrat.CP_Code] = contrat;
+        return SOC_T_CopieEnregistrements<F_PREVOYANCE>([&](F_PREVOYANCE& contrat) {
+            const F_PREVOYANCE& ours = own[contrat.CP_Code];
+            contrat.CP_Reference = ours.CP_Reference;
+            contrat.CP_CodeOption = ours.CP_CodeOption;
+            contrat.CP_CodePopulation = ours.CP_CodePopulation;
+            return true;
+        });
+    }
+
+    // The headcount and the rates of another company would be paid without a word. A new one starts
+    // with the standard plan's, which its first calculation asks to check.
+    bool copyConstants() const
+    {
+        ConstantesPropres own = constantesPropres(nullptr);
+        if (copie_.choix == ModeleChoisi::AutreSociete) {
+            ScopedBases plan;
+            if (!openPlanStandard(plan))
+                return false;
+            own.merge(constantesPropres(&plan)); // leaves the company's
+        }
+        QSet<QString> theirs;
+        if (!SOC_T_CopieEnregistrements<F_CST>([&](const F_CST& constante) {
+                const QString code = constante.CT_Code.text();
+                if (own.contains(code))
+                    theirs << code;
+                return !theirs.contains(code);
+            }))
+            return false;
+        const File<F_CST> constantes = openFile<F_CST>();
+        for (const QString& code : theirs) {
+            for (const F_CST& fiche : own[code]) {
+                *constantes = fiche;
+                if (!written(SCREER(constantes)))
+                    return false;
+            }
+        }
+        return true;
     }
 
     // An employee's weeks and days are those of his own company.
@@ -237,7 +299,7 @@ class CodesEnUsage {
 public:
     explicit CodesEnUsage(const TDescripteurBase& modele)
     {
-        const char* const others[] = {"F_KES", "F_GHR"};
+        const char* const others[] = {"F_KES", "F_GHR", "F_CST", "F_PREVOYANCE"};
         for (const std::span<const char* const> names :
              {std::span<const char* const>(others), std::span<const char* const>(payroll),
               std::span<const char* const>(workingTime)}) {

@@ -386,15 +386,27 @@ std::vector<Composant> composantsDe(const F_CST& constante, const DetailConstant
 
 QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle)
 {
-    constexpr double usual = 5;
-    if (ancienne.isCode() || nouvelle.isCode() || ancienne.value() == nouvelle.value())
+    if (ancienne.isCode() || nouvelle.isCode())
         return {};
-    const double avant = ancienne.value(), apres = nouvelle.value();
-    const bool close =
-        avant == 0 ? apres >= 0 : apres / avant >= 1 / usual && apres / avant <= usual;
+    // The rates of contributions are named for who pays them.
+    constexpr double largestRate = 25;
+    const QString code = constante.CT_Code.text();
+    const bool rate = code.startsWith("TS_") || code.startsWith("TP_");
+    return ecartSuspect(constante.CT_Intitule.text(), ancienne.value(), nouvelle.value(),
+                        rate ? largestRate : std::numeric_limits<double>::max());
+}
+
+QString ecartSuspect(const QString& intitule, double avant, double apres, double dAbord)
+{
+    constexpr double usual = 5;
+    if (avant == apres)
+        return {};
+    const bool close = avant == 0 ? apres >= 0 && apres <= dAbord
+                                  : apres / avant >= 1 / usual && apres / avant <= usual;
     return close ? QString()
-                 : programText(u"CSTANC").arg(constante.CT_Intitule.text().trimmed(),
-                                              LibelleOperande(nouvelle), LibelleOperande(ancienne));
+                 : programText(u"CSTANC").arg(intitule.trimmed(),
+                                              LibelleOperande(Operand::ofValue(apres)),
+                                              LibelleOperande(Operand::ofValue(avant)));
 }
 
 } // namespace ravo

@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include <limits>
+
 namespace ravo {
 
 namespace TableConstante {
@@ -43,6 +45,9 @@ QStringList RedigeConstante(const F_CST& constante, const DetailConstante& detai
 // "SMIC horaire : 1202 au lieu de 12,02" when the new value is so far from the former one that a
 // decimal point may be lost, or a sign wrong; otherwise empty.
 QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle);
+// The same for any other number. One that was 0 may become anything up to `dAbord`.
+QString ecartSuspect(const QString& intitule, double avant, double apres,
+                     double dAbord = std::numeric_limits<double>::max());
 
 // An operand of a definition, after the word that introduces it.
 struct Composant {

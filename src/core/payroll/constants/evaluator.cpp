@@ -254,7 +254,8 @@ double valueOfConstant(ContexteEvaluation& contexte, const CodeConstante& code, 
     const bool remembered = contexte.garderResultats() && !contexte.journal.active() &&
                             constante->CT_TypeCst != ConstanteValeur &&
                             constante->CT_TypeCst != ConstanteCumul;
-    if (remembered) {
+    // Outside a payslip, a caller may have given values that the constants are to have.
+    if (remembered || !contexte.garderResultats()) {
         const auto known = std::ranges::find(contexte.evaluees, constante,
                                              &std::pair<const F_CST*, double>::first);
         if (known != contexte.evaluees.end())

@@ -39,6 +39,7 @@ enum SubEvenement {
     PremierJourTravaille, // that the employee would have worked, from its start on
     JourDeReprise,        // and after its end
     JoursRendus,          // of the absence whose hours it gives back
+    HeuresDeSesJours,     // though it may take only a part of them
     DateValeur = 50,
     DateValidite,
 };
@@ -114,6 +115,7 @@ double eventValue(const DemandePredefinie& demande)
     case JourDeReprise:
         return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
+    case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

@@ -239,8 +239,19 @@ bool TIBANClass::CleIBANCorrecte() const
     return !cle.isEmpty() && group(0).toUpper() == pays.toUpper() + cle;
 }
 
-TIBANClass::Controle TIBANClass::ControleCleIBAN() const
+bool TIBANClass::ControleCleRIB()
 {
+    if (DonneFormatIBAN() || !hasAccountNumber())
+        return true;
+    const bool right = ControleRib(*cfonb_, cfonb_->Cle.isBlank(), true);
+    DecomposeIBAN();
+    return right;
+}
+
+TIBANClass::Controle TIBANClass::ControleCleIBAN()
+{
+    if (!ControleCleRIB())
+        return Controle::Annule;
     if (CleIBANCorrecte())
         return Controle::Correct;
     const int answer = MAIN_AfficheMessage(Boite::Avertissement, messageCle_);

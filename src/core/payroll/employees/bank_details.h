@@ -73,9 +73,11 @@ public:
 
     // True also of a RIB, and of no account.
     bool CleIBANCorrecte() const;
-    // Warns of wrong check digits; the user may keep them.
+    // Warns of wrong check digits; the user may keep those of an IBAN. A RIB must have its own key.
     enum class Controle { Correct = 0, Conserve = 1, Annule = 10 };
-    Controle ControleCleIBAN() const;
+    Controle ControleCleIBAN();
+    // Of a RIB: a missing key is filled in, a wrong one when the user agrees. False when it stays.
+    bool ControleCleRIB();
 
     // Writes one zone into the record; ChangeZone also brings the groups up to date.
     void PlaceZone(int zone, const QString& texte);

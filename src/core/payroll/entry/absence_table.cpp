@@ -14,6 +14,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -178,9 +180,10 @@ Operand TTabABS::nombreAffiche(int row) const
 
 bool TTabABS::nombreModifiable(int row) const
 {
-    const std::optional<F_GHR> own = nature(rows_[row].NE_CodeNature);
+    const F_GHRSAL& ligne = rows_[row];
+    const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
     return own && !(own->NE_NombreDefaut.flags & IndicateurElement::Inutilise) &&
-           !isImposed(rows_[row]);
+           !isImposed(ligne) && !(isStored(ligne) && isFrozen(ligne, &*own, fiche()));
 }
 
 bool TTabABS::motifModifiable(int row) const
@@ -304,6 +307,11 @@ void TTabABS::TABABS_SupprimeLigne(int row)
 {
     if (isFree(rows_[row]))
         return;
+    const std::optional<F_GHR> own = nature(rows_[row].NE_CodeNature);
+    if (isStored(rows_[row]) && refuseAnnulation(rows_[row], own ? &*own : nullptr, fiche())) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
+        return;
+    }
     if (isStored(rows_[row]))
         deleted_.push_back(rows_[row]);
     rows_.erase(rows_.begin() + row);

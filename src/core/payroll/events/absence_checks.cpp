@@ -17,6 +17,8 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
+#include <QScopedValueRollback>
+
 #include <cmath>
 #include <set>
 
@@ -62,7 +64,8 @@ public:
                                                  ? std::min(jours.fin, presence.DateDepart.get())
                                                  : jours.fin) +
                                  1;
-            return heures != 0 ? heures : std::max(employed, 0) * heuresDuContrat();
+            return heures != 0 ? heures - heuresTravaillees()
+                               : std::max(employed, 0) * heuresDuContrat();
         }
         const DayNumber veille =
             addDays(prochainJourTravaille(contexte_, addDays(jours.fin, 1)), -1);
@@ -102,6 +105,20 @@ private:
         const bool parJour = nature_.NE_NombreParJour || evenement_.EV_NombreParJour;
         return valeurPour(contexte_, evenement_, evenement_.CT_Nombre) *
                (parJour ? daysOf(evenement_) : 1);
+    }
+
+    // On a first day that starts at noon and a last one that ends there. Whoever types the hours of
+    // half a day may mean half of its hours.
+    double heuresTravaillees() const
+    {
+        const QScopedValueRollback seen(contexte_.evenements.evenement, &evenement_);
+        constexpr int unweighted = 0;
+        const double moities =
+            (evenement_.EV_ApresMidi ? heuresDuJour(evenement_.EV_PeriodeDebut) / 2 : 0) +
+            (evenement_.EV_Matin ? heuresDuJour(evenement_.EV_PeriodeFin) / 2 : 0);
+        return moities == 0 ? 0
+                            : std::min(moities, heuresDeSesJours(contexte_) -
+                                                    CALCCST_HeuresEvenement(contexte_, unweighted));
     }
 
     double heuresDuContrat() const

@@ -9,6 +9,8 @@
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/calendar.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 
 namespace ravo {
@@ -193,14 +195,27 @@ std::array<int, Bands> limitsOfBands(const THorairesJour& h)
     return limits;
 }
 
-// A whole day has the hours that are planned for it, which need not be those of its model. A public
-// holiday inside an absence is not paid either: the weights say what it counts for. What comes
-// after a departure is cut off elsewhere: it is still needed to share a number.
-double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
-                          const TableJours& jours, DayNumber jour, int from, int to)
+// Where its two halves part: at the break, or in the middle of the work when there is none.
+int noonOf(const std::array<int, Bands>& limits)
 {
-    int last = std::min(orMidnight(to), MinutesInADay);
-    const bool whole = from == 0 && last == MinutesInADay;
+    const auto& [debut, debutTrav, debutDej, finDej, finTrav, fin] = limits;
+    return debutDej < finTrav ? debutDej : (debutTrav + finTrav) / 2;
+}
+
+// Without times, a day has the hours that are planned for it, which need not be those of its model,
+// or half a day its part of them. A public holiday inside an absence is not paid either: the
+// weights say what it counts for. What comes after a departure is cut off elsewhere: it is still
+// needed to share a number.
+double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
+                          const TableJours& jours, const F_GHRSAL& evenement, DayNumber jour)
+{
+    const bool isFirst = jour == evenement.EV_PeriodeDebut;
+    const bool isLast = jour == evenement.EV_PeriodeFin;
+    const bool fromNoon = isFirst && evenement.EV_ApresMidi;
+    const bool untilNoon = isLast && evenement.EV_Matin;
+    int start = isFirst ? evenement.EV_HeureDebut.get() : 0;
+    int last = isLast ? std::min(orMidnight(evenement.EV_HeureFin), MinutesInADay) : MinutesInADay;
+    const bool whole = start == 0 && last == MinutesInADay;
     const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
     const double planned =
         whole && hired ? heuresDuPlanning(contexte, jours, jour, FetesEtPonts::CommeLesAutresJours)
@@ -211,14 +226,17 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     const THorairesJour& horaires = modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
     const int worked = minutesTravaillees(horaires);
     if (whole && worked == 0)
-        return planned;
+        return planned * (1 - (fromNoon + untilNoon) / 2.0);
     const std::array<int, Bands> limits = limitsOfBands(horaires);
     if (whole)
         last = std::max(last, limits.back());
+    if (fromNoon)
+        start = std::max(start, noonOf(limits));
+    if (untilNoon)
+        last = std::min(last, noonOf(limits));
     const auto weights = weightsOf(table, jours, jour);
 
     double minutes = 0;
-    int start = from;
     for (int band = 0; band <= Bands; ++band) {
         const int end = band < Bands ? std::min(limits[band], last) : last;
         if (end <= start)
@@ -375,10 +393,20 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
                                       {addDays(debut, -1), addDays(debut, lastDay + 1)});
     double hours = 0;
     for (int day = 0; day <= lastDay; ++day)
-        hours += CALCCST_HeuresJour(contexte, table, jours, addDays(debut, day),
-                                    day == 0 ? evenement->EV_HeureDebut.get() : 0,
-                                    day == lastDay ? evenement->EV_HeureFin.get() : 0);
+        hours += CALCCST_HeuresJour(contexte, table, jours, *evenement, addDays(debut, day));
     return hours;
+}
+
+double heuresDeSesJours(ContexteEvaluation& contexte)
+{
+    if (!contexte.evenements.evenement)
+        return 0;
+    F_GHRSAL entier = *contexte.evenements.evenement;
+    entier.EV_HeureDebut = entier.EV_HeureFin = 0;
+    entier.EV_ApresMidi = entier.EV_Matin = 0;
+    constexpr int unweighted = 0;
+    const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
+    return CALCCST_HeuresEvenement(contexte, unweighted);
 }
 
 } // namespace ravo

@@ -66,5 +66,7 @@ DayNumber CALCCST_AjouteJours(ContexteEvaluation& contexte, FonctionDate fonctio
 double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode);
 // The hours of the current event, each weighted by its time band in that weighting table.
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
+// Those that it would have if it took all of its first and last days.
+double heuresDeSesJours(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -13,6 +13,7 @@
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
@@ -183,6 +184,12 @@ bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& f
     return evenement.EV_DateValidite < premierJourOuvert(nature, fiche);
 }
 
+bool refuseAnnulation(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
+{
+    return isFrozen(evenement, nature, fiche) &&
+           !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive);
+}
+
 bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants)
 {
     const F_GHR* nature = knownNature(contexte, evenement);
@@ -305,6 +312,11 @@ bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
     const PartiesDAbsence parties = partiesLues(contexte, lu);
     if (parties.empty() || refuseLArret(contexte, lu))
         return false;
+    if (refuseAnnulation(parties.front(), contexte.donnees->nature(lu.NE_CodeNature),
+                         *contexte.fiche)) {
+        contexte.report(programText(u"TPSFIG"));
+        return false;
+    }
     return std::ranges::all_of(parties, [&](F_GHRSAL partie) {
         oublieDatesDuConge(*contexte.fiche, partie);
         partie.EV_FlagsControl.set(EtatEvenement::Valorise, false);

@@ -15,6 +15,9 @@ struct F_RENSSAL;
 
 // A closed payslip has paid it, or a recording has put it on the open one.
 bool isFrozen(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche);
+// Whether it is frozen for whoever wants to cancel it: the maintainer may put right what was paid
+// by mistake.
+bool refuseAnnulation(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche);
 
 // For the context's employee, valid from the first day that may still count. With `suivants`, the
 // natures that follow its own get an event too.

@@ -183,6 +183,7 @@ private:
     void record(const F_GHR& nature, const F_GHRSAL& evenement)
     {
         EVT_CompteRepos(evenement);
+        EVT_NoteEnregistrement(contexte_, evenement);
         EVT_EcritCommentaireBulletin(contexte_, nature, evenement, true);
         EVT_VentileEvenement(contexte_, nature, evenement, false);
         if (demande_.noteDerniereDate || parametresTemps().EnregistrementIndividuel)
@@ -191,17 +192,7 @@ private:
 
     void undo(const F_GHR& nature, const F_GHRSAL& evenement)
     {
-        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees_, evenement)) {
-            const F_ACUMULERGHR* cible = accumulationDe(donnees_, ligne);
-            if (!cible || isLigneDuJour(ligne))
-                continue;
-            if (ligne.VG_Constante == 0) {
-                EVT_RetireDuBulletin(contexte_, *cible, ligne.VG_Valeur);
-                continue;
-            }
-            EVT_ReporteSurCumul(contexte_, ligne.VG_Constante,
-                                -sensDeLAccumulation(*cible) * ligne.VG_Valeur);
-        }
+        EVT_RetireDuBulletin(contexte_, evenement);
         EVT_CompteRepos(evenement);
         EVT_EcritCommentaireBulletin(contexte_, nature, evenement, false);
         EVT_AnnuleVentilation(contexte_, nature);

@@ -44,6 +44,11 @@ Periode daysOf(const F_GHRSAL& evenement)
     return {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
 }
 
+double halvesWorked(const F_GHRSAL& evenement)
+{
+    return (evenement.EV_ApresMidi + evenement.EV_Matin) / 2.0;
+}
+
 // What the days of one event have of the number of another, which has those days or some of them.
 double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GHRSAL& entier)
 {
@@ -64,8 +69,8 @@ double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GH
                                                   byCalendar(FonctionDate::JoursOuvres),
                                                   without({Dimanche}), without({Samedi, Dimanche})};
     for (const auto& count : counts) {
-        if (count(daysOf(entier)) == number)
-            return count(daysOf(premier));
+        if (count(daysOf(entier)) - halvesWorked(entier) == number)
+            return count(daysOf(premier)) - halvesWorked(premier);
     }
     const double hours = plannedHours(contexte, entier);
     const double share =
@@ -288,7 +293,7 @@ void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F
 {
     const auto days = [](const F_GHRSAL& e) {
         return std::tuple(e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(), e.EV_HeureDebut.get(),
-                          e.EV_HeureFin.get());
+                          e.EV_HeureFin.get(), e.EV_ApresMidi, e.EV_Matin);
     };
     const bool shared =
         (avant.CT_Nombre.flags & NombrePartage) && hasTotal(*contexte.donnees, avant);

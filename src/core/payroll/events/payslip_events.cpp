@@ -28,8 +28,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int LabelItem = 614;
-constexpr int LabelNotEntered = 743;
 constexpr int LeavePeriods = 3; // in an employee's record
 
 void CALCUL_ValoriseTempsSalarie(ContexteEvaluation& temps, const DemandeTemps& demande)
@@ -50,8 +48,26 @@ void CALCUL_ValoriseTempsSalarie(ContexteEvaluation& temps, const DemandeTemps& 
         GHR_GenereEtValoriseTemps(temps, {.periode = demande.periode});
 }
 
+// What a recording notes in VG_AncConstante of a line: the sign with which the payslip takes it.
+enum SensEnregistre : Byte { NonEnregistree = 0, Ajoutee = 1, Soustraite = 2 };
+
+int sensEnregistre(const F_VALEURSGHRSAL& ligne)
+{
+    return (ligne.VG_AncConstante == Ajoutee) - (ligne.VG_AncConstante == Soustraite);
+}
+
+void noteSens(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne, SensEnregistre sens)
+{
+    const auto valeurs = contexte.donnees->file<F_VALEURSGHRSAL>();
+    *valeurs = ligne;
+    valeurs->VG_AncConstante = sens;
+    saveEvent(contexte, valeurs);
+}
+
 double signedValue(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne, int adding)
 {
+    if (const int sens = sensEnregistre(ligne))
+        return sens * ligne.VG_Valeur;
     const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
     return cible && cible->ACG_Operation == adding ? ligne.VG_Valeur.get() : -ligne.VG_Valeur;
 }
@@ -100,10 +116,11 @@ int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation
     return rubriqueManquante(contexte, valorisation.VG_Constante);
 }
 
-void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
+template <typename Condition>
+void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Condition condition)
 {
     for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
-        if (!contient(periode, ligne.VG_DateValidite))
+        if (!condition(ligne))
             continue;
         int missing = 0;
         if (ligne.VG_Type != VersCumul && ligne.VG_Rubrique != 0)
@@ -154,11 +171,13 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
 class DejaEnregistres {
 public:
     DejaEnregistres(ContexteEvaluation& contexte, DayNumber debut)
-        : jusquAu_(parametresTemps().ImpactDirectSurBulletin &&
-                           contexte.fiche->FP_GHR_DateDerEnreg >= debut
-                       ? dernierJourEnregistre(contexte)
-                       : DayNumber(0))
     {
+        if (!parametresTemps().ImpactDirectSurBulletin ||
+            contexte.fiche->FP_GHR_DateDerEnreg < debut)
+            return;
+        const Periode enregistres = enregistresPourCeBulletin(contexte);
+        if (enregistres.debut <= enregistres.fin)
+            jusquAu_ = enregistres.fin;
     }
 
     bool contains(const F_GHR* nature, const F_GHRSAL& evenement) const
@@ -167,7 +186,7 @@ public:
     }
 
 private:
-    const DayNumber jusquAu_;
+    DayNumber jusquAu_ = 0;
 };
 
 // An event is valued once it is over, and a later payslip looks only at those that are valid in its
@@ -184,6 +203,25 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
     const DayNumber left = fiche.FP_Societe_.DateDepart;
     return left != 0 && nature && nature->NE_TypeNombre == TypeNature::Absences &&
            evenement.EV_PeriodeDebut > left;
+}
+
+// What was recorded since his last closed payslip.
+void integreLesEnregistres(ContexteEvaluation& contexte)
+{
+    const Periode periode = enregistresPourCeBulletin(contexte);
+    if (periode.fin < periode.debut)
+        return;
+    DonneesDePaie& donnees = *contexte.donnees;
+    for (const F_GHRSAL& evenement :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut,
+                           periode.fin)) {
+        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        const bool direct = nature && nature->NE_ImpactDirect;
+        if (!direct && !isCancelled(evenement) && !precedeLEmbauche(contexte, evenement) &&
+            !isAfterDeparture(*contexte.fiche, nature, evenement))
+            integrate(contexte, evenement,
+                      [](const F_VALEURSGHRSAL& ligne) { return sensEnregistre(ligne) != 0; });
+    }
 }
 
 // Overtime that was worked out before the hours of its period were corrected, or cut by his
@@ -274,12 +312,30 @@ void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHR
     }
 }
 
-void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
+// Earlier versions recorded an event as a typed value.
+void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne)
 {
-    Operand& operande = fed.ligne.operande(fed.element);
-    if (valeur != 0)
-        operande = Operand::ofValue(operande.value() + valeur, operande.flags | Operand::Entered);
-    fed.ligne.store();
+    const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
+    const double valeur = cible ? sensDeLAccumulation(*cible) * ligne.VG_Valeur : 0;
+    const auto retire = [valeur](Operand& operande) {
+        if (!operande.isCode() && operande.isEntered())
+            operande = Operand::ofValue(operande.value() - valeur, operande.flags);
+    };
+    if (valeur == 0 || isLigneDuJour(ligne))
+        return;
+    if (ligne.VG_Constante != 0) {
+        if (F_CUMSAL* cumul = cumulAModifier(contexte, ligne.VG_Constante))
+            retire(cumul->VB_.ElementCum);
+        return;
+    }
+    const auto fed = fedElement(contexte, ligne.VG_Rubrique, cible->ACG_Element);
+    if (!fed || !fed->ligne.estActive())
+        return;
+    Operand& operande = fed->ligne.operande(fed->element);
+    retire(operande);
+    if (!operande.isCode() && operande.value() == 0)
+        operande = {}; // as the model says
+    fed->ligne.store();
 }
 
 } // namespace
@@ -337,6 +393,7 @@ void valueEvenementsDuBulletin(ContexteEvaluation& contexte)
 
 void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_HCOM>& libelles)
 {
+    integreLesEnregistres(contexte);
     DonneesDePaie& donnees = *contexte.donnees;
     if (!uneNatureAgitSurLeBulletin(donnees) &&
         std::ranges::none_of(donnees.natures(), &F_GHR::NE_ImprimableBulletin))
@@ -374,7 +431,9 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
         if (precedeLEmbauche(contexte, evenement))
             continue;
         if (agitSurLeBulletin(nature) && !enregistres.contains(nature, evenement)) {
-            integrate(contexte, evenement, periode);
+            integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
+                return contient(periode, ligne.VG_DateValidite);
+            });
             if (nature)
                 addCommentaire(contexte, *nature, evenement, libelles);
         }
@@ -422,37 +481,31 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNu
     return !contexte.ecritureRefusee && transaction.commit();
 }
 
-void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible)
+void EVT_NoteEnregistrement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
-    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
-    if (!fed)
-        return;
-    if (!fed->ligne.estActive()) {
-        contexte.journal.print(QString("%1 %2 %3")
-                                   .arg(LibelleCodeC(LabelItem))
-                                   .arg(cible.ACG_Rubrique.get(), 4)
-                                   .arg(LibelleCodeC(LabelNotEntered)));
-        return;
-    }
-    if (Operand& operande = fed->ligne.operande(fed->element); operande.kind != Operand::Literal)
-        operande = Operand::ofValue(0, operande.flags);
-    EVT_AjouteValeurEvt(*fed, historiqueOuvert(contexte, fed->rubrique, fed->element));
-}
-
-void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur)
-{
-    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero)) {
-        Operand& operande = cumul->VB_.ElementCum;
-        operande = Operand::ofValue((operande.isCode() ? 0 : operande.value()) + valeur,
-                                    operande.flags | Operand::Entered);
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
+        const int sens = cible && !isLigneDuJour(ligne) ? sensDeLAccumulation(*cible) : 0;
+        if (sens != 0)
+            noteSens(contexte, ligne, sens > 0 ? Ajoutee : Soustraite);
     }
 }
 
-void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur)
+void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
-    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
-    if (fed && fed->ligne.estActive() && fed->ligne.operande(fed->element).kind == Operand::Literal)
-        EVT_AjouteValeurEvt(*fed, -sensDeLAccumulation(cible) * valeur);
+    const bool note = estNoteSurLeBulletin(*contexte.donnees, evenement);
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        if (sensEnregistre(ligne) != 0)
+            noteSens(contexte, ligne, NonEnregistree);
+        else if (!note)
+            retireDesValeursSaisies(contexte, ligne);
+    }
+}
+
+bool estNoteSurLeBulletin(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    return std::ranges::any_of(valorisationsDe(donnees, evenement),
+                               [](const auto& ligne) { return sensEnregistre(ligne) != 0; });
 }
 
 } // namespace ravo

@@ -7,8 +7,9 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteLot;
-struct F_ACUMULERGHR;
+struct F_GHRSAL;
 struct F_HCOM;
 struct F_RENSSAL;
 
@@ -47,11 +48,11 @@ void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
 [[nodiscard]] bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut,
                                                    DayNumber fin);
 
-// Recording puts what events gave an item into the operand of its line, as an entered value; the
-// amount comes from the open history. De-registration takes one value back out.
-void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible);
-void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur);
-// Both do so for a cumul, whose operand becomes a number.
-void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur);
+// Recording an event notes on its valuation lines what the open payslip takes from it: the
+// calculation adds that to what was typed, whatever becomes of the nature. De-registration forgets
+// it again.
+void EVT_NoteEnregistrement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+bool estNoteSurLeBulletin(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 
 } // namespace ravo

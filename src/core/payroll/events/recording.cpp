@@ -23,6 +23,7 @@ namespace ravo {
 
 namespace {
 
+constexpr int daysOfAYear = 366;
 enum Label { NotValued = 360, NoEvent = 361, AlreadyRecorded = 561 };
 
 bool refuse(ContexteEvaluation& contexte, const QString& reason)
@@ -70,59 +71,77 @@ void recalculate(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe
 }
 
 // False when an item that has something to receive is not on the payslip.
-bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte, const BilanEvenements& bilan)
+bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte)
 {
-    for (const auto& [cumul, valeur] : bilan.cumuls)
-        EVT_ReporteSurCumul(contexte, cumul, valeur);
-
     DonneesDePaie& donnees = *contexte.donnees;
-    std::set<std::pair<int, int>> carried; // two natures may feed one element
     for (const F_GHR& nature : donnees.natures()) {
         const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
         const F_RUB* rubrique = cible ? donnees.rubrique(cible->ACG_Rubrique) : nullptr;
-        if (!rubrique || !carried.emplace(cible->ACG_Rubrique, cible->ACG_Element).second ||
-            historiqueOuvert(contexte, *rubrique, Element(cible->ACG_Element.get())) == 0)
-            continue;
-        if (!LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+        if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive() &&
+            historiqueOuvert(contexte, *rubrique, Element(cible->ACG_Element.get())) != 0)
             return refuse(contexte, programText(u"TPSRUB").arg(cible->ACG_Rubrique.get()));
-        EVT_ReporteSurBulletin(contexte, *cible);
     }
     deleteHistoriqueOuvert(contexte);
     return true;
 }
 
-void purgeCounted(ContexteEvaluation& contexte, Periode periode)
+// The days up to which the closed payslips of his last year took recorded events; 0 for one that
+// had no recording.
+std::set<DayNumber> recordingsOfPayslips(ContexteEvaluation& contexte)
 {
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    const DayNumber closed = contexte.fiche->FP_Salaire_.DateDeCloture;
+    PrepareCleHistoAffectation(*bulletins, salarie, DayNumber(std::max(0, closed - daysOfAYear)),
+                               0);
+    std::set<DayNumber> dates;
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date != DateSansFin)
+            dates.insert(bulletin.HA_DateEnregistrementHeures);
+    }
+    return dates;
+}
+
+DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
+{
+    const std::set<DayNumber> dates = recordingsOfPayslips(contexte);
+    // Of whoever comes back after years, a purge may have left no payslip.
+    return dates.empty() ? contexte.fiche->FP_Salaire_.DateDeCloture.get() : *dates.rbegin();
+}
+
+// Whether the open payslip takes the event, directly or since its recording.
+bool isStillToPay(ContexteEvaluation& contexte, Periode enregistres, const F_GHRSAL& e)
+{
+    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+    return e.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche) ||
+           (contient(enregistres, e.EV_DateValidite) && estNoteSurLeBulletin(*contexte.donnees, e));
+}
+
+// The events of the payslip before the last closed one: the last may be opened again, and whoever
+// takes a recording back counts its weeks anew.
+void purgeCounted(ContexteEvaluation& contexte)
+{
+    const std::set<DayNumber> dates = recordingsOfPayslips(contexte);
+    if (dates.size() < 2)
+        return;
+    const auto previous = std::next(dates.rbegin());
+    const auto before = std::next(previous);
+    const Periode periode{before != dates.rend() ? addDays(*before, 1) : PremierJour, *previous};
+    const Periode enregistres = enregistresPourCeBulletin(contexte);
     for (const F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
                                                  contexte.salarie->SA_No_Salarie, periode)) {
-        // One that the open payslip takes directly must be there when it is calculated.
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        const bool stillToPay = e.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche) &&
-                                !contexte.donnees->accumulations(e.NE_CodeNature).empty();
-        if (!e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) || stillToPay)
-            continue;
-        deleteEvenement(contexte, e);
-        contexte.fiche->FP_Salaire_.Clot |= IndicateurCloture::Provisoire;
+        const bool pays = !contexte.donnees->accumulations(e.NE_CodeNature).empty();
+        if (e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
+            !(pays && isStillToPay(contexte, enregistres, e)))
+            deleteEvenement(contexte, e);
     }
 }
 
 void recordAndPurge(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date)
 {
-    const Periode heuresSup = periodeDesHeuresSup(*contexte.fiche, groupe, date);
     advanceCounts(contexte, groupe, date);
     if (groupe.heuresSup.GH_.GHR_ParametresHS_.PurgeEvenement)
-        purgeCounted(contexte, heuresSup);
-}
-
-DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
-{
-    const int salarie = contexte.salarie->SA_No_Salarie;
-    const auto bulletins = contexte.donnees->file<F_HAFF>();
-    PrepareCleHistoAffectation(*bulletins, salarie, 0, 0);
-    DayNumber date = 0;
-    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie))
-        date = std::max(date, bulletin.HA_DateEnregistrementHeures.get());
-    return date;
+        purgeCounted(contexte);
 }
 
 // The day that an undoing goes back to. The open payslip is the first that has a recording when no
@@ -191,19 +210,18 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
         return true;
     }
 
-    const BilanEvenements bilan = EVT_TraiteEvenementsSalarie(
-        contexte, {.mode = ModeEvenements::Cloture, .periode = periode});
-    if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
+    EVT_TraiteEvenementsSalarie(contexte, {.mode = ModeEvenements::Cloture, .periode = periode});
+    if (!GHR_TransfereHistoriqueTemps(contexte))
         return false;
     recordAndPurge(contexte, groupe, date);
     setBackToCalculate(fiche);
     return true;
 }
 
-DayNumber dernierJourEnregistre(ContexteEvaluation& contexte)
+Periode enregistresPourCeBulletin(ContexteEvaluation& contexte)
 {
-    const DayNumber recorded = contexte.fiche->FP_GHR_DateDerEnreg;
-    return recorded > recordingOfLastPayslip(contexte) ? recorded : DayNumber(0);
+    return {std::max<DayNumber>(addDays(recordingOfLastPayslip(contexte), 1), 1),
+            contexte.fiche->FP_GHR_DateDerEnreg};
 }
 
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
@@ -249,12 +267,10 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
         return !oubliees.empty() && e.EV_PeriodeFin >= oubliees.front().debut;
     };
 
+    const Periode enregistres = enregistresPourCeBulletin(contexte);
     int kept = 0;
     for (const F_GHRSAL& e : validIn(contexte, {PremierJour, date})) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        const bool settled =
-            e.EV_DateValidite < premierJourOuvert(nature, fiche) && !isStillToCount(e);
-        if (isCancelled(e) || settled)
+        if (isCancelled(e) || (!isStillToPay(contexte, enregistres, e) && !isStillToCount(e)))
             deleteEvenement(contexte, e);
         else
             ++kept;

@@ -3,7 +3,7 @@
 // a LotDeTemps; one that answers false has said why.
 #pragma once
 
-#include "core/runtime/stored_types.h"
+#include "core/datamodel/company/payroll_parameters.h"
 
 #include <QStringList>
 
@@ -31,8 +31,9 @@ struct DemandeEnregistrement {
 };
 bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistrement& demande);
 
-// The last day whose events a recording has put on the open payslip; 0 when there is none.
-DayNumber dernierJourEnregistre(ContexteEvaluation& contexte);
+// The days whose events a recording has put on the open payslip; it ends before it starts when
+// there are none.
+Periode enregistresPourCeBulletin(ContexteEvaluation& contexte);
 
 // Back to the recording that his last closed payslip took.
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte);

@@ -31,13 +31,26 @@ void TDataCollection::AjouteEntite(const QString& nom, std::unique_ptr<TDataEnti
     entites_[nom.toUpper()] = std::move(entite);
 }
 
+TDataEntity* TDataCollection::entiteDe(const QString& champ) const
+{
+    const auto entity = entites_.find(champ.section('_', 0, 0).toUpper());
+    return entity == entites_.end() ? nullptr : entity->second.get();
+}
+
 QString TDataCollection::valeur(const QString& champ)
 {
     if (valeurs_.contains(champ))
         return valeurs_[champ];
-    const auto entity = entites_.find(champ.section('_', 0, 0).toUpper());
-    return entity == entites_.end() ? valeurInconnue
-                                    : entity->second->ValeurChamp(champ.section('_', 1));
+    TDataEntity* entity = entiteDe(champ);
+    return entity ? entity->ValeurChamp(champ.section('_', 1)) : valeurInconnue;
+}
+
+bool TDataCollection::isKnown(const QString& champ, const QString& valeur) const
+{
+    if (!valeur.isEmpty() || valeurs_.contains(champ))
+        return valeur != valeurInconnue;
+    TDataEntity* entity = entiteDe(champ);
+    return !entity || entity->ConnaitChamp(champ.section('_', 1));
 }
 
 void TDataCollection::EcritEnregistrement()
@@ -47,7 +60,7 @@ void TDataCollection::EcritEnregistrement()
     QStringList values;
     for (const QString& champ : champs_) {
         values << valeur(champ);
-        if (values.back() == valeurInconnue && !inconnus_.contains(champ))
+        if (!inconnus_.contains(champ) && !isKnown(champ, values.back()))
             inconnus_ << champ;
     }
     writeLine(values);

@@ -26,6 +26,8 @@ public:
     // Another record is being merged.
     virtual void Charge() {}
     virtual QString ValeurChamp(const QString& nom) = 0;
+    // False for one whose empty value hides that there is none.
+    virtual bool ConnaitChamp(const QString& /*nom*/) { return true; }
 };
 
 class TDataCollection {
@@ -47,7 +49,9 @@ public:
     const QStringList& champsInconnus() const { return inconnus_; }
 
 private:
+    TDataEntity* entiteDe(const QString& champ) const;
     QString valeur(const QString& champ);
+    bool isKnown(const QString& champ, const QString& valeur) const;
     void writeLine(const QStringList& values);
 
     QStringList champs_;

@@ -15,7 +15,7 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/sub_files.h"
@@ -426,6 +426,11 @@ QString constantText(DossierSalarie& dossier, const QString& code)
     return QString::number(shown, 'f', 6).remove(QRegularExpression("\\.?0+$")).replace('.', ',');
 }
 
+bool namesConstants(const QString& entity)
+{
+    return entity == "SALINDIV" || entity == "SALBULL";
+}
+
 // ---
 
 const std::vector<std::pair<QString, Values>>& simpleEntities()
@@ -447,6 +452,10 @@ public:
     {
         return valeurSalarie(dossier_, name_ + '_' + nom);
     }
+    bool ConnaitChamp(const QString& nom) override
+    {
+        return !namesConstants(name_) || readConstante(nom);
+    }
 
 private:
     DossierSalarie& dossier_;
@@ -454,22 +463,6 @@ private:
 };
 
 } // namespace
-
-bool readsPayslip(const F_CST& constante)
-{
-    const int type = constante.CT_TypeCst;
-    if (type != ConstanteCalcul && type != ConstanteTest)
-        return type >= ConstanteCumul && type <= ConstanteSommeRubriques;
-    // No constant may be part of itself.
-    return std::ranges::any_of(std::array{&constante.CT_Constante1, &constante.CT_Constante2,
-                                          &constante.CT_Constante3, &constante.CT_Constante4},
-                               [](const Operand* operand) {
-                                   const std::optional<F_CST> used =
-                                       operand->isCode() ? readConstante(operand->code().text())
-                                                         : std::nullopt;
-                                   return used && readsPayslip(*used);
-                               });
-}
 
 bool estParti(const F_RENSSAL& fiche)
 {
@@ -511,7 +504,7 @@ QString valeurSalarie(DossierSalarie& dossier, const QString& champ)
 {
     const QString entity = champ.section('_', 0, 0).toUpper();
     const QString name = champ.section('_', 1);
-    if (entity == "SALINDIV" || entity == "SALBULL")
+    if (namesConstants(entity))
         return constantText(dossier, name);
     if (entity == "SALLANGUE")
         return inRecord(dossier, langue, name);

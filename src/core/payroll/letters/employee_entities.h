@@ -7,8 +7,6 @@
 
 namespace ravo {
 
-struct F_CST;
-
 // An entity and its values, in order; the repeated ones take a number, as Diplome_2.
 struct EntiteSalarie {
     QString nom;
@@ -22,8 +20,6 @@ QString valeurSalarie(DossierSalarie& dossier, const QString& champ);
 // All of them, on whoever the dossier holds when a record is written.
 void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 
-// Whether the value of a constant comes from payslips: an age does not.
-bool readsPayslip(const F_CST& constante);
 // Whether he has left the company: most letters say that he belongs to it.
 bool estParti(const F_RENSSAL& fiche);
 

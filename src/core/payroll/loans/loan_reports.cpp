@@ -1,6 +1,7 @@
 #include "core/payroll/loans/loan_reports.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -11,7 +12,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/decimals.h"
-#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
@@ -391,22 +392,20 @@ void add(MontantsEtat& total, const MontantsEtat& montants)
     std::ranges::transform(total, montants, total.begin(), std::plus());
 }
 
-// The employee's cumul over those dates.
+// What the employee was paid over those dates.
 double baseDeSalaire(const SelectionPrets& s, const PretSelectionne& p)
 {
     FileOwner owner;
-    const auto constantes = owner.files().add<F_CST>();
-    BSEL_D_PoseCleConstante(*constantes, s.baseDeSalaire.code(), 0);
-    if (!s.baseDeSalaire.isCode() || !found(SCHERCHER(constantes, 1)))
-        return s.baseDeSalaire.isCode() ? 0 : s.baseDeSalaire.value();
-    // The open payslip counts too.
     const auto salaries = owner.files().add<F_SAL>();
-    return found(ChercheSalarie(salaries, p.pret.SA_Matricule)) &&
-                   LIRE_SAL(owner.files(), salaries->SA_No_Salarie,
-                            LireSal::Fiche | LireSal::Cumuls)
-               ? UTILGA_CumulCumulPeriode(owner, salaries, constantes->CT_Operande1,
-                                          {.periode = s.dates})
-               : 0;
+    if (!found(ChercheSalarie(salaries, p.pret.SA_Matricule)) ||
+        !LIRE_SAL(owner.files(), salaries->SA_No_Salarie, LireSal::Tout))
+        return s.baseDeSalaire.isCode() ? 0 : s.baseDeSalaire.value();
+    ContexteEvaluation contexte(owner);
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    contexte.debutPeriode = mois.debut;
+    contexte.dateDePaie = contexte.finPeriode = mois.fin;
+    // The open payslip counts too.
+    return valeurSurPeriode(contexte, salaries, s.baseDeSalaire, {.periode = s.dates}).value_or(0);
 }
 
 } // namespace

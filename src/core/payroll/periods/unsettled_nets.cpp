@@ -29,8 +29,8 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
     std::map<std::pair<DayNumber, int>, Reglement> bulletins;
     const auto versements = donnees.file<F_VERSEMENT>();
     PrepareCleVersement(*versements, salarie, mois.debut, 0, PieceVersee::Net, 0);
-    for (const F_VERSEMENT& versement : recordsFromKey(versements, 1)) {
-        if (versement.SA_No_Salarie != salarie || versement.VE_DateBulletin > mois.fin)
+    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
+        if (versement.VE_DateBulletin > mois.fin)
             break;
         if (versement.VE_Acompte != PieceVersee::Net || versement.VE_Voie != Byte(Voie::Paiement))
             continue;
@@ -42,8 +42,8 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
     Reglement total;
     const auto clos = donnees.file<F_HAFF>();
     PrepareCleHistoAffectation(*clos, salarie, mois.debut, 0);
-    for (const F_HAFF& bulletin : recordsFromKey(clos, 1)) {
-        if (bulletin.SA_No_Salarie != salarie || bulletin.HA_Date > mois.fin)
+    for (const F_HAFF& bulletin : recordsOf(clos, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date > mois.fin)
             break;
         bulletins[{bulletin.HA_Date, bulletin.HA_TypeDuBulletin}].net =
             cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer);

@@ -19,8 +19,7 @@
 #include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/payroll/training/sessions.h"
@@ -229,19 +228,19 @@ DemandeCumul GeneratorFields::sumOver(const OptionsGA& options, ReferencePeriode
     return demande;
 }
 
-double GeneratorFields::constantValue(const OptionsGA& options)
+std::optional<double> GeneratorFields::constantValue(const OptionsGA& options)
 {
     read(LireSal::Tout);
     const F_CST constante = *files_.files().add<F_CST>();
+    const DemandeCumul demande = sumOver(options, ReferencePeriode::Constante);
     if (constante.CT_TypeCst == ConstanteCumul)
-        return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1,
-                                        sumOver(options, ReferencePeriode::Constante));
+        return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1, demande);
 
     ContexteEvaluation contexte(files_);
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     contexte.debutPeriode = mois.debut;
     contexte.dateDePaie = contexte.finPeriode = mois.fin;
-    return CALCCST_CalculConstanteParCode(contexte, nullptr, options.code(), 0);
+    return valeurSurPeriode(contexte, salarie_, Operand::ofCode(options.code()), demande);
 }
 
 double GeneratorFields::itemValue(int numero, const OptionsGA& options)
@@ -391,8 +390,10 @@ ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& op
             return {0, champ.numero == champCodeNationalite ? table.TA_Code.text().trimmed()
                                                             : table.TA_Intitule.text()};
     }
-    if (champ.groupe == Constantes && champ.numero == champValeurConstante)
-        return {constantValue(options)};
+    if (champ.groupe == Constantes && champ.numero == champValeurConstante) {
+        const std::optional<double> value = constantValue(options);
+        return {.nombre = value.value_or(0), .inconnue = !value};
+    }
     if (champ.groupe == Rubriques &&
         (champ.numero == champPresenceRubrique || champ.numero >= premierMontantGA))
         return {itemValue(champ.numero, options)};

@@ -19,6 +19,7 @@ extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 struct ValeurGA {
     double nombre = 0;
     QString texte = {};
+    bool inconnue = false; // a constant that has no value for the period
 
     bool operator==(const ValeurGA&) const = default;
 };
@@ -49,7 +50,7 @@ private:
     void read(int mode);
     void standOnRecord(const ChampGA& champ, const OptionsGA& options);
     DemandeCumul sumOver(const OptionsGA& options, ReferencePeriode reference);
-    double constantValue(const OptionsGA& options);
+    std::optional<double> constantValue(const OptionsGA& options);
     double itemValue(int numero, const OptionsGA& options);
     double trainingCost(int numero, const OptionsGA& options);
     ValeurGA bankValue(int numero);

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/common/account_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
@@ -101,7 +102,7 @@ public:
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, banque,
                              {.test = [this] { return !paysEmployees() && !paysFunds(); },
-                              .designation = banque->RI_NomBanque,
+                              .designation = designation(),
                               .testFirst = true});
         });
     }
@@ -122,6 +123,12 @@ private:
     }
 
     void loadLigne() override { iban_ = ibanDe(*this, banque); }
+
+    QString designation() const
+    {
+        const QStringList noms{banque->RI_NomBanque, banque->RI_LibelleCompte, iban_};
+        return *std::ranges::find_if_not(noms.begin(), noms.end() - 1, isBlank);
+    }
 
     bool paysEmployees() const
     {

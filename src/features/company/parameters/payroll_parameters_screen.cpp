@@ -13,6 +13,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
+#include "core/payroll/parameters/parameter_checks.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -58,7 +59,6 @@ enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
 enum Fichier { Salaries = 5, Modeles = 28 };
 constexpr int ComptesComposes = 1; // of PP_PNMPourAvantage
 enum Historiques { SurDemande, Toujours, Jamais };
-constexpr int mostDecimals = 5;
 
 EditeurEnsembles editeurEnsembles;
 
@@ -110,6 +110,7 @@ public:
         declareParticipation();
         declareGroupes();
         declareCompteurs();
+        beforeSaving([this](CommandCall& call) { return checkPlafonds(call); });
         whileSaving(
             [this] { return !periodIsFree_ || PARFOR_SuitPremiereAnnee(fiche.PP_AnneeEnCours); });
     }
@@ -145,88 +146,31 @@ private:
     // The calculation rounds to these decimals: what has more would change without a word.
     bool acceptsRounding(const FieldCall& call)
     {
-        const QStringList finer = finerThan(call);
-        return finer.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"PPDECI"),
-                                                    listeAbregee(finer)) == Reponse::Oui;
+        for (const auto parametre : {&F_PAI::PP_NbDecimales_Montant, &F_PAI::PP_NbDecimales_Base,
+                                     &F_PAI::PP_NbDecimales_Taux, &F_PAI::PP_NbDecimales_Nombre,
+                                     &F_PAI::PP_NbDecimales_Constante}) {
+            if (call.field.donnee != ValueRef(fiche.*parametre))
+                continue;
+            const QStringList finer = valeursArrondies(parametre, int(call.value.integer()));
+            return finer.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"PPDECI"),
+                                                        listeAbregee(finer)) == Reponse::Oui;
+        }
+        return true;
     }
 
-    QStringList finerThan(const FieldCall& call)
+    // An emptied ceiling is 0, and what it limits would leave the payslips without a word.
+    Check checkPlafonds(CommandCall& call)
     {
-        const Sablier sablier;
-        using enum Element;
-        const auto isOf = [&](auto& decimales) { return call.field.donnee == ValueRef(decimales); };
-        const std::vector<Element> elements =
-            isOf(fiche.PP_NbDecimales_Taux)      ? std::vector{TauxSalarial, TauxPatronal}
-            : isOf(fiche.PP_NbDecimales_Base)    ? std::vector{Base}
-            : isOf(fiche.PP_NbDecimales_Nombre)  ? std::vector{Nombre}
-            : isOf(fiche.PP_NbDecimales_Montant) ? std::vector{MontantSalarial, MontantPatronal}
-                                                 : std::vector<Element>();
-        QStringList finer;
-        const auto check = [&](const Operand& operand, const auto& nameOf) {
-            const F_CST* named =
-                operand.isCode() ? donnees_.BSEL_D_LitConstante(operand.code()) : nullptr;
-            const Operand& given =
-                named && named->CT_TypeCst == ConstanteValeur ? named->CT_Constante1 : operand;
-            const double value = given.isCode() ? 0 : given.value();
-            if (ArrondiDecimales(mostDecimals, value) !=
-                ArrondiDecimales(int(call.value.integer()), value))
-                finer << nameOf() + " : " + QLocale(QLocale::French).toString(value, 'g', 10);
-        };
-        const auto checkItems = [&](const QString& owner, const auto& operandOf) {
-            for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
-                for (const Element element : elements) {
-                    if (const Operand* given = operandOf(*rubrique, element))
-                        check(*given, [&] {
-                            return QString("%1%2 %3")
-                                .arg(owner)
-                                .arg(int(rubrique->RU_Rubrique))
-                                .arg(rubrique->RU_Intitule.text());
-                        });
-                }
-            }
-        };
-        checkItems({}, [](const F_RUB& rubrique, Element element) {
-            return &operandeDeRubrique(rubrique, element);
-        });
-        // What the calculation works out has cents, however round the values that it starts from.
-        constexpr int computedDecimals = 2;
-        if (!elements.empty() && elements.front() != TauxSalarial &&
-            call.value.integer() < computedDecimals)
-            finer.prepend(programText(u"PPDECA"));
-        if (!elements.empty())
-            checkWhatReplacesThem(checkItems);
-        // The decimals of constants round what these read in the files, and no other value.
-        if (elements.empty() || elements.front() == TauxSalarial) {
-            constexpr int storedDecimals = 4;
-            for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
-                for (const auto& tarif : site.ET_.AT_)
-                    check(Operand::ofValue(ArrondiDecimales(storedDecimals, tarif.Taux)), [&] {
-                        return programText(u"PPDEAT").arg(site.ET_Code.text().trimmed());
-                    });
-            }
+        if (!tranchesEnOrdre(fiche)) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"PPTRAN"));
+            return call.stay();
         }
-        return finer;
-    }
-
-    // What a model or an employee's payslip gives goes before the item's own value.
-    void checkWhatReplacesThem(const auto& checkItems)
-    {
-        for (const F_BMOD& modele : records(openFile<F_BMOD>(), 1)) {
-            const auto* lu = donnees_.modele(modele.BM_Code);
-            checkItems(programText(u"CSTMOD").arg(int(modele.BM_Code)) + ", ",
-                       [lu](const F_RUB& rubrique, Element element) {
-                           return lu ? operandeDeModele(lu->lignes, rubrique, element) : nullptr;
-                       });
-        }
-        Class_BulletinSalarie bulletin;
-        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-            bulletin.LireFichier(salarie.SA_No_Salarie);
-            checkItems(programText(u"CSTSAL").arg(salarie.SA_Matricule.text().trimmed()) + ", ",
-                       [&](const F_RUB& rubrique, Element element) -> const Operand* {
-                           const LigneBulletin ligne(bulletin, rubrique);
-                           return ligne.has(element) ? &ligne.operande(element) : nullptr;
-                       });
-        }
+        const QStringList ecarts = plafondsSuspects(*fichier, fiche);
+        return ecarts.isEmpty() ||
+                       MAIN_AfficheBoite(Boite::Question, programText(u"CSTSAU").arg(
+                                                              ecarts.join(" ; "))) == Reponse::Oui
+                   ? Check::GoOn
+                   : call.stay();
     }
 
     static Answer month(FieldCall& call, bool enabled)

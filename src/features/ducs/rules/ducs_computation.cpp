@@ -14,7 +14,9 @@
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/sort_environment.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
@@ -571,13 +573,10 @@ private:
     // Before anything is written.
     void askBeforeReplacing()
     {
-        QStringList names;
         const auto look = [&](const F_DUCS1& entete) {
             const std::optional<F_DUCS1> stored = findDUCS(entete);
-            if (!stored || estIntacte(*stored, tables_))
-                return;
-            kept_.emplace(keyOf(entete), *stored);
-            names << tables_.source(entete);
+            if (stored && !estIntacte(*stored, tables_))
+                kept_.emplace(keyOf(entete), *stored);
         };
         for (const auto& [key, declaration] : declarations_) {
             if (isMade(declaration.entete))
@@ -589,11 +588,51 @@ private:
                     look(*annee);
             }
         }
-        names.removeDuplicates();
-        if (!accord_)
-            bilan_.autres += names;
-        else if (!names.isEmpty() && accord_(names))
+        if (kept_.empty())
+            return;
+
+        const std::map<Cle, double> due = dueInTheirPlace();
+        QStringList shown, outdated;
+        for (const auto& [key, stored] : kept_) {
+            const double declared = sommeDesLignes(stored);
+            const auto at = due.find(key);
+            if (at == due.end() || enCentimes(at->second - declared) == 0) {
+                name(shown, stored);
+                continue;
+            }
+            outdated << programText(u"DUCECA").arg(tables_.source(stored), formatAmount(declared),
+                                                   formatAmount(at->second));
+        }
+        if (accord_ && accord_(outdated + shown)) {
             kept_.clear();
+            return;
+        }
+        bilan_.depassees = outdated;
+        if (!accord_) {
+            for (const auto& [key, stored] : kept_)
+                name(bilan_.autres, stored);
+        }
+    }
+
+    // What the payslips lead to for those that the user may keep. A longer declaration follows from
+    // the shorter ones as they are stored, so all are written, read and taken back.
+    std::map<Cle, double> dueInTheirPlace()
+    {
+        std::map<Cle, double> due;
+        const BilanDUCS before = bilan_;
+        const std::map<Cle, F_DUCS1> kept = std::exchange(kept_, {});
+        {
+            const Transaction neverCommitted;
+            if (removeOutdated() && writeDeclarations() && writeYears()) {
+                for (const auto& [key, stored] : kept) {
+                    if (const std::optional<F_DUCS1> made = findDUCS(stored))
+                        due[key] = sommeDesLignes(*made);
+                }
+            }
+        }
+        kept_ = kept;
+        bilan_ = before;
+        return due;
     }
 
     // Everything that follows is in the run's one transaction.
@@ -614,7 +653,8 @@ private:
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
         else
-            bilan_.issue = bilan_.declarations > 0 ? BilanDUCS::Calculee : BilanDUCS::Rien;
+            bilan_.issue =
+                bilan_.declarations > 0 || !kept_.empty() ? BilanDUCS::Calculee : BilanDUCS::Rien;
     }
 
     // What the payslips, as they now are, no longer lead to would be declared and paid twice. So

@@ -82,15 +82,18 @@ struct BilanDUCS {
     QStringList reprises{};
     // As above: those of the period that this computation has not made, nor an earlier one alone.
     QStringList autres{};
-    // The same: electronic recapitulations of the year, which have to be made again.
+    // "establishment, fund: amounts": those that the user keeps, though the payslips give another
+    // total.
+    QStringList depassees{};
+    // As above: electronic recapitulations of the year, which have to be made again.
     QStringList recapitulatifs{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.
 using SuiviDUCS = std::function<bool(const F_SAL& salarie, int total)>;
 
-// Asked before declarations that somebody has changed or sent are replaced. Without an answer they
-// stay, and are named.
+// Asked before declarations that somebody has changed or sent are replaced, with their total and
+// that of the payslips where they differ. Without an answer they stay, and are named.
 using AccordDUCS = std::function<bool(const QStringList& declarations)>;
 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},

@@ -51,6 +51,7 @@ enum Message {
     Reclamees,
     Ailleurs = 6420,
     Incompletes,
+    Depassees = 6424,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -331,6 +332,8 @@ private:
             for (const QString& autre : bilan.autres)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleAutre)).arg(autre));
+            for (const QString& depassee : bilan.depassees)
+                compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(depassee));
             for (const F_SAL& salarie : repris) {
                 *salaries_ = salarie;
                 compteRendu.resultat(LibelleCodeC(libelleSalarie));
@@ -348,9 +351,10 @@ private:
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
-             {std::pair(DejaDeclarees, bilan.dejaDeclarees), std::pair(Ailleurs, bilan.ailleurs),
-              std::pair(Incompletes, bilan.incompletes), std::pair(Reprises, bilan.reprises),
-              std::pair(Autres, bilan.autres), std::pair(Recapitulatifs, bilan.recapitulatifs),
+             {std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
+              std::pair(Ailleurs, bilan.ailleurs), std::pair(Incompletes, bilan.incompletes),
+              std::pair(Reprises, bilan.reprises), std::pair(Autres, bilan.autres),
+              std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));

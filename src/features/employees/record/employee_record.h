@@ -111,6 +111,7 @@ private:
     ScreenAnswer changeDeSituation(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
     void refuse(const RefusSalarie& refus);
+    void moveTo(const ValueRef& valeur);
     bool SAL_G_ApresEcriture();
     void SAL_G_FinCommande(CommandCall& call);
     bool cancelAnnexes();

@@ -108,6 +108,14 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(refus.front());
         return call.stay();
     }
+    for (TIBANClass& compte : comptes_) {
+        if (!compte.ControleCleRIB()) {
+            if (montrePage)
+                montrePage(PageSalarie::Banque);
+            moveTo(compte.DonneZone(ZoneBancaire::CleRib));
+            return call.stay();
+        }
+    }
     if (!codesExist(personnel_, lue_, ecran()))
         return call.stay();
     if (QString cle = personnel_.FP_Secu_.Cle;
@@ -148,10 +156,13 @@ void FicheSalarie::refuse(const RefusSalarie& refus)
         montrePage(page);
     MAIN_AfficheMessage(Boite::Information, refus.motif);
 
-    const ValueRef valeur = page == PageSalarie::Banque
-                                ? comptes_.at(refus.motif - RefusSalarie::ClePremierIBAN)
-                                      .DonneZone(ZoneBancaire::IbanFormate)
-                                : refus.champ;
+    moveTo(page == PageSalarie::Banque ? comptes_.at(refus.motif - RefusSalarie::ClePremierIBAN)
+                                             .DonneZone(ZoneBancaire::IbanFormate)
+                                       : refus.champ);
+}
+
+void FicheSalarie::moveTo(const ValueRef& valeur)
+{
     auto& fenetre = static_cast<TMyMDIChild&>(ecran());
     for (TEditChamps* champ : fenetre.fields()) {
         if (valeur && champ->donnee() && champ->donnee().bytes().data() == valeur.bytes().data())

@@ -189,6 +189,7 @@ enum : int {
     JournalConserve = 986,
     PartsConservees = 987,
     LigneSansFin = 988,
+    TranchesVides = 995,
 };
 } // namespace ErreurImportation
 

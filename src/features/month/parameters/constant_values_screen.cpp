@@ -2,8 +2,10 @@
 // record "VAL<nnn>" names.
 #include "features/month/registration.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/amounts.h"
@@ -107,12 +109,40 @@ private:
                                    [](const auto& entry) { return entry.second.changed(); });
     }
 
+    // Whose own accident rate goes before the company's.
+    static QStringList etablissementsAvecTaux(const Operand& tauxSociete)
+    {
+        constexpr int storedDecimals = 4;
+        QStringList etablissements;
+        for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+            QStringList taux;
+            for (const auto& tarif : site.ET_.AT_) {
+                const auto sien = Operand::ofValue(ArrondiDecimales(storedDecimals, tarif.Taux));
+                if (sien.value() > 0 && sien.value() != tauxSociete.value())
+                    taux << LibelleOperande(sien) + " %";
+            }
+            if (!taux.isEmpty())
+                etablissements << QString("%1 %2 (%3)")
+                                      .arg(site.ET_Code.text().trimmed(),
+                                           site.ET_Intitule.text().trimmed(), taux.join(", "));
+        }
+        return etablissements;
+    }
+
     bool acceptChanges()
     {
         QStringList ecarts;
         for (const auto& [field, value] : values_) {
-            if (value.changed() && findConstant(field))
-                ecarts << ecartSuspect(*constantes_, value.stored, value.typed);
+            if (!value.changed() || !findConstant(field))
+                continue;
+            ecarts << ecartSuspect(*constantes_, value.stored, value.typed);
+            if (constantes_->CT_Code != "TP_AT")
+                continue;
+            const QStringList autres = etablissementsAvecTaux(value.typed);
+            if (!autres.isEmpty() &&
+                MAIN_AfficheBoite(Boite::Question,
+                                  programText(u"CSTSAT").arg(autres.join(" ; "))) != Reponse::Oui)
+                return false;
         }
         ecarts.removeAll(QString());
         return ecarts.isEmpty() ||

@@ -148,13 +148,13 @@ public:
         FIN_STD_DeclareRaccourci(Qt::Key_Minus, {Command::Field, Commande::Demarquer});
     }
 
-    // In the order of the list.
+    // In the order of the list. The run tells of one whose file has gone.
     SocietesDuLot choisies() const
     {
         SocietesDuLot chosen;
         for (const QString& chemin : chemins_) {
             const auto marked = marquees.find(chemin);
-            if (marked != marquees.end() && QFileInfo::exists(chemin))
+            if (marked != marquees.end())
                 chosen.push_back(marked->second);
         }
         return chosen;

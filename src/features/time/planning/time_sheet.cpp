@@ -11,7 +11,6 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
-#include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -313,9 +312,7 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
             return;
         }
-        // The maintainer may put right what was paid by mistake.
-        if (isFrozen(lu, nature(), *montre_.fiche) &&
-            !ParametrePresent(u"/SUPERVISEUR", Qt::CaseInsensitive)) {
+        if (refuseAnnulation(lu, nature(), *montre_.fiche)) {
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
             return;
         }

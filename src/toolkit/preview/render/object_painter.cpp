@@ -147,20 +147,35 @@ void drawLeader(QPainter& painter, const Typeface& face, char leader, double fro
               face.layOut(QString(count, character), pitch));
 }
 
+// A word that is wider than its box is narrowed with all its text, as a single line is.
+double narrowingOf(QPainter& painter, const QRectF& box, const QString& text)
+{
+    double widest = box.width();
+    for (const QString& word : text.split(u' '))
+        widest = std::max(widest, painter.boundingRect(QRectF(), 0, word).width());
+    return std::max(box.width() / std::max(widest, 1.0), NarrowestText);
+}
+
 void drawWrapped(QPainter& painter, const FormObject& object, const Typeface& face,
                  const QRectF& box, const QString& text)
 {
     using namespace form_text;
     painter.setFont(face.font());
+    const double narrowing = narrowingOf(painter, box, text);
+    const QRectF area(0, box.top(), box.width() / narrowing, box.height());
+    painter.save();
+    painter.translate(box.left(), 0);
+    painter.scale(narrowing, 1);
     int flags = Qt::TextWordWrap;
     flags |= object.textFlags & Right    ? Qt::AlignRight
              : object.textFlags & Centre ? Qt::AlignHCenter
                                          : Qt::AlignLeft;
-    const bool room = painter.boundingRect(box, flags, text).height() <= box.height();
+    const bool room = painter.boundingRect(area, flags, text).height() <= area.height();
     if (room && object.vertical & (Middle | Bottom))
         flags |= object.vertical & Middle ? Qt::AlignVCenter : Qt::AlignBottom;
     QRectF used;
-    painter.drawText(box, flags, text, &used);
+    painter.drawText(area, flags, text, &used);
+    painter.restore();
     if (!object.leader || !(object.textFlags & Left))
         return;
     const double bottom = std::min<double>(box.bottom(), sheetHeight(Orientation::Portrait));

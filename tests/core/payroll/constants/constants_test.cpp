@@ -13,9 +13,11 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_SEL.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/parameters/constant_usage.h"
@@ -415,6 +417,72 @@ TEST_F(Constants, HistorySumsAddTheOpenPayslipAndFollowTheFilter)
     files().add<F_SAL>()->SA_Etat_Paie = 1;
     EXPECT_EQ(gross({year}), 110);
     EXPECT_EQ(gross({.periode = year, .complet = true}), 3110);
+}
+
+// By whatever constant the pay is asked for, and however many payslips the month has.
+TEST_F(Constants, TakeWhatTheyReadOnPayslipsFromThePeriodThatIsAskedFor)
+{
+    const Operand gross = Operand::ofCode(u"BRUT");
+    defineConstant("P_VALEUR", ConstanteValeur, [&](F_CST& c) { c.CT_Constante1 = gross; });
+    defineConstant("P_CALCUL", ConstanteCalcul, [&](F_CST& c) {
+        c.CT_Constante1 = Operand::ofCode(u"P_VALEUR");
+        c.CT_Operande1 = int(Operateur::Moins);
+        c.CT_Constante2 = number(4.5);
+    });
+    defineConstant("P_TEST", ConstanteTest, [&](F_CST& c) {
+        c.CT_Operande1 = int(Comparaison::Egal);
+        c.CT_Operande2 = int(Liaison::Ou);
+        c.CT_Constante2 = c.CT_Constante3 = number(1);
+    });
+    defineConstant("^^P_TEST", ConstanteTest, [&](F_CST& c) {
+        c.CT_NoOrdre = 1;
+        c.CT_Operande1 = int(Comparaison::Superieur);
+        c.CT_Constante1 = gross;
+        c.CT_Constante2 = number(50);
+    });
+    defineConstant("P_BAREME", ConstanteBareme, [&](F_CST& c) {
+        c.CT_Operande1 = int(Comparaison::Inferieur);
+        c.CT_Constante1 = number(50);
+        c.CT_Constante2 = c.CT_Constante3 = gross;
+    });
+    defineConstant("P_ITEMS", ConstanteSommeRubriques, [](F_CST&) {});
+    create<F_CST_RUBRIQUE>([](F_CST_RUBRIQUE& l) { l = {{}, "P_ITEMS", 100, 3, LigneAjoutee, 1}; });
+    defineConstant("P_CUMULS", ConstanteSommeCumuls, [](F_CST&) {});
+    create<F_CST_CUMUL>([](F_CST_CUMUL& l) { l = {{}, "P_CUMULS", "BRUT", LigneSoustraite, 1}; });
+    // It goes on from the payslips before.
+    defineConstant("P_ANNEE", ConstanteSommeCumuls, [](F_CST&) {});
+    create<F_CST_CUMUL>([](F_CST_CUMUL& l) { l = {{}, "P_ANNEE", "BRUT", LigneAjoutee, 9}; });
+    defineConstant("P_BOUCLE", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofCode(u"P_BOUCLE"); });
+
+    addHistory(20260131, 10);
+    addHistory(20260228, 100);
+    addHistory(20260331, 1000);
+    ASSERT_TRUE(calculate());
+    const F_SAL& salarie = *files().add<F_SAL>();
+    const auto value = [&](const char* code, const Periode& jours) {
+        ContexteEvaluation contexte(owner());
+        return valeurSurPeriode(contexte, salarie, Operand::ofCode(QString(code)), {jours});
+    };
+    for (const auto& [first, last, paid] : {std::tuple(20260101, 20260131, 10.),
+                                            {20260201, 20260228, 100.},
+                                            {20260301, 20260331, 4000.},
+                                            {20260101, 20260331, 4110.}}) {
+        const Periode jours{day(first), day(last)};
+        for (const char* code : {"BRUT", "P_VALEUR", "P_ITEMS"})
+            EXPECT_EQ(value(code, jours), paid) << code << ' ' << first;
+        EXPECT_EQ(value("P_CALCUL", jours), paid - 4.5) << first;
+        EXPECT_EQ(value("P_CUMULS", jours), -paid) << first;
+        EXPECT_EQ(value("P_TEST", jours), paid > 50 ? 1 : 0) << first;
+        EXPECT_EQ(value("P_BAREME", jours), paid > 50 ? paid : 0) << first;
+        EXPECT_EQ(value("P_ANNEE", jours).has_value(), last == 20260331) << first;
+        EXPECT_EQ(value("P_BOUCLE", jours), 0);
+    }
+    for (const char* code :
+         {"BRUT", "P_VALEUR", "P_CALCUL", "P_TEST", "P_BAREME", "P_ITEMS", "P_CUMULS", "P_ANNEE"})
+        EXPECT_TRUE(readsPayslip(*readConstante(code))) << code;
+    for (const char* code : {"PLAFOND", "P_BOUCLE"})
+        EXPECT_FALSE(readsPayslip(*readConstante(code))) << code;
 }
 
 TEST_F(Constants, AHistoryReadOnceGivesTheSameSums)

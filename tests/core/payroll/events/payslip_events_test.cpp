@@ -255,6 +255,8 @@ TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
     EXPECT_EQ(said(), "");
     addEvent("0100", {jan(7), jan(7)}, 70);
     EXPECT_THAT(said(), testing::HasSubstr("70,00 heures, pour 7,00 au plus"));
+    addEvent("0100", {jan(2), jan(2)}, 7, [](F_GHRSAL& e) { e.EV_ApresMidi = 1; });
+    EXPECT_THAT(said(), testing::HasSubstr("7,00 heures, pour 4,00 au plus"));
     addEvent("0200", {jan(19), jan(23)}, 50);
     EXPECT_THAT(said(), testing::HasSubstr("50,00 jours, pour 6,00 au plus"));
 
@@ -304,20 +306,24 @@ TEST_F(Events, AbsencesAreCountedByTheEmployeesOwnPlanning)
         << "free days count inside";
 }
 
-// Seven hours, whatever the times of the weekly model say of the day around them.
-TEST_F(Events, AWholeDayOfAbsenceHasItsPlannedHours)
+// Seven hours, whatever the times of the weekly model say of the day around them. Its halves part
+// at the break, and are no whole days for the ceiling.
+TEST_F(Events, ADayOfAbsenceHasItsPlannedHoursAndHalfADayItsPartOfThem)
 {
     struct Times {
         const char* name;
         int debut, arrivee, pause, reprise, depart, fin;
+        double apresMidi;
     };
-    for (const Times& t : {Times{"usual", 9, 9, 12, 13, 17, 17},
-                           {"comes and leaves earlier since", 9, 8, 12, 13, 16, 17},
-                           {"the day was not typed", 0, 9, 12, 13, 17, 0},
-                           {"no break", 9, 9, 0, 0, 16, 16},
-                           {"until midnight", 16, 16, 20, 21, 0, 0},
-                           {"by night", 22, 22, 1, 2, 6, 6},
-                           {"by night, without a break", 22, 22, 0, 0, 5, 5}}) {
+    for (const Times& t : {Times{"usual", 9, 9, 12, 13, 17, 17, 4},
+                           {"comes and leaves earlier since", 9, 8, 12, 13, 16, 17, 3},
+                           {"the day was not typed", 0, 9, 12, 13, 17, 0, 4},
+                           {"no times at all", 0, 0, 0, 0, 0, 0, 3.5},
+                           {"no break", 9, 9, 0, 0, 16, 16, 3.5},
+                           {"until midnight", 16, 16, 20, 21, 0, 0, 3},
+                           {"by night", 22, 22, 1, 2, 6, 6, 4},
+                           {"by night, without a break", 22, 22, 0, 0, 5, 5, 3.5}}) {
+        SCOPED_TRACE(t.name);
         const Transaction undone;
         const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
         ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
@@ -330,10 +336,25 @@ TEST_F(Events, AWholeDayOfAbsenceHasItsPlannedHours)
             h.Fin = t.fin * 60;
         }
         ASSERT_TRUE(written(SMODIFIER(modeles)));
-        addEvent("0110", {jan(12), jan(13)}, 0,
-                 [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
-        EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "") << t.name;
-        EXPECT_EQ(cumul(101), 14) << t.name;
+        // The hours and the days that it takes.
+        const auto absence = [&](Periode jours, bool apresMidi, bool matin, const Operand& nombre) {
+            const Transaction each;
+            addEvent("0110", jours, 0, [&](F_GHRSAL& e) {
+                e.CT_Nombre = nombre;
+                e.EV_ApresMidi = apresMidi;
+                e.EV_Matin = matin;
+            });
+            EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "");
+            return std::pair(cumul(101), cumul(132));
+        };
+        const Operand planned = Operand::ofCode(u"ARR_HEURES");
+        const Periode one{jan(12), jan(12)}, two{jan(12), jan(13)};
+        EXPECT_EQ(absence(two, false, false, planned), std::pair(14., 2.));
+        EXPECT_EQ(absence(one, true, false, planned), std::pair(t.apresMidi, 0.));
+        EXPECT_EQ(absence(one, false, true, planned), std::pair(7 - t.apresMidi, 0.));
+        EXPECT_EQ(absence(two, true, true, planned), std::pair(7., 1.));
+        EXPECT_EQ(absence(two, true, false, planned),
+                  absence(two, false, false, Operand::ofValue(7 + t.apresMidi)));
     }
 }
 

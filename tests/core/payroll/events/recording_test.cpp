@@ -1,5 +1,6 @@
 // The runs that record events, and that take them back.
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
@@ -21,11 +22,11 @@ TEST_F(Events, AFixedValueIsKeptExceptByTheOvertimeRun)
               3);
 }
 
-TEST_F(Events, RecordingCarriesValuesToThePayslipAndDeregistrationTakesThemBack)
+TEST_F(Events, RecordingNotesWhatThePayslipTakesAndDeregistrationForgetsIt)
 {
     breakDownAbsences();
     changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
-    const F_ACUMULERGHR cible = feedItem("0100", 310, Element::MontantSalarial, AjouteALaRubrique);
+    feedItem("0100", 310, Element::MontantSalarial, AjouteALaRubrique);
     addEvent("0100", {jan(12), jan(13)}, 10, inAssignmentX);
     run({});
     addEvent("0100", {jan(20), jan(20)}, 99); // not valued, so not recorded
@@ -34,13 +35,15 @@ TEST_F(Events, RecordingCarriesValuesToThePayslipAndDeregistrationTakesThemBack)
     EXPECT_EQ(bilan.cumuls[100], 10);
     EXPECT_EQ(bilan.derniereDate, jan(13));
     EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
-    enter(310, Element::MontantSalarial, 1);
-    ContexteEvaluation contexte(owner());
-    EVT_ReporteSurBulletin(contexte, cible);
-    EXPECT_EQ(line(310).operande(Element::MontantSalarial).value(), 11);
+    const auto noted = [this] {
+        return std::ranges::any_of(all<F_GHRSAL>(), [this](const F_GHRSAL& e) {
+            return estNoteSurLeBulletin(*donneesDePaie(owner()), e);
+        });
+    };
+    EXPECT_TRUE(noted());
 
     run({.mode = ModeEvenements::Desenregistrement});
-    EXPECT_EQ(line(310).operande(Element::MontantSalarial).value(), 1);
+    EXPECT_FALSE(noted());
     EXPECT_EQ(analyticLines(), QStringList());
 }
 
@@ -187,6 +190,190 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
+}
+
+// Two employees live the same months. The events of one act directly, those of the other wait for
+// the recording.
+class RecordedAsDirect : public Events {
+protected:
+    static constexpr auto Direct = "1";
+    static constexpr auto Recorded = "2";
+
+    RecordedAsDirect()
+    {
+        changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = false; });
+        changeItem(310, [](F_RUB& prime) {
+            Operand& montant = operandeDeRubrique(prime, Element::MontantSalarial);
+            montant = Operand::ofValue(100, montant.flags | Operand::Entered);
+        });
+        hirePaid(Recorded, 3033.40);
+        for (const char* way : {Direct, Recorded}) {
+            const auto define = [&](int number) {
+                const QString code = way + QString::number(number);
+                defineNature(code, [&](F_GHR& nature) { nature.NE_ImpactDirect = way == Direct; });
+                return code;
+            };
+            feedItem(define(910), 310, Element::MontantSalarial, AjouteALaRubrique);
+            feedItem(define(920), 300, Element::MontantSalarial, AjouteALaRubrique);
+            feedItem(define(930), 300, Element::MontantSalarial, SoustraitDeLaRubrique);
+            feedItem(define(940), 210, Element::Nombre, AjouteALaRubrique);
+            create<F_ACUMULERGHR>([code = define(950)](F_ACUMULERGHR& cible) {
+                PrepareCleNatureACumuler(cible, code, VersCumul, 0, 90);
+                cible.ACG_Operation = AjouteAuCumul;
+            });
+            select(way);
+            line(310);
+            enter(300, Element::MontantSalarial, 250);
+            save();
+        }
+        typeNumbers();
+    }
+
+    // A constant for the hours at 25 %, and a number for those at 50 %.
+    void typeNumbers()
+    {
+        for (const char* way : {Direct, Recorded}) {
+            select(way);
+            enterCumul(91, 2);
+            ContexteEvaluation contexte(owner());
+            cumulAModifier(contexte, 90)->VB_.ElementCum =
+                Operand::ofCode(u"JRSOUVSAL", Operand::Entered);
+            save();
+        }
+    }
+
+    void addEvents(int jour)
+    {
+        for (const QString way : {Direct, Recorded}) {
+            select(way);
+            for (const auto& [number, value] :
+                 {std::pair(910, 50), {920, 70}, {930, 20}, {940, 4}, {950, 3}})
+                addEvent(way + QString::number(number), {jan(jour), jan(jour)}, value);
+        }
+    }
+
+    void record(DayNumber jour)
+    {
+        select(Recorded);
+        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+            return GHR_ClotureSalarie(c, {.date = jour, .recalcul = true});
+        }));
+    }
+
+    void undo()
+    {
+        select(Recorded);
+        ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
+    }
+
+    std::string payslip(const QString& matricule)
+    {
+        calculateAll();
+        select(matricule);
+        QStringList values;
+        for (const F_RUB& rubrique : all<F_RUB>()) {
+            const LigneBulletin ligne = LigneBulletin(Get_PBulletinSalarie(files()), rubrique);
+            for (int element = 0; ligne.has(Element(element)); ++element)
+                values << QString("%1/%2 %3")
+                              .arg(rubrique.RU_Rubrique.get())
+                              .arg(element)
+                              .arg(value(rubrique.RU_Rubrique, Element(element)));
+        }
+        for (int numero = 1; numero < Cumul::DernierStandard; ++numero)
+            values << QString("C%1 %2").arg(numero).arg(cumul(numero));
+        return values.join('\n').toStdString();
+    }
+};
+
+TEST_F(RecordedAsDirect, PaysTheSameThisMonthAndTheNextAndNothingOnceUndone)
+{
+    const std::string without = payslip(Recorded);
+    const double jours = value(200, Element::Nombre);
+    EXPECT_EQ(jours, 22);
+    addEvents(12);
+    EXPECT_EQ(payslip(Recorded), without);
+    record(jan(31));
+    EXPECT_EQ(payslip(Recorded), payslip(Direct));
+    EXPECT_EQ(value(310), 100 + 50);
+    EXPECT_EQ(value(300), 250 + 70 - 20);
+    EXPECT_EQ(value(210, Element::Nombre), 2 + 4);
+    EXPECT_EQ(value(200, Element::Nombre), jours + 3);
+
+    // The hours at 25 % should have been at 50 %.
+    for (const char* nature : {"1950", "2950"}) {
+        const auto cibles = openFile<F_ACUMULERGHR>();
+        PrepareCleNatureACumuler(*cibles, ShortString<4>(nature), VersCumul, 0, 90);
+        ASSERT_TRUE(found(SCHERCHER(cibles, 1)));
+        cibles->ACG_Constante = 91;
+        ASSERT_TRUE(written(SMODIFIER(cibles)));
+    }
+    payslip(Recorded);
+    EXPECT_EQ(value(200, Element::Nombre), jours + 3);
+    undo();
+    EXPECT_EQ(payslip(Recorded), without);
+    record(jan(31));
+    EXPECT_EQ(payslip(Recorded), payslip(Direct));
+    EXPECT_EQ(value(200, Element::Nombre), jours);
+    EXPECT_EQ(value(210, Element::Nombre), 2 + 4 + 3);
+
+    runMonths(1);
+    EXPECT_EQ(payslip(Recorded), payslip(Direct));
+    EXPECT_EQ(value(310), 100);
+    EXPECT_EQ(value(300), 250);
+    addEvents(40);
+    record(jan(59));
+    EXPECT_EQ(payslip(Recorded), payslip(Direct));
+    EXPECT_EQ(value(300), 250 + 70 - 20);
+    undo();
+    payslip(Recorded);
+    EXPECT_EQ(value(300), 250);
+}
+
+TEST_F(RecordedAsDirect, WhatAnEarlierVersionTypedOnThePayslipIsTakenBack)
+{
+    addEvents(12);
+    record(jan(31));
+    const auto valeurs = openFile<F_VALEURSGHRSAL>();
+    for (const F_VALEURSGHRSAL& ligne : all<F_VALEURSGHRSAL>()) {
+        *valeurs = ligne;
+        valeurs->VG_AncConstante = 0;
+        ASSERT_TRUE(written(SMODIFIER(valeurs)));
+    }
+    select(Recorded);
+    enter(300, Element::MontantSalarial, 250 + 70 - 20);
+    enter(310, Element::MontantSalarial, 50);
+    enterCumul(90, 3);
+    save();
+    payslip(Recorded);
+    EXPECT_EQ(value(300), 250 + 70 - 20);
+    EXPECT_EQ(value(310), 50);
+    EXPECT_EQ(value(200, Element::Nombre), 3);
+    undo();
+    payslip(Recorded);
+    EXPECT_EQ(value(300), 250);
+    EXPECT_EQ(value(310), 100);
+    EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
+// The payslip still needs them.
+TEST_F(RecordedAsDirect, RecordedEventsAreNeitherCancelledNorPurgedBeforeTheyArePaid)
+{
+    addEvents(12);
+    record(jan(31));
+    const std::string paid = payslip(Recorded);
+    const std::vector<F_GHRSAL> evenements = all<F_GHRSAL>();
+    ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& contexte) {
+        GHR_PurgeSalarie(contexte, jan(31));
+        return true;
+    }));
+    for (const F_GHRSAL& evenement : evenements) {
+        if (evenement.SA_No_Salarie == fiche().SA_No_Salarie) {
+            EXPECT_FALSE(editTemps(owner(), [&](ContexteEvaluation& contexte) {
+                return cancelEvenement(contexte, evenement);
+            }));
+        }
+    }
+    EXPECT_EQ(payslip(Recorded), paid);
 }
 
 } // namespace

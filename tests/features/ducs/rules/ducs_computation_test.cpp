@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/selection/generator_selection.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_lines.h"
@@ -269,6 +270,48 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
     const BilanDUCS bilan = DUCS_E_LanceCalcul(january);
     EXPECT_EQ(bilan.autres.size(), 1);
     EXPECT_TRUE(findDUCS(mine));
+}
+
+// Both were sent, and since then the payslips owe one of the funds more.
+TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    const double sent = header(Angers, 1).D1_MontantAPayer;
+    ASSERT_TRUE(markTransmises({header(Angers, 1), header(Nantes, 4)}));
+    const TablesDUCS tables;
+    const auto paid = openFile<F_HCOT>();
+    for (F_HCOT& ligne : records(paid, 1)) {
+        if (!std::ranges::any_of(tables.cotisations, [&](const F_RUB& rubrique) {
+                return rubrique.RU_Rubrique == ligne.HC_Rubrique && rubrique.RU_Caisse == 1;
+            }))
+            continue;
+        for (const auto amount :
+             {&F_HCOT::HC_Base, &F_HCOT::HC_Montant_Salarial, &F_HCOT::HC_Montant_Patronal})
+            ligne.*amount = ligne.*amount * 1.1;
+        ASSERT_TRUE(written(SMODIFIER(paid)));
+    }
+
+    QStringList asked;
+    const auto run = [&](bool replace) {
+        return DUCS_E_LanceCalcul(january, {}, [&](const QStringList& declarations) {
+            asked = declarations;
+            return replace;
+        });
+    };
+    const BilanDUCS kept = run(false);
+    EXPECT_EQ(kept.declarations, 6);
+    EXPECT_EQ(header(Angers, 1).D1_MontantAPayer, sent);
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_EQ(asked[1], "2, Mutuelle");
+    EXPECT_EQ(kept.depassees, asked.mid(0, 1));
+
+    EXPECT_EQ(run(true).depassees, QStringList());
+    const double due = header(Angers, 1).D1_MontantAPayer;
+    EXPECT_GT(due, sent * 1.09);
+    EXPECT_EQ(asked[0], QString("1, URSSAF : %1 € déclarés, %2 € d'après les bulletins")
+                            .arg(formatAmount(sent), formatAmount(due)));
+    EXPECT_EQ(all<F_DUCS1>().size(), 8u);
 }
 
 TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)

@@ -42,6 +42,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
@@ -426,6 +427,8 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
          {{"Numéro", "3"}, {"Unité de fin de calcul", "1"}, {"Fin de calcul", "32"}},
          "Cette valeur"},
         {"PQ", {{"Décimales des montants", "9"}}, "Cette valeur"},
+        {"PP", {{"Plafond de la tranche B", "0"}}, "Le plafond de la tranche B"},
+        {"PP", {{"Plafond de la tranche C", "2"}}, "Le plafond de la tranche B"},
         {"PQ", {{"Cumuls ajoutés à la participation", "BRUT"}}, "Cette valeur"},
         {"S3", {{"Matricule", "0001"}, {"Mode de paiement", "9"}}, "Cette valeur"},
         {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "La formule"},
@@ -441,6 +444,27 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
         EXPECT_THAT(told[0].toStdString(), HasSubstr(reason));
     }
+}
+
+TEST_F(ImportDonnees, ParametersThatChangeThePayslipsAreTold)
+{
+    add("PQ", {{"Décimales des taux", "2"}, {"Décimales des constantes", "0"}});
+    add("PP", {{"Plafond d'abattement", "0"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("Avec 2 décimale(s)"));
+    EXPECT_THAT(said(), HasSubstr("les salaires et les heures"));
+    EXPECT_THAT(said(), HasSubstr("Plafond d'abattement : 0"));
+}
+
+TEST_F(ImportDonnees, ANewTitleIsNoNewDefinition)
+{
+    const QStringList codes{"ABS_AJUSTE", "RG_SMIC_H", "RG_ABSENCE"}; // a test, and sums
+    for (const QString& code : codes)
+        add("CO", {{"Code", code}, {"Intitulé", "Nouveau titre"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    for (const QString& code : codes)
+        EXPECT_EQ(DonneesDePaie().BSEL_D_LitConstante(code)->CT_Intitule, "Nouveau titre");
 }
 
 // It would belong to nobody, or to the employee of the line above.
@@ -945,6 +969,8 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
                                         [](const F_GHRTAB& e) { return e.GT_Intitule.text(); });
     ASSERT_NE(pont, assignments.end());
     EXPECT_EQ(pont->GT_Sequence, 0b0110);
+    // Employees take the planning of that model.
+    EXPECT_TRUE(readTableTemps(TableTemps::Plannings, "0008"));
     const auto week = all<F_PARFOR_GHR_PSEM>().back().GS_.P_;
     EXPECT_EQ(week.Jour_Ferie, 1); // as on the screen
     EXPECT_EQ(week.Jour_Ferme, 0);

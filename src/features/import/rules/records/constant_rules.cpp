@@ -217,7 +217,8 @@ int verifyConstante(FicheLue& ligne)
     constexpr int longueurAvecSuites = 8;
     const bool rows =
         type == ConstanteBareme || (type == ConstanteTest && constante.CT_Operande2 != 0);
-    if (rows && (code.size() > longueurAvecSuites || autreDetenteurDesSuites(constante.CT_Code)))
+    if (rows && ((ligne.nouvelle() && code.size() > longueurAvecSuites) ||
+                 autreDetenteurDesSuites(constante.CT_Code)))
         return CodeTropLong;
     if (type == ConstanteCalcul) {
         // A chain ends at its first missing operator.
@@ -237,8 +238,11 @@ int verifyConstante(FicheLue& ligne)
         if (const int refus = verifyCodeCite(constante))
             return refus;
     } else {
-        avertitOperandes(ligne, {&constante.CT_Constante1, &constante.CT_Constante2,
-                                 &constante.CT_Constante3, &constante.CT_Constante4});
+        avertitOperandes(
+            ligne, {&constante.CT_Constante1, &constante.CT_Constante3, &constante.CT_Constante4});
+        // That of a sum holds the letters of its period.
+        if (type != ConstanteSommeCumuls && type != ConstanteSommeRubriques)
+            avertitOperandes(ligne, {&constante.CT_Constante2});
     }
     constante.CT_CodeMemo = foldText(constante.CT_CodeMemo.text());
     return 0;

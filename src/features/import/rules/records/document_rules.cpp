@@ -36,6 +36,7 @@ bool write(FicheLue& ligne)
         document.image = lue;
     };
     const bool nouveau = !document.load();
+    ligne.existait = !nouveau;
     if (nouveau)
         document.propose();
     corrige();

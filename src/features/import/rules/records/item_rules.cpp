@@ -248,6 +248,7 @@ int verifyLigneModele(FicheLue& ligne)
     const F_BNSMOD* autre = BMOD_X_Lire_Rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero);
     const bool known = (cotisation && cotisation->CM_Rubrique_.ModeActive != 0) ||
                        (autre && autre->RM_Rubrique_.ModeActive != 0);
+    ligne.existait = known;
     return !known || ligne.canChange(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
 }
 

@@ -23,7 +23,9 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/parameters/code_forms.h"
+#include "core/payroll/parameters/parameter_checks.h"
 #include "core/payroll/skills/code_forms.h"
+#include "core/runtime/texts.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_rules.h"
 
@@ -141,10 +143,30 @@ int verifyParametresDePaie(FicheLue& ligne)
     }
     if (conservee)
         ligne.avertit(FormeUtilisee);
+    if ((ligne.donne(lue.PP_RapportTB) || ligne.donne(lue.PP_RapportTC)) && !tranchesEnOrdre(lue))
+        return TranchesVides;
+    if (const QStringList ecarts = plafondsSuspects(avant, lue); !ecarts.isEmpty())
+        ligne.previent(programText(u"PPECAR").arg(ecarts.join(" ; ")));
     return 0;
 }
 
 namespace {
+
+// The calculation rounds to these decimals: what has more changes.
+void avertitArrondis(const FicheLue& ligne, const F_PAI& lue, const F_PAI& avant)
+{
+    for (const auto parametre :
+         {&F_PAI::PP_NbDecimales_Montant, &F_PAI::PP_NbDecimales_Base, &F_PAI::PP_NbDecimales_Taux,
+          &F_PAI::PP_NbDecimales_Nombre, &F_PAI::PP_NbDecimales_Constante}) {
+        const int decimales = lue.*parametre;
+        if (decimales == avant.*parametre)
+            continue;
+        const QStringList arrondies = valeursArrondies(parametre, decimales);
+        if (!arrondies.isEmpty())
+            ligne.previent(
+                programText(u"PPDECN").arg(decimales).arg(arrondies.size()).arg(arrondies.first()));
+    }
+}
 
 // A payslip and a model have room for so many lines.
 void limitLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
@@ -207,10 +229,10 @@ int verifySuiteDesParametres(FicheLue& ligne)
     F_PAI& lue = ligne.lue<F_PAI>();
     if (ligne.nouvelle())
         return Valeur;
-    constexpr int mostDecimals = 5;
     if (std::max({lue.PP_NbDecimales_Montant, lue.PP_NbDecimales_Nombre, lue.PP_NbDecimales_Base,
                   lue.PP_NbDecimales_Taux, lue.PP_NbDecimales_Constante}) > mostDecimals)
         return HorsDesBornes;
+    avertitArrondis(ligne, lue, ligne.avant<F_PAI>());
     limitLignes(ligne, lue, ligne.avant<F_PAI>());
     if (!putHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto) ||
         !putHistoriques(ligne.texte(2), lue.PP_HistoriquesNon) ||

@@ -188,7 +188,8 @@ int verifyReponse(FicheLue& ligne)
     const auto stored = openFile<F_REPONSE>();
     PrepareCleReponse(stored, reponse.SA_Matricule, reponse.QUEST_Code);
     const QString designation = (reponse.QUEST_Code.text() + ' ' + reponse.SA_Matricule.text());
-    if (found(SCHERCHER(stored, 1)) && !ligne.remplace(designation.simplified()))
+    ligne.existait = found(SCHERCHER(stored, 1));
+    if (ligne.existait && !ligne.remplace(designation.simplified()))
         return FicheConservee;
     const bool text = question->QUEST_TypeDeLaQuestion == TypeReponse::Texte;
     return saveReponse(ligne, *question, {*valeur, text ? ligne.texte(2) : QString()});

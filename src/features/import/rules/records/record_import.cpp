@@ -728,6 +728,8 @@ void ImportFiches::write()
             [this](int erreur) {
                 journal_.note(LigneImportation::Avertissement, texteErreur(erreur));
             },
+        .previent =
+            [this](const QString& texte) { journal_.note(LigneImportation::Avertissement, texte); },
         .autre = [this](const TableDescription& other) -> LigneDeFiche& { return ligneDe(other); },
         .ecriteIci =
             [this](const RecordFile& file) {
@@ -753,7 +755,7 @@ void ImportFiches::write()
         journal_.echec = true;
         return;
     }
-    journal_.crees += ligne.nouvelle();
+    journal_.crees += ligne.nouvelle() && !ligne.existait;
     if (table.number() == F_ETA::table().number() && ligne.nouvelle())
         etablissements_.push_back(ligne.lue<F_ETA>());
     if (table.number() == F_CST::table().number() && ligne.lue<F_CST>().CT_NoOrdre == 0)

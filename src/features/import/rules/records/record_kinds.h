@@ -45,6 +45,7 @@ struct FicheLue {
     QString iban;                             // typed whole, when the line has one
     std::function<QString(int numero)> texte; // of its field 105.<numero>, which is in no record
     std::function<void(int erreur)> avertit;
+    std::function<void(const QString& texte)> previent; // the same, in its own words
     // What the line gives of another file.
     std::function<LigneDeFiche&(const TableDescription&)> autre;
     // Whether this import wrote the record that the file is on.
@@ -55,6 +56,8 @@ struct FicheLue {
     VentilationsLues& ventilations;
     EcrituresLues& ecritures;
     const TParamImportation& options;
+    // What the kind writes by itself was there already.
+    bool existait = false;
     // Whether what exists already may be replaced.
     std::function<bool(const QString& designation)> remplace;
 

@@ -117,6 +117,7 @@ void cleAffectation(RecordBytes fiche);
 int verifyNature(FicheLue& ligne);
 void prepareSemaine(RecordBytes fiche);
 int totalSemaine(FicheLue& ligne);
+bool completeSemaine(FicheLue& ligne);
 void prepareHeuresSup(RecordBytes fiche);
 int verifyHeuresSup(FicheLue& ligne);
 bool completeHeuresSup(FicheLue& ligne);

@@ -14,6 +14,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
@@ -99,6 +100,24 @@ int totalSemaine(FicheLue& ligne)
         semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
     }
     return 0;
+}
+
+// Employees take the planning of its number. The file may go on with what else that one has.
+bool completeSemaine(FicheLue& ligne)
+{
+    const auto& modele = ligne.lue<F_PARFOR_GHR_PSEM>();
+    const auto plannings = openFile<F_GHRTAB>();
+    const auto search = [&] {
+        PrepareCleTableEvenement(*plannings, TableTemps::Plannings,
+                                 codeDuPlanning(modele.GS_IndiceFiche));
+        return found(SCHERCHER(plannings, 1));
+    };
+    const bool existed = search();
+    if (!accordePlanningDuModele(modele, ligne.nouvelle()))
+        return false;
+    if (!existed && search())
+        ligne.noteEcrite(plannings);
+    return true;
 }
 
 void prepareHeuresSup(RecordBytes fiche)
