@@ -123,7 +123,10 @@ bool generateAlertes()
     const auto definitions = owner.files().add<F_ALRT>();
     std::vector<int> due;
     for (const F_ALRT& definition : records(definitions, parIdentifiant)) {
-        if (definition.AL_Etat == DefinitionAlerte &&
+        // The one with no date holds what an older version told: nothing makes its alerts again.
+        const bool reprises =
+            definition.AL_TypeDAlerte == AlerteADate && definition.AL_DateDebut == 0;
+        if (!reprises && definition.AL_Etat == DefinitionAlerte &&
             definition.AL_DateDernierTraitement != DonneDateDuJour())
             due.push_back(definition.IdAlerte);
     }

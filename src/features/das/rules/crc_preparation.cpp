@@ -83,8 +83,14 @@ public:
         for (const F_SAL& salarie : records(employees, 1)) {
             if (demande_.avance && !demande_.avance(salarie, total))
                 return {.issue = BilanDAS::Interrompue};
-            if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
-                addEmployee(salarie, owner_.files().add<F_RENSSAL>());
+            if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
+                continue;
+            const F_RENSSAL& fiche = owner_.files().add<F_RENSSAL>();
+            if (demande_.nonCalcule && manqueAuMoisOuvert(salarie, fiche) &&
+                !isBefore(periode_.fin, SocieteCourante->DonnePAI().DonneMoisDePaie().debut))
+                demande_.nonCalcule(
+                    QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+            addEmployee(salarie, fiche);
         }
         // Both parts declare the same days: where these change, the other one follows.
         const bool staff = demande_.partie != PartieDAS::Etablissements || hasOtherDates();

@@ -19,6 +19,8 @@ struct DemandeCRC {
     std::function<bool(const F_SAL&, int total)> avance = {};
     std::function<void(const QString& qui)> sansMontant =
         {}; // in the fund, with nothing to declare
+    // The declared days reach the open month, and his payslip of that month isn't calculated.
+    std::function<void(const QString& qui)> nonCalcule = {};
 };
 
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);

@@ -121,8 +121,7 @@ private:
             PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
             if (!found(SCHERCHER(fiche, 1)))
                 continue;
-            if (parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie, fiche) &&
-                !salarie.SA_MiseEnSommeil)
+            if (manqueAuMoisOuvert(salarie, fiche))
                 remark(RemarqueDAS::NonCalcule,
                        QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
             readEmployee(salarie, fiche);
@@ -512,6 +511,12 @@ private:
 };
 
 } // namespace
+
+bool manqueAuMoisOuvert(const F_SAL& salarie, const F_RENSSAL& fiche)
+{
+    return parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie, fiche) &&
+           !salarie.SA_MiseEnSommeil;
+}
 
 PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
 {

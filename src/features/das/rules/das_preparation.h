@@ -75,4 +75,7 @@ struct PresenceDAS {
 };
 PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee);
 
+// Whether his payslip of the open month is still to be calculated, and so in no declaration.
+bool manqueAuMoisOuvert(const F_SAL& salarie, const F_RENSSAL& fiche);
+
 } // namespace ravo

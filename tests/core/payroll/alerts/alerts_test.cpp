@@ -95,6 +95,18 @@ TEST_F(Alerts, AnAlertFollowsItsDateAndNoneIsMissedWhileNobodyWasThere)
     }
 }
 
+TEST_F(Alerts, WhatAnOlderVersionToldStays)
+{
+    const F_ALRT undated = define([](F_ALRT&) {});
+    create<F_ALRTDETAIL>([&](F_ALRTDETAIL& told) {
+        told.IdAlerte = undated.IdAlerte;
+        told.SA_Matricule = "0001";
+        told.ALD_DateReelle = DonneDateDuJour();
+    });
+    ASSERT_TRUE(generateAgain());
+    EXPECT_EQ(all<F_ALRTDETAIL>().size(), 1u);
+}
+
 TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
 {
     const DayNumber tomorrow = addDays(DonneDateDuJour(), 1);

@@ -16,6 +16,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/calendar.h"
 #include "features/das/rules/das_amounts.h"
+#include "features/das/rules/crc_preparation.h"
 #include "features/das/rules/das_preparation.h"
 #include "support/core/recorded_interaction.h"
 #include "support/database/read_faults.h"
@@ -288,6 +289,10 @@ TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
                   BilanDAS::Preparee);
         EXPECT_THAT(remarks, ::testing::Contains(RemarqueDAS::MoisOuvert));
         uncalculated = int(std::ranges::count(remarks, RemarqueDAS::NonCalcule));
+        int forThePensionFund = 0;
+        CRC_X_LancePreparation(
+            {.caisse = 2, .nonCalcule = [&](const QString&) { ++forThePensionFund; }});
+        EXPECT_EQ(forThePensionFund, uncalculated);
         const auto das = openFile<F_DAS>();
         DAS_PrepareCleMatricule(das, "0001");
         constexpr int byMatricule = 4;

@@ -135,9 +135,15 @@ private:
                  .institution = institution_,
                  .contrat = contrat_,
                  .avance = avance,
-                 .sansMontant = [&lignes](const QString& qui) {
-                     lignes.push_back({qui, LibelleCodeC(Texte::SansMontant), {}});
-                 }});
+                 .sansMontant =
+                     [&lignes](const QString& qui) {
+                         lignes.push_back({qui, LibelleCodeC(Texte::SansMontant), {}});
+                     },
+                 .nonCalcule =
+                     [&lignes](const QString& qui) {
+                         const int remarque = Texte::Remarques + int(RemarqueDAS::NonCalcule);
+                         lignes.push_back({qui, LibelleCodeC(remarque), {}});
+                     }});
         });
         if (bilan.issue == BilanDAS::Preparee)
             showCompteRenduDAS(LibelleCodeC(Texte::CaissePreparee)
