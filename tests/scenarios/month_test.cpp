@@ -512,8 +512,8 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     };
     ASSERT_TRUE(find("TP_FNAL") && written(SDETRUIRE(constantes)));
     user.command("Valeurs des constantes");
-    EXPECT_FALSE(user.enabled("FNAL"));
-    EXPECT_EQ(user.text("FNAL"), "");
+    EXPECT_FALSE(user.enabled("FNAL, moins de 50 salariés"));
+    EXPECT_EQ(user.text("FNAL, moins de 50 salariés"), "");
     user.fill("SMIC horaire", "1250");
     user.click("Enregistrer");
     EXPECT_THAT(user.boxText(), Says("1250 au lieu de 12,02"));
