@@ -6,6 +6,7 @@
 #include "core/payroll/plan/standard_hire.h"
 #include "core/printing/output/xml_output.h"
 #include "core/report-objects/report_kinds.h"
+#include "features/payments/accounting/entry_report.h"
 #include "features/payments/payment_reports.h"
 #include "features/payments/registration.h"
 #include "support/core/recorded_interaction.h"

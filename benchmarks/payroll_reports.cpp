@@ -3,6 +3,8 @@
 #include "core/printing/print_job.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
+#include "features/reports/payroll/items/contribution_reports.h"
+#include "features/reports/payroll/items/item_reports.h"
 #include "support/payroll/year_of_pay.h"
 #include "toolkit/preview/printing.h"
 
