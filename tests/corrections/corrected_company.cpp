@@ -72,8 +72,7 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 {
     // It stays beside a company that is made again.
     QFile::remove(CheminBaseDAS(GSOC_CheminBase()));
-    AtStartUp::run();
-    registerPayments();
+    [[maybe_unused]] static const bool once = (AtStartUp::run(), registerPayments(), true);
 
     // What really happens.
     leaves("0012", JourDepuisDate(31, 3, 2026));

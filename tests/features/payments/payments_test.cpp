@@ -226,40 +226,38 @@ TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
     }
 }
 
-TEST_F(Payments, TheNationalFileHasItsRecordsAndTheirTotal)
+class NationalFile : public Payments, public ::testing::WithParamInterface<bool> {};
+
+TEST_P(NationalFile, HasItsRecordsAndTheirTotalWithAndWithoutLineEnds)
 {
     const auto [edition, transfers] = payment(Virements);
     transfers->format = TObjetVir::National;
     transfers->compteUnique = false;
+    transfers->sansSautDeLigne = GetParam();
     ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    constexpr int length = 160, amount = 102, digits = 16;
+    const int step = length + (GetParam() ? 0 : 2);
     long long sum = 0;
-    QByteArray all;
     for (const QString& path : filesWritten()) {
-        QByteArrayList records = contentOf(path).replace('\r', "").split('\n');
-        records.removeAll({});
-        all += records.join();
-        ASSERT_GE(records.size(), 3);
+        const QByteArray content = contentOf(path);
+        ASSERT_GE(content.size(), 3 * step);
+        EXPECT_EQ(content.size() % step, 0);
+        EXPECT_EQ(content, content.toUpper());
+        EXPECT_EQ(content.contains('\n'), !GetParam());
+        EXPECT_TRUE(content.startsWith("0302"));
         long long own = 0;
-        for (const QByteArray& record : records) {
-            EXPECT_EQ(record.size(), 160);
-            EXPECT_EQ(record, record.toUpper());
-            if (record.startsWith("06"))
-                own += record.mid(102, 16).toLongLong();
-        }
-        EXPECT_TRUE(records.front().startsWith("0302"));
-        EXPECT_TRUE(records.back().startsWith("0802"));
-        EXPECT_EQ(records.back().mid(102, 16).toLongLong(), own);
+        qsizetype start = step;
+        for (; content.mid(start, 2) == "06"; start += step)
+            own += content.mid(start + amount, digits).toLongLong();
+        EXPECT_EQ(content.mid(start, 4), "0802");
+        EXPECT_EQ(start + step, content.size());
+        EXPECT_EQ(content.mid(start + amount, digits).toLongLong(), own);
         sum += own;
     }
     EXPECT_EQ(sum, netsOf(ModePaiement::Virement));
-
-    transfers->sansSautDeLigne = true;
-    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
-    QByteArray unbroken;
-    for (const QString& path : filesWritten())
-        unbroken += contentOf(path);
-    EXPECT_EQ(unbroken, all);
 }
+
+INSTANTIATE_TEST_SUITE_P(LineEnds, NationalFile, ::testing::Bool());
 
 // The second account is that of the employee whom the sample pays on two.
 TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
@@ -352,7 +350,7 @@ TEST_F(Payments, FrancsMakeNoSepaFile)
 
 class Savings : public MonthTest {
 protected:
-    Savings() { registerPayments(); }
+    Savings() { registerReports(); }
 
     QStringList lines(int genre, const QString& brut = "BRUT_EPARG")
     {

@@ -29,12 +29,17 @@ inline long long sumOf(const Amounts& amounts)
     return sum;
 }
 
+// Once, whatever the number of companies that a process opens.
+inline void registerReports()
+{
+    [[maybe_unused]] static const bool once = (AtStartUp::run(), registerPayments(), true);
+}
+
 class SampleReports : public ::testing::Test {
 protected:
     SampleReports()
     {
-        AtStartUp::run();
-        registerPayments();
+        registerReports();
     }
 
     static std::unique_ptr<TObjetEditionGA> report(int genre, ModePeriode mode = ModePeriode::Dates)
