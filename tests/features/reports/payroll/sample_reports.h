@@ -37,10 +37,7 @@ inline void registerReports()
 
 class SampleReports : public ::testing::Test {
 protected:
-    SampleReports()
-    {
-        registerReports();
-    }
+    SampleReports() { registerReports(); }
 
     static std::unique_ptr<TObjetEditionGA> report(int genre, ModePeriode mode = ModePeriode::Dates)
     {
