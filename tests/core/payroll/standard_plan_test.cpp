@@ -3,7 +3,10 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/lists/xml_list_document.h"
+#include "core/forms/lists/xml_resources.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
@@ -90,6 +93,52 @@ TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
         used.insert(constant.CT_CodeMemo.text().trimmed().toStdString());
     used.erase("");
     EXPECT_EQ(used, titled);
+}
+
+// What the user reads beside a code of the plan is what the declaration says with it.
+TEST_F(PlanLoading, ItsOfficialCodesAreInTheListsThatTheirFieldsOffer)
+{
+    using namespace TypeTable;
+    ASSERT_TRUE(ChargePlanStandard());
+    const auto titleIn = [](const QString& list, const QString& code) {
+        const TGenXmlDoc document(xmlResource(list));
+        for (const QStringList& row : document.Lignes()) {
+            if (row.front() == code)
+                return row.back();
+        }
+        return QString("absent de ") + list;
+    };
+    const QString absences = "ZOOM/S60_G05_00_001.xml", entries = "ZOOM/S40_G01_00_002_001.xml";
+    const QString departures = "ZOOM/S40_G01_00_004_001.xml", changes = "ZOOM/S41_G01_00_006.xml";
+    const QString contracts = "ZOOM/S40_G10_05_012_001.xml", crc = "ZLstDadsCrc.xml";
+    const QString moves = "ZLstMouvement.xml", training = "ZLstCerfa.xml";
+    const QString unemployment = "ZLstAssedic.xml", report = "ZLstBilanSoc.xml";
+    const std::map<int, QString> declared{{MotifAbsence, absences},
+                                          {MotifDepart, departures},
+                                          {NatureContrat, contracts},
+                                          {TypeEntree, entries}};
+    const auto tables = openFile<F_TAB>();
+    for (const F_TAB& code : all<F_TAB>()) {
+        const auto list = declared.find(code.TA_TypeTable);
+        if (list == declared.end())
+            continue;
+        const QString dadsu = code.TA_CodeDADSU, title = titleIn(list->second, dadsu);
+        if (code.TA_TypeTable == MotifAbsence) {
+            EXPECT_EQ(title, code.TA_Intitule);
+        } else if (code.TA_TypeTable != NatureContrat) {
+            ASSERT_TRUE(TABLE_ChercheCode(tables, MotifPeriode, dadsu)) << dadsu.toStdString();
+            EXPECT_EQ(title, tables->TA_Intitule);
+            EXPECT_EQ(title, titleIn(changes, dadsu));
+        }
+        for (const auto& [official, name] : {std::pair(dadsu, list->second),
+                                             {code.TA_CodeDasCRC, crc},
+                                             {code.TA_CodeMouvement, moves},
+                                             {code.TA_CodeASS, unemployment},
+                                             {code.TA_CodeCerfa2483, training},
+                                             {code.TA_CodeBilanSocial, report}})
+            EXPECT_TRUE(official.isEmpty() || !titleIn(name, official).startsWith("absent"))
+                << code.TA_Code.text().toStdString() << ' ' << official.toStdString();
+    }
 }
 
 class StandardPlan : public MonthTest {

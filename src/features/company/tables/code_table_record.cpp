@@ -15,6 +15,7 @@
 #include "core/runtime/interaction.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/screens/lists/xml_zoom.h"
 
 #include <map>
@@ -218,8 +219,9 @@ private:
             shownCodes_.insert(call.field.CodeChamp);
             libelles_[call.field.CodeChamp] = libelleOfficiel(liste.fichier, call.value.text());
         }
-        if (call.validating() && !call.zoom() && call.changed())
-            return Answer::YesRedisplay;
+        if (call.validating() && !call.zoom())
+            return checkCode(
+                call, [&] { return ChercheValeurListeXML(liste, call.value.text()).has_value(); });
         return ZoomListeXML(call, liste);
     }
 
@@ -246,6 +248,9 @@ private:
         onField(AutreCodeOfficiel, [this](FieldCall& call) {
             enum { BilanSocial = 4, Chomage = 6, Formation = 10 };
             const int champ = call.field.CodeChamp;
+            // Constants may read codes of the company's own there.
+            if (champ == BilanSocial && call.validating() && !call.zoom())
+                return redisplayIfChanged(call);
             if (champ == BilanSocial || champ == Chomage)
                 return officialCode(call,
                                     {champ == Chomage ? "ZLstAssedic.xml" : "ZLstBilanSoc.xml"});
