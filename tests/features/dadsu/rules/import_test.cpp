@@ -66,6 +66,32 @@ TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
     EXPECT_THAT(employees(), SizeIs(20));
 }
 
+TEST_F(DeclarationImport, FindsByHerNameWhoIsDeclaredBeforeSheHasANumber)
+{
+    const QByteArray whole = contentOf("dadsu.txt");
+    ASSERT_EQ(importeDADSU("dadsu.txt").salaries, 20);
+    const QString number = employees().at("0005").FP_Secu_.Numero;
+    ASSERT_EQ(whole.count(number.toLatin1()), 1);
+    writeFile("early.txt", QByteArray(whole).replace(number.toLatin1(), "2999999999999"));
+
+    const auto fiches = openFile<F_RENSSAL>();
+    for (const bool numbered : {true, false}) {
+        for (const char* file : {"early.txt", "early.txt", "dadsu.txt"}) {
+            const ImportDADSU again = importeDADSU(file);
+            EXPECT_EQ(again.misAJour, 20) << file << again.rapport.join('\n').toStdString();
+            EXPECT_EQ(employees().at("0005").FP_Secu_.Numero,
+                      numbered || file == std::string("dadsu.txt") ? number : "");
+        }
+        for (const F_RENSSAL& each : records(fiches, 1)) {
+            if (each.SA_Matricule == "0005")
+                break;
+        }
+        fiches->FP_Secu_.Numero = "";
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    EXPECT_THAT(employees(), SizeIs(20));
+}
+
 TEST_F(DeclarationImport, ReplacesAnotherCompanysIdentityOnlyWhenAsked)
 {
     const auto site = openFile<F_ETA>();

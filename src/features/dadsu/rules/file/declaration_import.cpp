@@ -126,16 +126,33 @@ QString rankOf(const QString& code)
     return QString("%1").arg(std::max(code.toInt() - 1, 0), 2, 10, QChar('0'));
 }
 
+constexpr Byte madame = 1;
+
+// In place of the number of who has none yet.
+bool isProvisional(const QString& nir)
+{
+    return nir.isEmpty() || nir.endsWith("999999999999");
+}
+
+// The same for his record and for what the file says of him.
+QString identityOf(const F_RENSSAL& fiche)
+{
+    const auto& who = fiche.FP_Identite_;
+    const bool married = who.Civilite == madame && !who.NomJeuneFille.isBlank();
+    const QString birthName = married ? who.NomJeuneFille : who.Nom;
+    const QString names = birthName + '/' + (who.Prenom + ' ' + who.Prenom2.text()).simplified();
+    return foldText(names).replace('-', ' ') + '/' + FormateDate(fiche.FP_Naissance_.Date);
+}
+
 class Import {
 public:
     explicit Import(const DeclarationFile& file) : file_(file)
     {
         for (const F_ETA& site : records(openFile<F_ETA>(), 1))
             siteByNic_.emplace(site.ET_NIC.text(), site.ET_Code.text());
-        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1)) {
-            if (!each.FP_Secu_.Numero.isBlank())
-                employeeByNir_.emplace(each.FP_Secu_.Numero.text(), each.SA_Matricule.text());
-        }
+        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1))
+            staff_.push_back({each.SA_Matricule.text(), each.FP_Secu_.Numero.text().trimmed(),
+                              identityOf(each)});
     }
 
     // The values that the file gives to the wrong kind of field, found on records of no company.
@@ -340,7 +357,6 @@ private:
             for (const Rubric& rubric : *block)
                 apply(rubric, fiche);
         }
-        constexpr Byte madame = 1;
         if (fiche.FP_Identite_.Nom.isBlank())
             fiche.FP_Identite_.Nom = valueIn(employee.s30, "S30.G01.00.002");
         if (fiche.FP_Identite_.Civilite != madame ||
@@ -355,21 +371,44 @@ private:
     // first that this file has not filled.
     std::optional<QString> knownCode(const Employee& employee)
     {
-        const QString nir = valueIn(employee.s30, "S30.G01.00.001");
-        const auto [first, last] = employeeByNir_.equal_range(nir);
-        if (first == last)
+        const QStringList codes = codesOf(employee);
+        if (codes.isEmpty())
             return std::nullopt;
         const std::optional<QString> declared = declaredCode(employee);
-        auto his = std::find_if(first, last, [&](const auto& each) {
-            return declared && each.second.trimmed() == declared->trimmed();
+        auto his = std::ranges::find_if(codes, [&](const QString& code) {
+            return declared && code.trimmed() == declared->trimmed();
         });
-        if (his == last)
-            his = std::find_if(first, last,
-                               [&](const auto& each) { return !filled_.contains(each.second); });
-        if (his == last)
-            his = first;
-        filled_.insert(his->second);
-        return his->second;
+        if (his == codes.end())
+            his = std::ranges::find_if(
+                codes, [&](const QString& code) { return !filled_.contains(code); });
+        if (his == codes.end())
+            his = codes.begin();
+        filled_.insert(*his);
+        return *his;
+    }
+
+    // Those of his number. Where the file or the record has none, his names and birth date tell.
+    QStringList codesOf(const Employee& employee)
+    {
+        const QString nir = valueIn(employee.s30, "S30.G01.00.001");
+        const auto codesWhere = [this](const auto& isHis) {
+            QStringList codes;
+            for (const Known& each : staff_) {
+                if (isHis(each))
+                    codes << each.code;
+            }
+            return codes;
+        };
+        const bool provisional = isProvisional(nir);
+        const QStringList numbered =
+            codesWhere([&](const Known& each) { return !provisional && each.nir == nir; });
+        if (!numbered.isEmpty())
+            return numbered;
+        F_RENSSAL declared;
+        fill(declared, employee);
+        return codesWhere([&, identity = identityOf(declared)](const Known& each) {
+            return each.identity == identity && (provisional || isProvisional(each.nir));
+        });
     }
 
     std::optional<QString> codeFor(const Employee& employee)
@@ -471,7 +510,8 @@ private:
         if (id >= "S41.G01.00.018.002" && id <= "S41.G01.00.018.005")
             fiche.FP_AutresDADSU_.EnRegBaseOblig = 0;
         if (id == "S30.G01.00.001") {
-            fiche.FP_Secu_.Numero = value.endsWith("999999999999") ? QString() : value;
+            if (!isProvisional(value))
+                fiche.FP_Secu_.Numero = value;
         } else if (id == "S41.G01.00.005") {
             const QString main = parametresSociete().ET_Etablissement;
             fiche.FP_Etab_.Code = main;
@@ -577,19 +617,27 @@ private:
             return;
         }
         bool number = false;
-        const double typed =
-            field.type() == ValueRef::Type::Day ? dateOf(value) : value.toDouble(&number);
-        if ((field.type() == ValueRef::Type::Day && typed == 0 && !value.contains("99")) ||
-            (field.type() != ValueRef::Type::Day && !number) || !field.setNumber(typed))
+        const bool date = field.type() == ValueRef::Type::Day;
+        const double typed = date ? dateOf(value) : value.toDouble(&number);
+        // A date of which only a part is known: the record keeps its own.
+        if (date && typed == 0 && value.contains("99"))
+            return;
+        if ((date ? typed == 0 : !number) || !field.setNumber(typed))
             faults_ << QString("Ligne %1 : « %2 » n'est pas une valeur de la rubrique %3.")
                            .arg(rubric.line)
                            .arg(rubric.value, rubric.id);
     }
 
+    struct Known {
+        QString code;
+        QString nir;
+        QString identity;
+    };
+
     const DeclarationFile& file_;
     const TXMLTableRubrique rules_;
     std::map<QString, QString> siteByNic_;
-    std::multimap<QString, QString> employeeByNir_;
+    std::vector<Known> staff_; // before the import
     std::set<QString> filled_; // the codes of those whom the file has updated
     QStringList faults_;
     bool hiredEarlier_ = false;
