@@ -28,13 +28,6 @@ constexpr int tableEtats = 1743;
 constexpr int groupeLigne = 210;
 constexpr int groupeSaisie = 213;
 
-QString libelleAcompte(int numero)
-{
-    const int rank = numero - NumeroCumul::PremierAcompte;
-    const QString given = parametresPaie().PP_Tab_Acomptes[rank].text().trimmed();
-    return given.isEmpty() ? programText(u"SLACPT").arg(rank + 1) : given;
-}
-
 QString libelleEtat(const Acompte& acompte)
 {
     if (attendSonVersement(acompte))
@@ -116,6 +109,13 @@ struct DetailDesAcomptes : ContexteEcran {
 };
 
 } // namespace
+
+QString libelleAcompte(int numero)
+{
+    const int rank = numero - NumeroCumul::PremierAcompte;
+    const QString given = parametresPaie().PP_Tab_Acomptes[rank].text().trimmed();
+    return given.isEmpty() ? programText(u"SLACPT").arg(rank + 1) : given;
+}
 
 ListeAcomptes::ListeAcomptes(const ProfilListe& profil)
     : ListeMontants(profil), libelle_(libelleAcompte(numero_))

@@ -90,6 +90,9 @@ private:
     QString modifie_;
 };
 
+// What the company calls the advance of that cumul number.
+QString libelleAcompte(int numero);
+
 // Whether the user may see the amounts of a row: their columns take this handler.
 constexpr int champMontantProtege = 100;
 // A value that is a number or the code of an existing constant.

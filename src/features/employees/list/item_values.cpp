@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "features/employees/list/amount_lists.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -127,21 +128,24 @@ ListeValeurs::Ligne ListeValeurs::SAL_L_ChargeLigneRubrique(const F_RUB& rubriqu
 void ListeValeurs::loadCumuls()
 {
     const File<F_CST> constante = files().add<F_CST>();
-    const auto add = [&](int numero, const Operand& valeur) {
+    const auto add = [&](int numero, const Operand& valeur, const QString& intitule = {}) {
+        if (!valeur.isCode() && valeur.value() == 0)
+            return;
         BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, numero);
         const bool named = found(SCHERCHER(constante, constanteParNumero));
         cumuls_.push_back({named ? constante->CT_Code.text() : QString::number(numero),
-                           named ? constante->CT_Intitule.text() : QString(),
+                           named ? constante->CT_Intitule.text() : intitule,
                            {{{valeur, Answer::Yes}}}});
     };
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(files());
-    for (const F_CUMSAL* cumul : cumuls.lignes<F_CUMSAL>()) {
-        const Operand& valeur = cumul->VB_.ElementCum;
-        if (valeur.isCode() || valeur.value() != 0)
-            add(cumul->VB_Numero, valeur);
+    for (const F_CUMSAL* cumul : cumuls.lignes<F_CUMSAL>())
+        add(cumul->VB_Numero, cumul->VB_.ElementCum);
+    for (const F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>()) {
+        const auto& valeurs = acompte->VC_Cumul_;
+        const double paye = valeurs.ValeurAVerser;
+        add(acompte->VC_Numero, paye != 0 ? Operand::ofValue(paye) : valeurs.ElementAVerser,
+            libelleAcompte(acompte->VC_Numero));
     }
-    for (const F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>())
-        add(acompte->VC_Numero, Operand::ofValue(acompte->VC_Cumul_.ValeurAVerser));
 }
 
 } // namespace ravo
