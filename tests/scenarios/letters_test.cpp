@@ -4,6 +4,8 @@
 #include "toolkit/designer/designer_field.h"
 #include "toolkit/fields/word-processor/word_processor.h"
 
+#include <QFontDialog>
+#include <QTextCursor>
 #include <QTreeWidget>
 
 namespace ravo::test {
@@ -102,6 +104,36 @@ TEST_F(LettersOfTheGenerator, ReplacingGoesOverTheTextOnce)
     user.command("Fermer");
     user.click("Ne pas enregistrer");
     EXPECT_EQ(user.rows().size(), 3);
+}
+
+TEST_F(LettersOfTheGenerator, AFontForTheWholeLetterChangesOnlyWhatIsChosen)
+{
+    user.command("Calendrier système");
+    user.click("Note");
+    user.type("Objet");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_G, Qt::ControlModifier); // bold
+    user.press(Qt::Key_End, Qt::ControlModifier);
+    user.press(Qt::Key_G, Qt::ControlModifier);
+    user.type(" et texte");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.command("Police");
+    auto* dialog = qobject_cast<QFontDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    user.run([dialog] {
+        QFont larger = dialog->currentFont();
+        larger.setPointSize(20);
+        dialog->setCurrentFont(larger);
+        dialog->accept();
+    });
+    QTextCursor caret(&user.screen().find<TTraitementTexte>()->lettre());
+    for (const int weight : {QFont::Bold, QFont::Normal}) {
+        caret.movePosition(weight == QFont::Bold ? QTextCursor::NextCharacter : QTextCursor::End);
+        EXPECT_EQ(caret.charFormat().fontPointSize(), 20);
+        EXPECT_EQ(caret.charFormat().font().weight(), weight);
+    }
+    user.command("Fermer");
+    user.click("Ne pas enregistrer");
 }
 
 TEST_F(LettersOfTheGenerator, ADayNoteShowsWhatItHoldsBeforeItIsSavedOver)

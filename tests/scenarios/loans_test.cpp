@@ -169,6 +169,10 @@ TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
     user.fill("Du", "16/02/2026");
     user.fill("au", "20/02/2026");
     EXPECT_EQ(user.text("Jours indemnisés"), "2,00");
+    user.fill("Jours de carence", "1"); // as typed, whatever else is corrected
+    user.fill("au", "21/02/2026");
+    EXPECT_EQ(user.text("Jours de carence"), "1,00");
+    EXPECT_EQ(user.text("Jours indemnisés"), "5,00");
     user.command("Enregistrer");
     EXPECT_EQ(user.rows().size(), before + 1);
 }

@@ -29,6 +29,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::Contains;
 using ::testing::Not;
 
 class WorkingTime : public ProgramTest {
@@ -828,6 +829,19 @@ TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBack
             EXPECT_EQ(calculated(), nothing);
         }
     }
+}
+
+TEST_F(WorkingTime, WhatIsTypedAfterARecordingAndStillPaidStandsInTheTimeSheet)
+{
+    waitForRecordings();
+    runAfterQuestion("Enregistrer les événements", "Enregistrer");
+    enterEvent("ÉTIENNE", "0100", "10/02/2026", "7");
+    user.command("Feuilles de temps et grilles");
+    user.selectRow("ÉTIENNE");
+    user.command("Feuille de temps");
+    EXPECT_THAT(user.rows(), Contains(Says("10/02/2026")));
+    user.command("Ce qu'ils valent");
+    EXPECT_THAT(user.rows(), Contains(Says("10/02/2026")));
 }
 
 TEST_F(WorkingTime, UndoingARecordingLeavesWhatTheUserWroteOnThePayslip)

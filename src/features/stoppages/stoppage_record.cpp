@@ -210,6 +210,7 @@ private:
         nature_ = sienne ? sienne->NE_Intitule.text() : QString();
         paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, readFiche(), evenements_);
         initialPropose_ = debutInitial();
+        carenceProposee_ = carence();
         readMois();
         rembourses_.load();
         regularisations_ = readLignes(&F_ArretRegul::ARG_IdArretDeTravail);
@@ -326,7 +327,8 @@ private:
     void recompte()
     {
         proposeDebutInitial();
-        proposeJours(arret_, nature());
+        proposeCarence();
+        arret_.ARR_JoursIndemnises = joursIndemnises(arret_, nature());
         std::vector<LigneMois> nouvelles;
         for (const Periode& jours : moisDeLArret(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin)) {
             LigneMois ligne{.jours = jours};
@@ -356,6 +358,23 @@ private:
             arret_.ARR_DateDeDebutArretInitial == initialPropose_)
             arret_.ARR_DateDeDebutArretInitial = debut;
         initialPropose_ = debut;
+    }
+
+    double carence()
+    {
+        F_ArretDeTravail nouveau;
+        nouveau.ARR_TypeDeFiche = arret_.ARR_TypeDeFiche;
+        proposeJours(nouveau, nature());
+        return nouveau.ARR_JoursDeCarence;
+    }
+
+    // Those that the user typed stay.
+    void proposeCarence()
+    {
+        const double jours = carence();
+        if (arret_.ARR_JoursDeCarence == carenceProposee_)
+            arret_.ARR_JoursDeCarence = jours;
+        carenceProposee_ = jours;
     }
 
     bool isModified()
@@ -495,6 +514,7 @@ private:
     bool modifie_ = false;
     DayNumber paye_ = 0;
     DayNumber initialPropose_ = 0;
+    double carenceProposee_ = 0;
     bool solde_ = false;
     bool annule_ = false;
     F_SAL salarie_;

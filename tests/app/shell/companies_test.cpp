@@ -478,6 +478,22 @@ TEST_F(CompaniesOnTheEngine, OneOnAServerOpensAndGivesTheDesignerItsConnectionIn
     user.command("Fermer la société");
 }
 
+TEST_F(CompaniesOnTheEngine, ACopiedFileOfOneOnAServerIsNoOtherCompany)
+{
+    const SqlServer server;
+    ASSERT_TRUE(QFile::copy(makeCompany("SERVEUR.RVB"), productPath("ESSAI.RVB")));
+    for (const char* answer : {"Non", "Oui"}) {
+        open("ESSAI.RVB");
+        EXPECT_THAT(user.boxText(), Says("et non une copie"));
+        EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+        user.click(answer);
+    }
+    open("DEMO.RVB");
+    open("ESSAI.RVB"); // he knows
+    EXPECT_EQ(GSOC_NomBase(), "ESSAI.RVB");
+    user.command("Fermer la société");
+}
+
 TEST(RecentCompaniesList, KeepsTheLastTenAndShortensTheirRows)
 {
     setProductFolder(QDir::currentPath());

@@ -11,7 +11,9 @@
 #include "core/maintenance/installation/installation.h"
 #include "core/platform/switches.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/program.h"
 #include "core/session/commands.h"
+#include "core/session/company_paths.h"
 #include "core/session/company_processings.h"
 #include "core/session/processings.h"
 #include "core/session/rights_files.h"
@@ -113,8 +115,11 @@ TEST_F(SharedCompany, AWorkstationIsWaitedForFromAnyFolderUntilItDies)
     installServer();
     ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie", "") && UFILED_CreeDroitsDefaut("MDU"));
     ASSERT_TRUE(QDir().mkdir("ailleurs") && QFile::copy(sampleCompanyPath(), "ailleurs/DEMO.RVB"));
+    const QString hers = QDir().absoluteFilePath("ailleurs/DEMO.RVB");
+    writeCompanyPaths("BASEOPEN", {hers}); // she knows that it is the same company
+    ASSERT_TRUE(QFile::rename("UTIL/BASEOPEN." + userFileTag(), "UTIL/BASEOPEN.MDU"));
     QProcess other;
-    other.start(builtProgram("Ravo32"), {QDir().absoluteFilePath("ailleurs/DEMO.RVB"), "/U=Marie"});
+    other.start(builtProgram("Ravo32"), {hers, "/U=Marie"});
     ASSERT_TRUE(user.waitFor([] { return PRCI_AutresUtilisateurs().contains("MDU"); }, 60'000));
 
     user.run([] { runCommand(CommandeRacine::MotDePasse); });

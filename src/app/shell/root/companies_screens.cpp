@@ -34,6 +34,7 @@ namespace {
 constexpr int groupe = 200;
 constexpr int liste = 1;
 constexpr int boiteSuppression = 133;
+constexpr int boxDefaultingToNo = 4951;
 constexpr int droitGerer = 24800;
 enum Message {
     Supprimer = 10,
@@ -221,6 +222,16 @@ TMyMDIChild* openAccueil(const RecentCompanies& recent, CompanyOpener open)
 void ROOTUNIT_ChoisitSociete(RecentCompanies& recent)
 {
     OuvreEcran(EcranGestionSocietes, std::make_shared<ContexteGestion>(recent));
+}
+
+bool confirmeFichierCopie(const QString& path, const RecentCompanies& recent)
+{
+    const QFileInfo file(path);
+    const QStringList beside = DOS_ChercheFichiers(file.absolutePath() + "/*.RVB");
+    return recent.paths().contains(file.absoluteFilePath()) ||
+           !baseReste(path, knownCompanies(recent) + beside) ||
+           MAIN_AfficheBoite(boxDefaultingToNo,
+                             programText(u"SOCCOP").arg(nameWithDatabase(path))) == Reponse::Oui;
 }
 
 } // namespace ravo

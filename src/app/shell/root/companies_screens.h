@@ -19,4 +19,8 @@ TMyMDIChild* openAccueil(const RecentCompanies& recent, CompanyOpener open);
 // The same companies, and the user plans.
 void ROOTUNIT_ChoisitSociete(RecentCompanies& recent);
 
+// A copied file of a company on a server still leads to the company itself. Whoever opens one for
+// the first time is told so; false when he gives up.
+bool confirmeFichierCopie(const QString& path, const RecentCompanies& recent);
+
 } // namespace ravo

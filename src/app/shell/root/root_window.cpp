@@ -161,7 +161,7 @@ bool RootWindow::switchTo(const std::function<bool()>& open)
 
 bool RootWindow::ROOTUNIT_OuvreSociete(const QString& path)
 {
-    if (!switchTo([&] { return enter({path, {}}); }))
+    if (!confirmeFichierCopie(path, recent_) || !switchTo([&] { return enter({path, {}}); }))
         return false;
     greetInCompany();
     return true;

@@ -13,6 +13,17 @@ namespace {
 
 constexpr int LargestCount = 99'999;
 
+// The others count, or take a part of a date.
+constexpr std::array GivingADate{
+    FonctionDate::Compose,
+    FonctionDate::PlusJours,
+    FonctionDate::PlusMois,
+    FonctionDate::PlusJoursOuvrables,
+    FonctionDate::PlusJoursOuvres,
+    FonctionDate::PlusJoursOuvrablesSociete,
+    FonctionDate::PlusJoursOuvresSociete,
+};
+
 int count(ContexteEvaluation& contexte, const Operand& element)
 {
     return wholePart(CALCCST_CalculUneConstante(contexte, element), LargestCount);
@@ -117,17 +128,24 @@ double fromDate(ContexteEvaluation& contexte, const F_CST& constante, DayNumber 
     }
 }
 
-} // namespace
-
-double valeurDate(ContexteEvaluation& contexte, const F_CST& constante)
+double valueOf(ContexteEvaluation& contexte, const F_CST& constante, FonctionDate fonction)
 {
-    const auto fonction = lowByte<FonctionDate>(constante.CT_Operande1);
     if (fonction == FonctionDate::Compose)
         return composedDate(contexte, constante);
     if (fonction == FonctionDate::HeuresPonderees)
         return CALCCST_HeuresEvenement(contexte, lowByte(constante.CT_Operande2));
     const DayNumber day = dateDeLElement(contexte, constante.CT_Constante1);
     return day == 0 ? 0 : fromDate(contexte, constante, day);
+}
+
+} // namespace
+
+double valeurDate(ContexteEvaluation& contexte, const F_CST& constante)
+{
+    const auto fonction = lowByte<FonctionDate>(constante.CT_Operande1);
+    const double value = valueOf(contexte, constante, fonction);
+    contexte.valeurEstUneDate = std::ranges::count(GivingADate, fonction) != 0;
+    return value;
 }
 
 } // namespace ravo

@@ -38,12 +38,16 @@ double chain(ContexteEvaluation& contexte, const F_CST& constante)
          {constante.CT_Operande3, &constante.CT_Constante4}}};
 
     double value = CALCCST_CalculUneConstante(contexte, constante.CT_Constante1);
+    const bool fromDate = contexte.valeurEstUneDate;
     for (const auto& [stored, element] : steps) {
         const auto operateur = lowByte<Operateur>(stored);
         const QStringView symbol = symbolOf(operateur);
-        if (!symbol.isEmpty())
-            value = applyOperator(operateur, value, evaluate(contexte, symbol, *element),
-                                  contexte.decimales.constante);
+        if (symbol.isEmpty())
+            continue;
+        value = applyOperator(operateur, value, evaluate(contexte, symbol, *element),
+                              contexte.decimales.constante);
+        // 20260101 - 10000 is a year earlier, and 20260101 div 10000 is a year.
+        contexte.valeurEstUneDate = fromDate && value > 10'000'000;
     }
     return value;
 }
@@ -134,6 +138,7 @@ double BSEL_D_QuestionCalcul(ContexteEvaluation& contexte, const F_CST& constant
         return answer.value_or(0);
     }
     case TypeQuestion::Date:
+        contexte.valeurEstUneDate = true;
         return ecrans.confirmeDate && ecrans.confirmeDate(text, date) ? DonneDateEnNombre(date) : 0;
     default:
         return 0;
@@ -183,6 +188,7 @@ double answer(ContexteEvaluation& contexte, const F_CST& constante)
     PrepareCleQuestion(*questions, code);
     if (!found(SCHERCHER(questions, 2)) || questions->QUEST_TypeDeLaQuestion != TypeReponse::Date)
         return reponses->REP_REPONSE;
+    contexte.valeurEstUneDate = true;
     return dateNumber(DayNumber(wholePart(reponses->REP_REPONSE, DernierJour)), true);
 }
 
@@ -339,6 +345,7 @@ double CALCCST_CalculUneConstante(ContexteEvaluation& contexte, const Operand& e
         followWatchedConstant(*contexte.lot, element);
 
     const bool literal = element.kind == Operand::Literal;
+    contexte.valeurEstUneDate = false;
     const double value =
         literal ? element.value() : valueOfConstant(contexte, element.code(), ligne);
     if (contexte.journal.active())
@@ -362,7 +369,9 @@ double CALCCST_CalculConstanteParCode(ContexteEvaluation& contexte, const F_SAL*
 
 DayNumber dateDeLElement(ContexteEvaluation& contexte, const Operand& element)
 {
-    return ConvertitNombreEnDate(CALCCST_CalculUneConstante(contexte, element)).value_or(0);
+    const double value = CALCCST_CalculUneConstante(contexte, element);
+    contexte.valeurEstUneDate = false; // what is worked out from it may be a number of days
+    return ConvertitNombreEnDate(value).value_or(0);
 }
 
 double CALCCST_LitValeurCumul(const ContexteEvaluation& contexte, int numero, ValeurCumul valeur)

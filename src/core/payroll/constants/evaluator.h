@@ -117,6 +117,8 @@ struct ContexteEvaluation {
 
     // The text form of the last predefined value that has one, such as a date.
     QString CALCCST_TexteValeur;
+    // Whether the last value is a date: a number such as 20040901, or 0 for one that is not set.
+    bool valeurEstUneDate = false;
     QStringList anomalies;
     // Something that had to be stored was not: what was done must not be committed.
     bool ecritureRefusee = false;

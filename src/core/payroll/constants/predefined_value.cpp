@@ -13,6 +13,7 @@ double DemandePredefinie::date(DayNumber day) const
     // Only a label shows it, and dates are asked for all through a payslip.
     if (!contexte.calculDeBulletin)
         contexte.CALCCST_TexteValeur = FormateDate(day, DispositionDate::AAMMJJ);
+    contexte.valeurEstUneDate = true;
     return DonneDateEnNombre(day);
 }
 

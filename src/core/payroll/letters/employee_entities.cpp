@@ -392,14 +392,19 @@ const OfRecord<F_PER> permis{
 
 // --- The constants
 
-bool isDate(const F_CST& constant)
+// On the open payslip or, once that is closed, on those of the month. Nothing while there is none.
+std::optional<double> valueOfPayslip(ContexteEvaluation& contexte, const QString& code)
 {
-    const int type = constant.CT_TypeCst;
-    const int operand = constant.CT_Operande1;
-    return type == 25 || type == 35 || type == 40 || type == 41 || (type >= 66 && type <= 71) ||
-           (type >= 75 && type <= 81) || (type >= 85 && type <= 88) || (type >= 90 && type <= 99) ||
-           type == 110 || type == 111 || (type == 140 && operand >= 6 && operand <= 9) ||
-           (type == 142 && operand >= 50 && operand <= 53);
+    const F_SAL& salarie = *contexte.salarie;
+    if (DonneEtatPaieAffiche(salarie) == EtatPaie::ACalculer)
+        return std::nullopt;
+    if (!isCalculated(salarie)) {
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (const auto value =
+                valeurSurPeriode(contexte, salarie, Operand::ofCode(code), {.periode = mois}))
+            return value;
+    }
+    return CALCCST_CalculConstanteParCode(contexte, nullptr, code, 0);
 }
 
 QString constantText(DossierSalarie& dossier, const QString& code)
@@ -414,14 +419,13 @@ QString constantText(DossierSalarie& dossier, const QString& code)
     std::optional<double> value;
     if (constant.CT_TypeCst == ConstanteCumul)
         value = agreed(contexte, constant.CT_Operande1);
-    if (!value && dossier.salarie().SA_Etat_Paie == EtatPaie::ACalculer && readsPayslip(constant))
-        return programText(u"LETCAL");
     if (!value)
-        value = CALCCST_CalculConstanteParCode(contexte, nullptr, code, 0);
-    if (isDate(constant)) {
-        const std::optional<DayNumber> day = ConvertitNombreEnDate(*value);
-        return day ? FormateDate(*day) : QString();
-    }
+        value = readsPayslip(constant) ? valueOfPayslip(contexte, code)
+                                       : CALCCST_CalculConstanteParCode(contexte, nullptr, code, 0);
+    if (!value)
+        return programText(u"LETCAL");
+    if (contexte.valeurEstUneDate)
+        return FormateDate(ConvertitNombreEnDate(*value).value_or(0));
     const double shown = ArrondiDecimales(parametresPaie().PP_NbDecimales_Constante + 1, *value);
     return QString::number(shown, 'f', 6).remove(QRegularExpression("\\.?0+$")).replace('.', ',');
 }

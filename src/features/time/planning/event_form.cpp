@@ -1,6 +1,7 @@
 #include "features/time/planning/event_form.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_entry.h"
@@ -253,13 +254,15 @@ class Valorisations : public ContexteStandard {
 public:
     explicit Valorisations(SalarieMontre& montre)
     {
-        const Periode open{addDays(montre.fiche->FP_GHR_DateDerEnreg, 1),
-                           montre.fiche->FP_Salaire_.FinPeriodePaie};
+        const DayNumber paye = montre.fiche->FP_Salaire_.FinPeriodePaie;
+        const DayNumber debut =
+            std::min(montre.premierJourMontre({}), premierJourAPayer(*montre.fiche));
         const std::shared_ptr<DonneesDePaie> shared = donneesDePaie(*this);
         DonneesDePaie& donnees = *shared;
         for (const F_GHRSAL& e :
-             evenementsValides(donnees.file<F_GHRSAL>(), montre.salarie->SA_No_Salarie, open.debut))
+             evenementsValides(donnees.file<F_GHRSAL>(), montre.salarie->SA_No_Salarie, debut))
             for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, e)) {
+                const Periode open{montre.premierJourMontre(e.NE_CodeNature), paye};
                 if (!contient(open, ligne.VG_DateValidite) || isCancelled(e))
                     continue;
                 Ligne& shown = lignes_[0].emplace_back();
@@ -323,7 +326,7 @@ F_GHRSAL enterEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
     evenement.SA_No_Salarie = montre.salarie->SA_No_Salarie;
     giveNatureTo(evenement, *nature);
     evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
-        std::max(jour != 0 ? jour : mois, addDays(montre.fiche->FP_GHR_DateDerEnreg, 1));
+        std::max(jour != 0 ? jour : mois, premierJourOuvert(nature, *montre.fiche));
     evenement.EV_DateValidite = validiteDuJour(nature, *montre.fiche, evenement.EV_PeriodeFin);
     int pas = 0;
     return openItsFiche(montre, evenement, {.nouveau = true}, pas) ? evenement : F_GHRSAL();

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/owner_files.h"
@@ -41,6 +42,12 @@ void SalarieMontre::reread()
 const F_GHR* SalarieMontre::nature(const ShortString<4>& code) const
 {
     return plan_->nature(code);
+}
+
+DayNumber SalarieMontre::premierJourMontre(const ShortString<4>& code) const
+{
+    return std::min(addDays(fiche->FP_GHR_DateDerEnreg, 1),
+                    premierJourOuvert(nature(code), *fiche));
 }
 
 void SalarieMontre::rereadPlan()

@@ -27,6 +27,9 @@ public:
     std::function<bool()> peutQuitter;
 
     const F_GHR* nature(const ShortString<4>& code) const;
+    // The day after his last recording, or an earlier one for a nature that waits for none: its
+    // events are still to pay.
+    DayNumber premierJourMontre(const ShortString<4>& nature) const;
     // Constants see him as he is stored.
     void avecContexte(const std::function<void(ContexteEvaluation&)>& lecture);
     // Changes his time; the user has been told unless it answers true.

@@ -108,7 +108,7 @@ private:
         if (e.SA_No_Salarie != montre_.salarie->SA_No_Salarie)
             return RowAnswer::Stop;
         const bool dated = vue_ == DepuisEnregistrement
-                               ? e.EV_DateValidite > montre_.fiche->FP_GHR_DateDerEnreg
+                               ? e.EV_DateValidite >= montre_.premierJourMontre(e.NE_CodeNature)
                                : contient(periode(), e.EV_PeriodeFin);
         return acceptIf(dated && !isCancelled(e) && passesFilter(e) &&
                         (!absences_ || (nature() && isAbsence(*nature()))));

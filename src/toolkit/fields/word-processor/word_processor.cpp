@@ -391,20 +391,28 @@ void TTraitementTexte::Commande(int numero)
     }
 }
 
+// Only what he changes in the dialog: the rest may differ from one word to the next.
 void TTraitementTexte::choosePolice()
 {
-    bool chosen = false;
-    const QFont former = texte_->currentCharFormat().font().resolve(lettre().defaultFont());
-    const QFont font = QFontDialog::getFont(&chosen, former, texte_);
-    if (!chosen)
+    const auto formatOf = [](const QFont& font) {
+        QTextCharFormat format;
+        format.setFontFamilies({font.family()});
+        format.setFontPointSize(font.pointSizeF());
+        format.setFontWeight(font.weight());
+        format.setFontItalic(font.italic());
+        format.setFontUnderline(font.underline());
+        format.setFontStrikeOut(font.strikeOut());
+        return format;
+    };
+    QFontDialog dialog(texte_->currentCharFormat().font().resolve(lettre().defaultFont()), texte_);
+    const QTextCharFormat shown = formatOf(dialog.currentFont());
+    if (dialog.exec() != QDialog::Accepted)
         return;
-    QTextCharFormat changes;
-    changes.setFontFamilies({font.family()});
-    changes.setFontPointSize(font.pointSizeF());
-    changes.setFontWeight(font.weight());
-    changes.setFontItalic(font.italic());
-    changes.setFontUnderline(font.underline());
-    changes.setFontStrikeOut(font.strikeOut());
+    QTextCharFormat changes = formatOf(dialog.selectedFont());
+    for (const auto& [property, value] : shown.properties().asKeyValueRange()) {
+        if (changes.property(property) == value)
+            changes.clearProperty(property);
+    }
     changeText(changes);
 }
 
