@@ -107,9 +107,8 @@ private:
         const F_GHRSAL& e = *evenement_;
         if (e.SA_No_Salarie != montre_.salarie->SA_No_Salarie)
             return RowAnswer::Stop;
-        const bool dated = vue_ == DepuisEnregistrement
-                               ? e.EV_DateValidite > montre_.fiche->FP_GHR_DateDerEnreg
-                               : contient(periode(), e.EV_PeriodeFin);
+        const bool dated = vue_ == DepuisEnregistrement ? !isFrozen(e, nature(), *montre_.fiche)
+                                                        : contient(periode(), e.EV_PeriodeFin);
         return acceptIf(dated && !isCancelled(e) && passesFilter(e) &&
                         (!absences_ || (nature() && isAbsence(*nature()))));
     }
