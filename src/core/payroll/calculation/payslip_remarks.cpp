@@ -15,6 +15,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/recording.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
@@ -231,10 +232,13 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
 {
-    const DayNumber fin = bulletin.periode.fin;
-    if (const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, fin))
-        bulletin.say(bulletin.fiche().FP_GHR_DateDerEnreg < fin ? u"CAL66" : u"CAL67",
-                     QString::number(nombre));
+    const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, bulletin.periode.fin);
+    if (nombre == 0)
+        return;
+    if (bulletin.fiche().FP_GHR_DateDerEnreg < bulletin.periode.fin)
+        bulletin.say(u"CAL66", QString::number(nombre));
+    else if (hasEnregistrementADefaire(bulletin.contexte)) // else only the next payslip can
+        bulletin.say(u"CAL67", QString::number(nombre));
 }
 
 // In the first month, whoever has a past must bring it. Later only his leave may still tell that it

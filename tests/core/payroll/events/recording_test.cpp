@@ -1,6 +1,6 @@
 // The runs that record events, and that take them back.
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
-#include "core/payroll/entry/absence_table.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"
@@ -222,12 +222,16 @@ TEST_F(Events, WhatARecordingLeftOutIsNamedAndDoingItAgainTakesIt)
     };
     absent(12, 12);
     EXPECT_EQ(hours("pas encore enregistrés"), 0);
+    BulletinEnSaisie ouvert;
+    ouvert.load(files().add<F_SAL>().recordNumber());
+    ouvert.absences.setNombre(0, Operand::ofValue(6));
     record();
+    EXPECT_FALSE(ouvert.save());
+    ASSERT_FALSE(user.messages.empty());
+    EXPECT_TRUE(user.messages[0].text().contains("déjà payé ou enregistré"));
     EXPECT_EQ(hours(""), 7);
-    TTabABS table(owner(), OptionNature::AbsenceReelle);
-    table.TABABS_ChargeAbsences();
-    EXPECT_TRUE(table.estFigee(0));
-    EXPECT_FALSE(table.validiteModifiable(0));
+    ouvert.recharge();
+    EXPECT_FALSE(ouvert.absences.validiteModifiable(0));
 
     absent(14, 15);
     EXPECT_EQ(hours("saisis après l'enregistrement"), 7);
