@@ -947,6 +947,12 @@ TEST_F(WorkingTime, ANatureKeepsItsImpactUntilNoEventCanCountTwice)
         leave();
     };
     waitForRecordings();
+    // One of them was hired this month.
+    runAfterQuestion("Enregistrer les événements", "Enregistrer");
+    EXPECT_THAT(waitForRecording(), Says("deux fois"));
+    runAfterQuestion("Désenregistrer les événements", "Désenregistrer");
+    for (int twice = 0; twice < 2; ++twice)
+        EXPECT_EQ(waitForRecording(), "");
     enterEvent("ÉTIENNE", "0100", "10/02/2026", "7");
     calculate();
     closeMonth();

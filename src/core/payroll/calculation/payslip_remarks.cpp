@@ -14,6 +14,8 @@
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/recording.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
@@ -221,13 +223,22 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
 // The closing leaves them to the next payslip.
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
-    if (!parametresTemps().ImpactDirectSurBulletin)
-        return;
     ContexteEvaluation& contexte = bulletin.contexte;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
     for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
         bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+}
+
+void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
+{
+    const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, bulletin.periode.fin);
+    if (nombre == 0)
+        return;
+    if (bulletin.fiche().FP_GHR_DateDerEnreg < bulletin.periode.fin)
+        bulletin.say(u"CAL66", QString::number(nombre));
+    else if (hasEnregistrementADefaire(bulletin.contexte)) // else only the next payslip can
+        bulletin.say(u"CAL67", QString::number(nombre));
 }
 
 // In the first month, whoever has a past must bring it. Later only his leave may still tell that it
@@ -283,10 +294,10 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark :
-         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkDeparture,
-          remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
-          remarkTypedVariables, remarkForgottenOvertime, remarkPastElsewhere})
+    for (const auto remark : {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract,
+                              remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance,
+                              remarkPendingAdvance, remarkTypedVariables, remarkForgottenOvertime,
+                              remarkUnrecordedEvents, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

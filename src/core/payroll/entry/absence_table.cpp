@@ -156,12 +156,21 @@ DayNumber TTabABS::validiteDe(const F_GHRSAL& ligne, DayNumber jour) const
                                           fiche());
 }
 
-bool TTabABS::datesModifiables(int row) const
+bool TTabABS::estFigee(int row) const
 {
     const F_GHRSAL& ligne = rows_[row];
-    const bool past = isStored(ligne) && ligne.EV_DateValidite != 0 &&
-                      ligne.EV_DateValidite <= TABABS_LimiteDates(ligne);
-    return !isFree(ligne) && !past && !isImposed(ligne);
+    const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
+    return isStored(ligne) && isFrozen(ligne, own ? &*own : nullptr, fiche());
+}
+
+bool TTabABS::datesModifiables(int row) const
+{
+    return validiteModifiable(row) && !isImposed(rows_[row]);
+}
+
+bool TTabABS::validiteModifiable(int row) const
+{
+    return !isFree(rows_[row]) && !estFigee(row);
 }
 
 Operand TTabABS::nombreAffiche(int row) const
@@ -183,13 +192,13 @@ bool TTabABS::nombreModifiable(int row) const
     const F_GHRSAL& ligne = rows_[row];
     const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
     return own && !(own->NE_NombreDefaut.flags & IndicateurElement::Inutilise) &&
-           !isImposed(ligne) && !(isStored(ligne) && isFrozen(ligne, &*own, fiche()));
+           !isImposed(ligne) && !estFigee(row);
 }
 
 bool TTabABS::motifModifiable(int row) const
 {
     const std::optional<F_GHR> own = nature(rows_[row].NE_CodeNature);
-    return own && own->NE_SaisieMotifArret >= MotifSaisi;
+    return own && own->NE_SaisieMotifArret >= MotifSaisi && !estFigee(row);
 }
 
 bool TTabABS::vientDUnArret(int row) const
@@ -404,8 +413,10 @@ bool TTabABS::TABABS_EnregistreAbsences()
     const auto write = [&](const F_GHRSAL& ligne) {
         return std::ranges::count(loaded_, ligne) > 0 || writeRow(contexte, ligne);
     };
-    return std::ranges::all_of(deleted_, cancel) && std::ranges::all_of(rows_, write) &&
-           !contexte.ecritureRefusee;
+    const bool done = std::ranges::all_of(deleted_, cancel) && std::ranges::all_of(rows_, write) &&
+                      !contexte.ecritureRefusee;
+    refus_ = done ? QStringList() : contexte.anomalies;
+    return done;
 }
 
 bool TTabABS::valorise(FileOwner& salarie)

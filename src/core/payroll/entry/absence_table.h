@@ -41,8 +41,10 @@ public:
 
     // The number as the user reads it: what his nature counts between his dates, not its code.
     Operand nombreAffiche(int row) const;
+    // A closed payslip or a recording has taken it.
+    bool estFigee(int row) const;
     bool datesModifiables(int row) const;
-    bool validiteModifiable(int row) const { return !rows_[row].NE_CodeNature.isBlank(); }
+    bool validiteModifiable(int row) const;
     bool nombreModifiable(int row) const;
     bool motifModifiable(int row) const;
     // Whether a work stoppage made it, where it is then changed.
@@ -72,6 +74,8 @@ public:
     [[nodiscard]] bool valorise(FileOwner& salarie);
     // How many changed rows the last save dropped because their event was deleted elsewhere.
     int lignesDisparues() const { return vanished_; }
+    // Why the last save failed; nothing after a good one.
+    const QStringList& refus() const { return refus_; }
 
 private:
     const F_RENSSAL& fiche() const;
@@ -94,6 +98,7 @@ private:
     std::vector<F_GHRSAL> deleted_;
     int changes_ = 0; // since it was loaded
     int vanished_ = 0;
+    QStringList refus_;
 };
 
 } // namespace ravo

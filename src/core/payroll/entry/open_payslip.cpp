@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_GROUPE.h"
@@ -357,6 +358,18 @@ bool BulletinEnSaisie::writeCommentaire(int rubrique)
     return replaceLibelles(plan_->file<F_HCOM>(), *salarie_, rubrique, saisi);
 }
 
+bool BulletinEnSaisie::writeAbsences(TTabABS& table)
+{
+    if (table.TABABS_EnregistreAbsences())
+        return true;
+    const QString nature = natureSupprimee();
+    const QString raison =
+        nature.isEmpty() ? table.refus().join('\n') : programText(u"BSNATU").arg(nature);
+    if (!raison.isEmpty())
+        reportRefusal(raison);
+    return false;
+}
+
 bool BulletinEnSaisie::write()
 {
     if (!rereadSalarie())
@@ -372,9 +385,8 @@ bool BulletinEnSaisie::write()
     lignes.restore(lignes.save());
     setBackToCalculate(*fiche_);
     const auto comment = [this](int rubrique) { return writeCommentaire(rubrique); };
-    return std::ranges::all_of(commentairesModifies_, comment) &&
-           absences.TABABS_EnregistreAbsences() && absencesPrevues.TABABS_EnregistreAbsences() &&
-           saveSalarie(files());
+    return std::ranges::all_of(commentairesModifies_, comment) && writeAbsences(absences) &&
+           writeAbsences(absencesPrevues) && saveSalarie(files());
 }
 
 void BulletinEnSaisie::apresEcriture()
@@ -419,10 +431,7 @@ bool BulletinEnSaisie::save()
     if (!write() || !transaction.commit()) {
         transaction.rollback();
         rereadSalarie();
-        const QString nature = natureSupprimee();
-        nature.isEmpty()
-            ? say(u"BSECR", *salarie_)
-            : void(MAIN_AfficheBoite(Boite::Information, programText(u"BSNATU").arg(nature)));
+        say(u"BSECR", *salarie_);
         return false;
     }
     apresEcriture();

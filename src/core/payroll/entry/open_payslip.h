@@ -122,6 +122,7 @@ public:
 
 private:
     QString natureSupprimee() const;
+    bool writeAbsences(TTabABS& table);
     void listeRubriques();
     void listeVariables();
     bool rereadSalarie();

@@ -238,8 +238,7 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
         const bool cutOff = e.EV_FlagsControl.test(EtatEvenement::Suite) && depart != 0 &&
                             e.EV_PeriodeDebut > depart;
         return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
-               e.EV_PeriodeFin >= e.EV_PeriodeDebut &&
-               agitSurLeBulletin(donnees.nature(e.NE_CodeNature)) && estUneAbsence(donnees, e);
+               e.EV_PeriodeFin >= e.EV_PeriodeDebut && estUneAbsence(donnees, e);
     };
     std::vector<Absence> examinees;
     Periode jours{DateSansFin, 0};

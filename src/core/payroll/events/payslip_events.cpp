@@ -205,6 +205,15 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
            evenement.EV_PeriodeDebut > left;
 }
 
+// Whether the payslip counts the event once it is recorded, and not before.
+bool compteUneFoisEnregistre(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return !(nature && nature->NE_ImpactDirect) && !isCancelled(evenement) &&
+           !precedeLEmbauche(contexte, evenement) &&
+           !isAfterDeparture(*contexte.fiche, nature, evenement);
+}
+
 // What was recorded since his last closed payslip.
 void integreLesEnregistres(ContexteEvaluation& contexte)
 {
@@ -215,12 +224,15 @@ void integreLesEnregistres(ContexteEvaluation& contexte)
     for (const F_GHRSAL& evenement :
          evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut,
                            periode.fin)) {
-        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
-        const bool direct = nature && nature->NE_ImpactDirect;
-        if (!direct && !isCancelled(evenement) && !precedeLEmbauche(contexte, evenement) &&
-            !isAfterDeparture(*contexte.fiche, nature, evenement))
-            integrate(contexte, evenement,
-                      [](const F_VALEURSGHRSAL& ligne) { return sensEnregistre(ligne) != 0; });
+        if (!compteUneFoisEnregistre(contexte, evenement))
+            continue;
+        integrate(contexte, evenement,
+                  [](const F_VALEURSGHRSAL& ligne) { return sensEnregistre(ligne) != 0; });
+        // It was recorded whole, and only an undoing cuts it.
+        const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+        if (depart != 0 && evenement.EV_PeriodeFin > depart && estUneAbsence(donnees, evenement) &&
+            estNoteSurLeBulletin(donnees, evenement))
+            contexte.report(failureOf(u"CAL68", evenement));
     }
 }
 
@@ -506,6 +518,24 @@ bool estNoteSurLeBulletin(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
     return std::ranges::any_of(valorisationsDe(donnees, evenement),
                                [](const auto& ligne) { return sensEnregistre(ligne) != 0; });
+}
+
+int nbEvenementsAEnregistrer(ContexteEvaluation& contexte, DayNumber fin)
+{
+    if (parametresTemps().ImpactDirectSurBulletin)
+        return 0;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const DayNumber debut = addDays(contexte.fiche->FP_GHR_DateDerEnreg, 1);
+    const std::vector<F_GHRSAL> evenements =
+        evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut);
+    return int(std::ranges::count_if(evenements, [&](const F_GHRSAL& e) {
+        // An absence that goes on will be cut after the payslip's last day.
+        const bool isHis =
+            e.EV_PeriodeFin <= fin || (e.EV_PeriodeDebut <= fin && estUneAbsence(donnees, e));
+        const bool putOffByUser = e.EV_DateValidite > std::max({fin, debut, e.EV_PeriodeFin.get()});
+        return isHis && !putOffByUser && compteUneFoisEnregistre(contexte, e) &&
+               !donnees.accumulations(e.NE_CodeNature).empty();
+    }));
 }
 
 } // namespace ravo

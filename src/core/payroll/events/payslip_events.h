@@ -54,5 +54,8 @@ void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
 void EVT_NoteEnregistrement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 bool estNoteSurLeBulletin(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+// How many of his events the payslip that ends on `fin` leaves out until they are recorded. Those
+// that were typed too late for his last recording have been put off until the day after it.
+int nbEvenementsAEnregistrer(ContexteEvaluation& contexte, DayNumber fin);
 
 } // namespace ravo

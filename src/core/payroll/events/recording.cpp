@@ -152,6 +152,30 @@ DayNumber recordingBeforeThisPayslip(ContexteEvaluation& contexte)
     return closed != 0 ? closed : addDays(contexte.fiche->FP_Salaire_.DebutPeriodePaie, -1);
 }
 
+// Events typed after a recording count from the day after it, which an undoing gives back too.
+void bringBackLateEvents(ContexteEvaluation& contexte, DayNumber recorded)
+{
+    const DayNumber putOff = addDays(recorded, 1);
+    bool moved = false;
+    for (F_GHRSAL e : validIn(contexte, {putOff, putOff})) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const DayNumber validite = validiteDuJour(nature, *contexte.fiche, e.EV_PeriodeFin);
+        if (!nature || agitSurLeBulletin(nature) || isCancelled(e) || validite >= putOff)
+            continue;
+        e.EV_DateValidite = validite;
+        moved = true;
+        if (hasFixedValue(e) || gardeSaValeur(e, *nature)) {
+            valoriseA(contexte, *nature, e, e.EV_Valeur);
+            continue;
+        }
+        e.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        e.EV_Valeur = 0;
+        reecritEvenement(contexte, e);
+    }
+    if (moved)
+        valueEvenements(contexte, recorded);
+}
+
 } // namespace
 
 void valueEvenements(ContexteEvaluation& contexte, DayNumber fin)
@@ -224,19 +248,27 @@ Periode enregistresPourCeBulletin(ContexteEvaluation& contexte)
             contexte.fiche->FP_GHR_DateDerEnreg};
 }
 
+bool hasEnregistrementADefaire(ContexteEvaluation& contexte)
+{
+    const DayNumber cible = recordingBeforeThisPayslip(contexte);
+    return cible > 0 && cible < contexte.fiche->FP_GHR_DateDerEnreg;
+}
+
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
 {
-    F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber cible = recordingBeforeThisPayslip(contexte);
-    if (cible <= 0 || cible >= fiche.FP_GHR_DateDerEnreg)
+    if (!hasEnregistrementADefaire(contexte))
         return refuse(contexte, programText(u"TPSRIE"));
 
+    F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cible = recordingBeforeThisPayslip(contexte);
     EVT_TraiteEvenementsSalarie(contexte,
                                 {.mode = ModeEvenements::Desenregistrement,
                                  .periode = {addDays(cible, 1), fiche.FP_GHR_DateDerEnreg}});
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const DayNumber dernierRepos = fiche.FP_GHR_DateDerEnregRC;
+    const DayNumber dernier = fiche.FP_GHR_DateDerEnreg;
     setDateEnregistrement(fiche, groupe, cible);
+    bringBackLateEvents(contexte, dernier);
     const Periode repos{addDays(fiche.FP_GHR_DateDerEnregRC, 1), dernierRepos};
     const double cumul =
         GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, -1);

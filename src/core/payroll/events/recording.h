@@ -35,6 +35,8 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
 // there are none.
 Periode enregistresPourCeBulletin(ContexteEvaluation& contexte);
 
+// Whether the open payslip has a recording that can be taken back.
+bool hasEnregistrementADefaire(ContexteEvaluation& contexte);
 // Back to the recording that his last closed payslip took.
 bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte);
 

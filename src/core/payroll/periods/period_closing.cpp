@@ -11,7 +11,9 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
@@ -33,12 +35,14 @@ constexpr int suiviClotureIndividuelle = 34;
 // payslip will pay it.
 std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber hoursUntil)
 {
-    if (!SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin() || hoursUntil == 0)
+    if (hoursUntil == 0)
         return {};
     F_RENSSAL& fiche = *contexte.fiche;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const std::vector<Periode> oubliees =
         heuresSupOubliees(contexte, groupe, periodeDesHeuresSup(fiche, groupe, hoursUntil));
+    if (!parametresTemps().ImpactDirectSurBulletin)
+        return oubliees; // a recording settles the counts
     if (oubliees.empty()) {
         advanceCounts(contexte, groupe, hoursUntil);
         return {};
@@ -141,9 +145,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     date = std::min(date, monthEnd);
     // First, since the history keeps that date for whoever takes a later recording back.
     std::vector<Periode> oubliees;
+    int aEnregistrer = 0;
     if (printed) {
         ContexteEvaluation contexte(fichiers_, nullptr, {std::shared_ptr<void>(), &donnees_});
-        oubliees = noteTimeRecorded(contexte, monthly ? periodEnd : date);
+        const DayNumber fin = monthly ? periodEnd : date;
+        oubliees = noteTimeRecorded(contexte, fin);
+        aEnregistrer = nbEvenementsAEnregistrer(contexte, fin);
     }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
@@ -160,6 +167,9 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         heuresSupOubliees_ << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
                                                          FormateDate(semaine.debut),
                                                          FormateDate(semaine.fin));
+    if (aEnregistrer != 0)
+        evenementsAEnregistrer_
+            << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
 
@@ -212,8 +222,10 @@ bool ClotureParLot::commit()
 
 BilanCloture ClotureParLot::BCLO_G_TermineCloture()
 {
-    BilanCloture bilan{
-        .erreur = !commit(), .clotures = committed_, .heuresSupOubliees = heuresSupOubliees_};
+    BilanCloture bilan{.erreur = !commit(),
+                       .clotures = committed_,
+                       .heuresSupOubliees = heuresSupOubliees_,
+                       .evenementsAEnregistrer = evenementsAEnregistrer_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)
         return bilan;
 

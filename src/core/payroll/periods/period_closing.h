@@ -50,8 +50,9 @@ struct BilanCloture {
     int clotures = 0; // by this run
     int restants = 0; // not closed for the month
     int avecAcompte = 0;
-    QStringList heuresSupOubliees; // the employees and weeks, for the next payslips
-    QStringList echeancesManquees; // of the loans that no payslip of the closed month repaid
+    QStringList heuresSupOubliees;      // the employees and weeks, for the next payslips
+    QStringList evenementsAEnregistrer; // the employees, and how many
+    QStringList echeancesManquees;      // of the loans that no payslip of the closed month repaid
     // Everybody was visited, and those who are left have no printed payslip to lose.
     bool secondePassePossible = false;
 };
@@ -87,6 +88,7 @@ private:
     int committed_ = 0;
     bool failed_ = false;
     QStringList heuresSupOubliees_;
+    QStringList evenementsAEnregistrer_;
     std::unordered_set<int> visited_;
 };
 

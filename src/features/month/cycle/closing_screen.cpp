@@ -194,6 +194,8 @@ private:
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
         if (!bilan.heuresSupOubliees.isEmpty())
             lines << programText(u"CLOHSO") + '\n' + listeAbregee(bilan.heuresSupOubliees);
+        if (!bilan.evenementsAEnregistrer.isEmpty())
+            lines << programText(u"CLOENR") + '\n' + listeAbregee(bilan.evenementsAEnregistrer);
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         if (bilan.moisCloture) {

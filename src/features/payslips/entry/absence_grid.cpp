@@ -156,6 +156,10 @@ Answer GrilleAbsences::validateNature(FieldCall& call)
         removeLigne(table_, row);
         return accepted(call);
     }
+    if (table_.estFigee(row)) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
+        return Answer::No;
+    }
 
     const QString code = typed.rightJustified(ligne_.NE_CodeNature.capacity, '0');
     std::optional<F_GHR> nature = table_.nature(code);

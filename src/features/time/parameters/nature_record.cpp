@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
@@ -11,8 +12,10 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -238,10 +241,12 @@ private:
 
     static bool hasRecordedEvents()
     {
-        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-        for (const F_RENSSAL& salarie : records(openFile<F_RENSSAL>(), 1)) {
-            if (salarie.FP_GHR_DateDerEnreg >= month &&
-                salarie.FP_Salaire_.EtaPaie != EtatPaie::Cloture)
+        FileOwner apart;
+        ContexteEvaluation contexte(apart);
+        for (const F_SAL& salarie : records(apart.files().add<F_SAL>(), 1)) {
+            if (salarie.SA_Etat_Paie != EtatPaie::Cloture &&
+                LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Fiche) &&
+                hasEnregistrementADefaire(contexte))
                 return true;
         }
         return false;

@@ -1,6 +1,8 @@
 // The runs that record events, and that take them back.
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
@@ -190,6 +192,61 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
+}
+
+TEST_F(Events, WhatARecordingLeftOutIsNamedAndDoingItAgainTakesIt)
+{
+    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = false; });
+    changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
+    const auto absent = [this](int jour, int fin) {
+        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+            F_GHRSAL absence = evenementDuJour(c, *c.donnees->nature("0100"), jan(jour));
+            absence.EV_PeriodeFin = jan(fin);
+            absence.CT_Nombre = Operand::ofValue(7 * (fin - jour + 1), Operand::Entered);
+            return createEvenementSaisi(c, absence, false);
+        }));
+    };
+    const auto record = [this] {
+        ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& c) {
+            return GHR_ClotureSalarie(c, {.date = jan(31), .recalcul = true});
+        }));
+    };
+    const auto hours = [this](const char* said) {
+        lot.anomalies.clear();
+        calculateAll();
+        select("1");
+        EXPECT_EQ(lot.anomalies.isEmpty(), !*said);
+        EXPECT_TRUE(lot.anomalies.join('|').contains(said))
+            << lot.anomalies.join('|').toStdString();
+        return value(400, Element::Nombre);
+    };
+    absent(12, 12);
+    EXPECT_EQ(hours("pas encore enregistrés"), 0);
+    BulletinEnSaisie ouvert;
+    ouvert.load(files().add<F_SAL>().recordNumber());
+    ouvert.absences.setNombre(0, Operand::ofValue(6));
+    record();
+    EXPECT_FALSE(ouvert.save());
+    ASSERT_FALSE(user.messages.empty());
+    EXPECT_TRUE(user.messages[0].text().contains("déjà payé ou enregistré"));
+    EXPECT_EQ(hours(""), 7);
+    ouvert.recharge();
+    EXPECT_FALSE(ouvert.absences.validiteModifiable(0));
+
+    absent(14, 15);
+    EXPECT_EQ(hours("saisis après l'enregistrement"), 7);
+    ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
+    record();
+    EXPECT_EQ(hours(""), 7 + 14);
+    fiche().FP_Societe_.DateDepart = jan(14);
+    save();
+    hours("avant que son départ ne la coupe");
+
+    fiche().FP_Societe_.DateDepart = 0;
+    save();
+    absent(20, 20);
+    calculateAndPrint();
+    EXPECT_EQ(closeMois().evenementsAEnregistrer, QStringList({"1 : 1 événement(s)"}));
 }
 
 // Two employees live the same months. The events of one act directly, those of the other wait for
