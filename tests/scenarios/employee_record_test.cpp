@@ -333,6 +333,25 @@ TEST_F(EmployeeRecord, AWrongRibKeyIsNotSaved)
     EXPECT_TRUE(CleRibValide(kowalski.fiche->FP_Banque._CFONB_[0]));
 }
 
+// A transfer reads the IBAN or the RIB, and a BIC that is his new bank's.
+TEST_F(EmployeeRecord, ACorrectedIbanLeavesNothingOfTheFormerBank)
+{
+    open("0001");
+    page(PageSalarie::Banque);
+    user.choose("Format", "IBAN");
+    user.fill("IBAN", "FR7630006000011234567890189");
+    save();
+    EXPECT_THAT(user.boxText().toStdString(), testing::HasSubstr("garde le BIC CRDRFRPP"));
+    user.click("Non");
+    EXPECT_EQ(user.focusedLabel(), "BIC");
+    user.fill("BIC", "AGRIFRPP");
+    save();
+    const OnFile aubry("0001");
+    EXPECT_EQ(aubry.fiche->FP_Banque_.Sal_[0].Bic, "AGRIFRPP");
+    EXPECT_EQ(aubry.fiche->FP_Banque._CFONB_[0].CodeBanque, "30006");
+    EXPECT_EQ(aubry.fiche->FP_Banque._CFONB_[0].NumeroCompte, "12345678901");
+}
+
 // Closing goes on past a refused value, which the save would lack.
 TEST_F(EmployeeRecord, ClosingSavesNothingWithoutTheValueThatWasRefused)
 {

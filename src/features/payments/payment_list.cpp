@@ -45,6 +45,9 @@ CompteBancaire complete(FileOwner& owner, CompteBancaire compte)
     iban.ChargeCodePays(owner);
     iban.DecomposeIBAN();
     compte.iban = iban.DonneIBAN();
+    // The record may have kept the RIB of the account before.
+    if (iban.DonneFormatIBAN() && !compte.iban.isEmpty())
+        iban.PrendIBAN(compte.iban);
     return compte;
 }
 

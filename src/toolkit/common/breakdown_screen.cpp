@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -28,12 +29,11 @@ constexpr int ecranVentilation = 5640;
 constexpr int tableDesGenres = 5605;
 constexpr int messageNonEnregistree = 5604;
 constexpr int messagePartsIncompletes = 5614;
+constexpr int messagePlanDAutreChose = 5609;
 constexpr int highestAxis = 10;
 enum Groupe { Part = 201 };
 enum Colonne { Compte = 1, Titre, Pourcentage, Selon, Valeur };
 enum Champ { SaisieCompte = 20, SaisiePart };
-
-// A breakdown that an event wrote, and that the next calculation replaces.
 
 bool isByAxis(int genre)
 {
@@ -198,11 +198,22 @@ private:
         total_ = totalOf(rows_.lignes());
     }
 
+    // Shares of a plan that goes by another criterion would serve for nothing.
+    bool isRead(int code)
+    {
+        FileOwner apart;
+        const auto plans = apart.files().template add<F_PLAN>();
+        if (isByAxis(genre_) || !CherchePlan(plans, code) || planConvient(plans, genre_, numero_))
+            return true;
+        MAIN_AfficheMessage(Boite::Information, messagePlanDAutreChose, QString::number(code));
+        return false;
+    }
+
     Answer changesPlan(FieldCall& call)
     {
         const Answer answer = !isByAxis(genre_) ? controlCode(call, NatureCode::PlanAnalytique)
                                                 : yesIf(call.value.integer() <= highestAxis);
-        if (!accepts(answer))
+        if (!accepts(answer) || !isRead(int(call.value.integer())))
             return Answer::No;
         keepRows();
         plan_ = Byte(call.value.integer());

@@ -115,6 +115,7 @@ TEST_F(BankDetails, AnIbanIsTypedGroupByGroupAndItsDigitsAreChecked)
     EXPECT_EQ(type(PremierGroupe + 1, "200"), Answer::No);
     EXPECT_EQ(rib.Code_Banque.text() + '|' + rib.Code_Guichet.text(),
               "FR152004101005050|0013M02606");
+    EXPECT_EQ(cfonb.CodeBanque.text() + cfonb.NumeroCompte.text(), "200410500013M026");
 
     user.answers = {Reponse::Annuler};
     EXPECT_EQ(compte.ControleCleIBAN(), TIBANClass::Controle::Annule);

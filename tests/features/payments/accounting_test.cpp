@@ -1,9 +1,13 @@
 // The accounting journal of the demonstration company, against its payslips.
 #include "features/reports/payroll/sample_reports.h"
 
+#include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/platform/paths.h"
@@ -211,23 +215,62 @@ TEST_F(AccountingJournal, AKeyLeavesNoPayOutOfTheMainAxis)
 TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
 {
     calculateFebruary();
-    JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(28, 2, 2026)});
-    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
-        journal.add(F_SAL(salarie));
-    journal.finish();
-    int broken = 0;
-    for (const PieceDePaie& piece : journal.pieces()) {
-        EXPECT_EQ(piece.solde(), 0);
-        for (const EcritureDePaie& ecriture : piece.ecritures) {
-            std::map<int, long long> axes;
-            for (const EcritureAnalytique& part : ecriture.analytiques)
-                axes[part.axe] += cents(part.montant) * (part.sens == ecriture.sens ? 1 : -1);
-            for (const auto& [axe, sum] : axes)
-                EXPECT_EQ(sum, cents(ecriture.montant)) << axe;
-            broken += int(axes.size());
+    const auto expectWholeAxes = [this](int expected) {
+        JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(28, 2, 2026)});
+        for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
+            journal.add(F_SAL(salarie));
+        journal.finish();
+        int broken = 0;
+        for (const PieceDePaie& piece : journal.pieces()) {
+            EXPECT_EQ(piece.solde(), 0);
+            for (const EcritureDePaie& ecriture : piece.ecritures) {
+                std::map<int, long long> axes;
+                for (const EcritureAnalytique& part : ecriture.analytiques)
+                    axes[part.axe] += cents(part.montant) * (part.sens == ecriture.sens ? 1 : -1);
+                for (const auto& [axe, sum] : axes)
+                    EXPECT_EQ(sum, cents(ecriture.montant)) << axe;
+                broken += int(axes.size());
+            }
         }
+        EXPECT_EQ(broken, expected) << "the salaries, on each of their axes";
+    };
+    expectWholeAxes(2);
+
+    // By a key, on one more axis, whose only shares are an employee's, of a part of one item.
+    constexpr int equipes = 3, axe = 2, salaireDeBase = 100, prime = 310;
+    const auto plans = files.add<F_PLAN>();
+    SVIDER(plans);
+    plans->PLAN_Code = equipes;
+    plans->PLAN_Critere = 2; // the service
+    plans->PLAN_Format_.Longueur = 4;
+    ASSERT_TRUE(written(SCREER(plans)));
+    const auto axes = files.add<F_AXE>();
+    PrepareCleAxe(*axes, axe);
+    ASSERT_TRUE(found(SCHERCHER(axes, 1)));
+    axes->AXE_NombreDePlans = 1;
+    axes->AXE_Plans[0] = equipes;
+    ASSERT_TRUE(written(SMODIFIER(axes)));
+    const auto parts = files.add<F_VAN>();
+    PrepareCleVentilationAxe(*parts, GenreVentilation::RubriqueDuSalarie, "0003", 0, salaireDeBase,
+                             "EQUA", axe);
+    parts->VA_Pourcentage = 60;
+    ASSERT_TRUE(written(SCREER(parts)));
+    PieceEcriture modele = lisModeles(files).front();
+    for (LigneEcriture& ligne : modele.lignes) {
+        if (!ligne.ecriture.EG_CompteGeneral.text().startsWith("6411"))
+            continue;
+        for (const int rubrique : {salaireDeBase, prime}) {
+            F_MOD cle;
+            cle.MO_TypeElement = ElementComptable::CleRubrique;
+            cle.MO_CodeElement = QString::number(rubrique);
+            cle.MO_Ajout = 3; // its amount
+            ligne.montants.push_back(cle);
+        }
+        ligne.selection.SE_Ventilation = ModeVentilation::PremiereCle;
+        ligne.selection.SE_Axes.set(axe);
     }
-    EXPECT_EQ(broken, 2) << "the salaries, on two axes";
+    ASSERT_TRUE(writeModele(files, modele));
+    expectWholeAxes(3);
 }
 
 TEST_F(AccountingJournal, WhatIsOnlyPrintedStaysToBeBooked)

@@ -1,7 +1,8 @@
 // The analytic breakdowns: what they share out, and how a plan is shared out.
 #pragma once
 
-#include "core/runtime/stored_types.h"
+#include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_VAN.h"
 
 #include <array>
 
@@ -29,6 +30,13 @@ enum : int {
 // In ZR_VA_FlagInfosGenerales: worked out by the program, and no entry.
 constexpr Byte ventilationProvisoire = 0x40;
 
+// Events give an employee's items and cumuls hours or amounts; a user's shares of them have their
+// percentage too.
+inline bool vientDesEvenements(const F_VAN& part)
+{
+    return part.VA_Ventilation >= GenreVentilation::RubriqueDuSalarie && part.VA_Pourcentage == 0;
+}
+
 // PLAN_Critere.
 namespace CriterePlan {
 enum : int {
@@ -43,5 +51,8 @@ enum : int {
 constexpr std::array<int, CriterePlan::Salarie + 1> genresDesCriteres{
     GenreVentilation::Etablissement, GenreVentilation::Departement, GenreVentilation::Service,
     GenreVentilation::Categorie,     GenreVentilation::Unite,       GenreVentilation::Salarie};
+
+// Whether the shares of that kind are ever read for the plan; `table` is the one of an assignment.
+bool planConvient(const F_PLAN& plan, int genre, int table);
 
 } // namespace ravo

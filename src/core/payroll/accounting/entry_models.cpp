@@ -193,6 +193,15 @@ QString intituleDeLElement(const F_MOD& element)
                : QString();
 }
 
+bool memeElement(const F_MOD& a, const F_MOD& b)
+{
+    const auto codeOf = [](const F_MOD& element) {
+        const QString code = element.MO_CodeElement.text().trimmed().toUpper();
+        return isConstante(element) ? code : QString::number(code.toInt());
+    };
+    return a.MO_TypeElement == b.MO_TypeElement && codeOf(a) == codeOf(b);
+}
+
 void prendLeBonMontant(F_MOD& element)
 {
     enum PartDeLaCle : Byte { Salariale = 3, Patronale };

@@ -31,6 +31,8 @@ constexpr bool isConstante(const F_MOD& element)
 }
 // Empty when there is no such item or cumul.
 QString intituleDeLElement(const F_MOD& element);
+// Whether both take the same amount, which one line would then count twice.
+bool memeElement(const F_MOD& a, const F_MOD& b);
 // Only a contribution has an employer's amount: of another item, the element takes the amount.
 void prendLeBonMontant(F_MOD& element);
 

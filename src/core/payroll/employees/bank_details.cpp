@@ -15,6 +15,7 @@ constexpr int ibanLength = 34;
 constexpr int firstHalfLength = decltype(TRib::Code_Banque)::capacity;
 constexpr int messageBicAutrePays = 458;
 constexpr int messageSaisirBic = 465;
+constexpr int messageBicConserve = 477;
 
 bool isGroupZone(int zone)
 {
@@ -41,6 +42,27 @@ QString codeDuPays(const QString& iso, const QString& actuel)
             return pays.TA_Code.text().trimmed();
     }
     return {};
+}
+
+// The RIB in a French IBAN; that of another country has none.
+void takeRIB(TRibCFONB& cfonb, const QString& iban)
+{
+    constexpr int frenchLength = 27;
+    const bool french = iban.startsWith("FR") || iban.startsWith("MC");
+    const QString rib = french && iban.size() == frenchLength ? iban.mid(groupLength) : QString();
+    qsizetype start = 0;
+    for (const ValueRef& zone : {ValueRef(cfonb.CodeBanque), ValueRef(cfonb.CodeGuichet),
+                                 ValueRef(cfonb.NumeroCompte), ValueRef(cfonb.Cle)}) {
+        zone.setText(rib.mid(start, zone.capacity()));
+        start += zone.capacity();
+    }
+}
+
+// The code that begins the account; some countries have a shorter one.
+QString codeDeLaBanque(const TRib& rib, const TRibCFONB& cfonb)
+{
+    return rib.Format == 1 ? rib.Code_Banque.text().mid(groupLength, cfonb.CodeBanque.capacity)
+                           : cfonb.CodeBanque.text();
 }
 
 void padWithZeros(ValueRef value)
@@ -124,23 +146,13 @@ void TIBANClass::PrendIBAN(const QString& iban)
     FixeFormatIBAN(true);
     FixeIBANTexte(iban.toUpper());
     DecomposeIBAN();
-    // That of another country has no RIB.
-    constexpr int frenchLength = 27;
-    const QString whole = storedIBAN().trimmed();
-    const bool french = whole.startsWith("FR") || whole.startsWith("MC");
-    const QString rib = french && whole.size() == frenchLength ? whole.mid(groupLength) : QString();
-    qsizetype start = 0;
-    for (const ValueRef& zone : {ValueRef(cfonb_->CodeBanque), ValueRef(cfonb_->CodeGuichet),
-                                 ValueRef(cfonb_->NumeroCompte), ValueRef(cfonb_->Cle)}) {
-        zone.setText(rib.mid(start, zone.capacity()));
-        start += zone.capacity();
-    }
-    prendPays(whole.left(2));
+    takeRIB(*cfonb_, storedIBAN().trimmed());
+    prendPays(storedIBAN().left(2));
 }
 
 void TIBANClass::prendPays(const QString& iso)
 {
-    if (!rib_->CodePays.isBlank())
+    if (!iso.isEmpty() && !rib_->CodePays.isBlank())
         rib_->CodePays = codeDuPays(iso, rib_->CodePays);
 }
 
@@ -268,6 +280,7 @@ void TIBANClass::PlaceZone(int zone, const QString& texte)
         FixeIBANTexte(iban.replace(std::min<qsizetype>(start, iban.size()), groupLength,
                                    texte.left(groupLength).toUpper())
                           .left(ibanLength));
+        takeRIB(*cfonb_, storedIBAN().trimmed());
     }
 }
 
@@ -344,6 +357,22 @@ bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic)
         return true;
     MAIN_AfficheMessage(Boite::Information, messageBicAutrePays);
     return false;
+}
+
+bool gardeLeBicDAvant(const TRib& rib, const TRibCFONB& cfonb, const TRib& avant,
+                      const TRibCFONB& cfonbAvant)
+{
+    const QString banque = codeDeLaBanque(rib, cfonb);
+    const QString ancienne = codeDeLaBanque(avant, cfonbAvant);
+    return !isBlank(banque) && !isBlank(ancienne) && banque != ancienne && !rib.Bic.isBlank() &&
+           rib.Bic == avant.Bic;
+}
+
+bool ControleBicConserve(const TRib& rib, const TRibCFONB& cfonb, const TRib& avant,
+                         const TRibCFONB& cfonbAvant)
+{
+    return !gardeLeBicDAvant(rib, cfonb, avant, cfonbAvant) ||
+           MAIN_AfficheMessage(Boite::Question, messageBicConserve, rib.Bic) == Reponse::Oui;
 }
 
 } // namespace ravo

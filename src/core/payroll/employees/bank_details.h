@@ -53,7 +53,7 @@ public:
     void FixeBIC(const QString& bic) { rib_->Bic = bic; }
     // Blanks between the groups are dropped.
     void FixeIBANTexte(const QString& iban);
-    // For a file that gives one of the two accounts: transfers read either, so the other follows.
+    // From whoever gives one of the two accounts: transfers read either, so the other follows.
     void PrendIBAN(const QString& iban);
     void PrendRIB(FileOwner& owner);
 
@@ -108,5 +108,12 @@ private:
 // For an IBAN: false, with a message, when the BIC is of another country, or when there is none and
 // the user wants to enter it.
 bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic);
+
+// Whether an account that has moved to another bank still has the BIC of the one before.
+bool gardeLeBicDAvant(const TRib& rib, const TRibCFONB& cfonb, const TRib& avant,
+                      const TRibCFONB& cfonbAvant);
+// False when the user wants to correct such a BIC.
+bool ControleBicConserve(const TRib& rib, const TRibCFONB& cfonb, const TRib& avant,
+                         const TRibCFONB& cfonbAvant);
 
 } // namespace ravo

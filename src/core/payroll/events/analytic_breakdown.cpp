@@ -163,6 +163,7 @@ private:
         for (const F_VAN& stored : linesOf(contexte_, kind, line.VA_CptGeneraux)) {
             if (stored.VA_CptAnalytique == line.VA_CptAnalytique && stored.VA_NoOrdre == 0 &&
                 stored.AXE_Code == axe && stored.RU_Rubrique == code &&
+                vientDesEvenements(stored) &&
                 (stored.ZR_VA_FlagInfosGenerales & ventilationProvisoire) == mark_)
                 line = stored;
         }
@@ -198,7 +199,8 @@ void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature)
         if (target.second == 0)
             continue;
         deleteLines(contexte, target.first, [&](const F_VAN& line) {
-            return line.RU_Rubrique == target.second && nature.NE_Axes.test(line.AXE_Code);
+            return line.RU_Rubrique == target.second && nature.NE_Axes.test(line.AXE_Code) &&
+                   vientDesEvenements(line);
         });
     }
 }

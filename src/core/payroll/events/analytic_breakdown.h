@@ -14,7 +14,7 @@ struct ContexteEvaluation;
 void EVT_VentileEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
                           const F_GHRSAL& evenement, bool provisoire);
 
-// Removes the employee's lines for the nature's item and constant, whatever event gave them.
+// Removes what events, whichever they are, gave the employee for the nature's item and constant.
 void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature);
 
 void deleteVentilationsProvisoires(ContexteEvaluation& contexte);

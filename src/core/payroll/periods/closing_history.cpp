@@ -262,7 +262,9 @@ bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
                                           line.RU_Rubrique, line.VA_NoOrdre, line.AXE_Code, date_,
                                           type_);
                *historique = copy;
-               const bool exists = found(SCHERCHER(historique, 1));
+               // An event and the user may both have given that account to an item of his.
+               const bool exists =
+                   kind < GenreVentilation::RubriqueDuSalarie && found(SCHERCHER(historique, 1));
                if (!exists)
                    *historique = copy;
                copyBreakdown(line, *historique);

@@ -24,7 +24,13 @@ namespace {
 constexpr int traitement = 563;
 enum Ecran { Liste = 5650, FichePiece, FicheLigne };
 enum CommandeDeLigne { Ajouter = 201, Inserer, Modifier, Retirer, Dupliquer };
-enum Message { PieceIncomplete = 5605, LigneIncomplete, ElementInconnu, PasEnregistree };
+enum Message {
+    PieceIncomplete = 5605,
+    LigneIncomplete,
+    ElementInconnu,
+    PasEnregistree,
+    ElementEnDouble = 5619
+};
 
 // --- A line
 
@@ -231,6 +237,12 @@ private:
         for (const F_MOD& montant : ligne.montants) {
             if (intituleDeLElement(montant).isEmpty()) {
                 MAIN_AfficheMessage(Boite::Information, ElementInconnu, montant.MO_CodeElement);
+                return false;
+            }
+            if (std::ranges::count_if(ligne.montants, [&](const F_MOD& each) {
+                    return memeElement(each, montant);
+                }) > 1) {
+                MAIN_AfficheMessage(Boite::Information, ElementEnDouble, montant.MO_CodeElement);
                 return false;
             }
         }

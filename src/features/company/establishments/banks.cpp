@@ -40,8 +40,11 @@ public:
         beforeSaving([this](CommandCall& call) {
             if (fiche.RI_Numero == 0)
                 return Check::Confirm;
-            const bool sound = compte_.ControleCleIBAN() != TIBANClass::Controle::Annule &&
-                               ControleCoherenceIBAN(compte_, compte_.DonneBIC());
+            const bool sound =
+                compte_.ControleCleIBAN() != TIBANClass::Controle::Annule &&
+                ControleCoherenceIBAN(compte_, compte_.DonneBIC()) &&
+                (creating() ||
+                 ControleBicConserve(fiche.RI_, fiche.RI_CFONB_, fichier->RI_, fichier->RI_CFONB_));
             return sound ? Check::GoOn : call.stay();
         });
         whileSaving([this] { return carryCompte(avant_, fiche); });

@@ -54,13 +54,13 @@ void FicheSalarie::declareBanques()
                                                               : compte.GereChampRIB(call);
     });
     const auto needsCheck = std::make_shared<const TIBANClass*>();
-    onAccount({IbanFormate}, [needsCheck](FieldCall& call, TIBANClass& compte) {
+    onAccount({IbanFormate}, [this, needsCheck](FieldCall& call, TIBANClass& compte) {
         if (!call.validating())
             return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
             return Answer::Yes;
-        compte.FixeIBANTexte(call.value.text().toUpper());
-        compte.DecomposeIBAN();
+        compte.PrendIBAN(call.value.text());
+        compte.ChargeCodePays(*this);
         call.value.setText(compte.DonneIBANFormate());
         *needsCheck = compte.DonneIBAN().isEmpty() ? nullptr : &compte;
         return Answer::YesRedisplay;

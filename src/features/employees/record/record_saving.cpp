@@ -108,13 +108,19 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(refus.front());
         return call.stay();
     }
-    for (TIBANClass& compte : comptes_) {
-        if (!compte.ControleCleRIB()) {
-            if (montrePage)
-                montrePage(PageSalarie::Banque);
-            moveTo(compte.DonneZone(ZoneBancaire::CleRib));
-            return call.stay();
-        }
+    const auto corrige = [&](std::size_t rang, int zone) {
+        if (montrePage)
+            montrePage(PageSalarie::Banque);
+        moveTo(comptes_[rang].DonneZone(zone));
+        return call.stay();
+    };
+    for (std::size_t rang = 0; rang < comptes_.size(); ++rang) {
+        if (!comptes_[rang].ControleCleRIB())
+            return corrige(rang, ZoneBancaire::CleRib);
+        if (!ControleBicConserve(personnel_.FP_Banque_.Sal_[rang],
+                                 personnel_.FP_Banque._CFONB_[rang], lue_.FP_Banque_.Sal_[rang],
+                                 lue_.FP_Banque._CFONB_[rang]))
+            return corrige(rang, ZoneBancaire::Bic);
     }
     if (!codesExist(personnel_, lue_, ecran()))
         return call.stay();

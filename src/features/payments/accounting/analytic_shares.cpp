@@ -275,7 +275,7 @@ std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneEcriture& lign
 
 // First the employee's own shares of that item or cumul; then the rest goes by the plans of the
 // axis or, on the main one, by everybody's shares and at last by his place. What nothing shares out
-// there goes to the waiting account.
+// goes to the waiting account.
 void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const LigneEcriture& ligne,
                                        const PaieDuBulletin& paie, int axe, Montants& montants)
 {
@@ -289,15 +289,23 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
     const F_AXE* own = axis(axe);
     const double sign = valeur < 0 ? -1 : 1;
     double rest = valeur;
+    const auto place = [&](const QString& compte, double montant) {
+        Montants composed;
+        if (axe == 0)
+            composed[compte] = montant;
+        else if (own)
+            compose(*own, 0, 0, compte, montant, paie, true, composed);
+        if (composed.empty())
+            composed[parametresPaie().PP_AnalytiqueAttente] = montant;
+        for (const auto& [section, part] : composed)
+            montants[section] += part;
+    };
     const auto take = [&](const std::vector<Part>& shares) {
         const double whole = rest;
         for (const Part& part : shares) {
             const double share = part.type != 0 ? part.valeur * sign : whole * part.part.taux / 100;
             rest -= share;
-            if (axe != 0 && own)
-                compose(*own, 0, 0, part.part.compte, share, paie, true, montants);
-            else
-                montants[part.part.compte] += share;
+            place(part.part.compte, share);
         }
     };
     take(parts(constante ? GenreVentilation::CumulDuSalarie : GenreVentilation::RubriqueDuSalarie,
@@ -305,11 +313,8 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
     // Shares in hours may come to more than he worked: the others then get nothing, not less.
     if (isNone(rest) || rest * valeur < 0)
         return;
-    if (axe != 0) {
-        if (own)
-            compose(*own, 0, 0, {}, rest, paie, true, montants);
-        return;
-    }
+    if (axe != 0)
+        return place({}, rest);
     take(parts(constante ? GenreVentilation::Cumul : GenreVentilation::Rubrique, {}, element, 0,
                paie));
     const int genre = ligne.selection.SE_Ventilation - GenreVentilation::Salarie;

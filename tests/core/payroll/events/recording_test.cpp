@@ -32,11 +32,16 @@ TEST_F(Events, RecordingNotesWhatThePayslipTakesAndDeregistrationForgetsIt)
     addEvent("0100", {jan(12), jan(13)}, 10, inAssignmentX);
     run({});
     addEvent("0100", {jan(20), jan(20)}, 99); // not valued, so not recorded
+    // The user's own share of the same hours
+    create<F_VAN>([](F_VAN& ligne) {
+        PrepareCleVentilationAxe(ligne, 12, "1", 0, 100, "A???", 1);
+        ligne.VA_Pourcentage = 100;
+    });
 
     BilanEvenements bilan = run({.mode = ModeEvenements::Cloture, .noteDerniereDate = true});
     EXPECT_EQ(bilan.cumuls[100], 10);
     EXPECT_EQ(bilan.derniereDate, jan(13));
-    EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
+    EXPECT_EQ(analyticLines(), QStringList({"A??? 0", "A??? 6", "B??? 4"}));
     const auto noted = [this] {
         return std::ranges::any_of(all<F_GHRSAL>(), [this](const F_GHRSAL& e) {
             return estNoteSurLeBulletin(*donneesDePaie(owner()), e);
@@ -46,7 +51,7 @@ TEST_F(Events, RecordingNotesWhatThePayslipTakesAndDeregistrationForgetsIt)
 
     run({.mode = ModeEvenements::Desenregistrement});
     EXPECT_FALSE(noted());
-    EXPECT_EQ(analyticLines(), QStringList());
+    EXPECT_EQ(analyticLines(), QStringList({"A??? 0"}));
 }
 
 TEST_F(Events, RecordingAndDeregistrationCountTheCompensatoryRestThatWasWorkedOut)

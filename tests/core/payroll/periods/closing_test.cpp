@@ -104,6 +104,13 @@ TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
         c.HM_Commentaire1 = "Chantier";
     });
     create<F_VAN>([](F_VAN& v) { PrepareCleVentilation(v, 6, "0001", 1, 0, "ATELIER"); });
+    // The user's share of an item, and the hours that an event gave the same section
+    for (const int part : {100, 0}) {
+        create<F_VAN>([=](F_VAN& v) {
+            PrepareCleVentilation(v, 11, "0001", 0, prime, "ATELIER");
+            v.VA_Pourcentage = part;
+        });
+    }
     calculateAndPrint();
     ASSERT_TRUE(closeMois().moisCloture);
 
@@ -118,7 +125,7 @@ TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
         std::vector<double>({0, 3100, 3100, 3100}));
     ASSERT_EQ(all<F_HCOM>().size(), 1u);
     EXPECT_EQ(all<F_HCOM>()[0].HM_Date, endOfJanuary);
-    ASSERT_EQ(all<F_HVAN>().size(), 1u);
+    ASSERT_EQ(all<F_HVAN>().size(), 3u);
     EXPECT_EQ(all<F_HVAN>()[0].KE_DateEffet, endOfJanuary);
 
     ASSERT_TRUE(openNextMonth());

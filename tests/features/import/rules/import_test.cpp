@@ -344,6 +344,9 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
             sawing = each.VA_Pourcentage;
     }
     EXPECT_EQ(sawing, 33.333);
+    EXPECT_TRUE(std::ranges::any_of(all<F_VAN>(), [](const F_VAN& each) {
+        return each.VA_Ventilation == 9 && each.RU_Rubrique == 0; // of the first assignment
+    }));
     EXPECT_TRUE(parametresPaie().PP_DefTotalHTrav_[0].Plus.test(Cumul::HeuresTravaillees));
     EXPECT_EQ(all<F_HCOM>().size(), 1);
     const auto models = lisModeles(owner().files());
@@ -409,6 +412,12 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
          "Ce bénéficiaire"},
         {"MO", {{"Code", "0"}, {"Intitulé", "Sans numéro"}}, "Le code de la fiche"},
         {"CA", {{"Plan", "8"}, {"Section", "TRI"}}, "Ce plan analytique"},
+        {"AL",
+         {{"Salarié", "0001"}, {"Axe", "1"}, {"Section", "TRI"}, {"Part", "100"}},
+         "Ce plan analytique se ventile selon un autre critère"},
+        {"A9",
+         {{"Affectation (1 à 4)", "1"}, {"Code", "QUAI"}, {"Section", "TRI"}, {"Part", "100"}},
+         "Cette affectation est inconnue"},
         {"CX", {{"Compte", "S1"}, {"Collectif", "641999"}}, "Ce compte n'est pas un compte coll"},
         {"RU",
          {{"Code", "699"}, {"Type", "2"}, {"Formule", "3"}, {"Caisse", "1"}, {"Code DUCS", "7"}},
@@ -435,10 +444,11 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "La formule"},
     };
     add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
+    add("PA", {{"Numéro", "1"}, {"Intitulé", "Par établissement"}, {"Forme des codes", "AAA"}});
     for (const auto& [list, cells, reason] : lines)
         add(list, cells);
     ASSERT_EQ(run(), 0) << said();
-    for (int line = 2; const auto& [list, cells, reason] : lines) {
+    for (int line = 3; const auto& [list, cells, reason] : lines) {
         const QString refusal = QString("refus %1 ").arg(line++);
         const auto told = report.filter(refusal);
         ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
@@ -654,6 +664,27 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(all<F_VAN>().size(), 2);
     EXPECT_THAT(said(), HasSubstr("font 50 %"));
+
+    // Hours add up from one file to the next, which is told, unless they are replaced.
+    file.clear();
+    for (const char* section : {"POSE", "TRI"})
+        add("AL", {{"Salarié", "0001"},
+                   {"Axe", "0"},
+                   {"Section", section},
+                   {"Type", "1"},
+                   {"Valeur", "50"}});
+    const auto hours = [this] {
+        double sum = 0;
+        for (const F_VAN& part : all<F_VAN>())
+            sum += part.VA_Valeur;
+        return sum;
+    };
+    for (const auto& [remplace, expected] : {std::pair(1, 100), {0, 200}, {1, 100}}) {
+        parametres.remplaceVentilations = Byte(remplace);
+        ASSERT_EQ(run(), 0) << said();
+        EXPECT_EQ(hours(), expected);
+        EXPECT_EQ(report.filter("s'ajoute à celle").size(), remplace ? 0 : 2) << said();
+    }
 }
 
 TEST_F(ImportDonnees, ABadgeGoesToWhoIsThere)
@@ -1020,6 +1051,49 @@ TEST_F(ImportDonnees, AnEntryThatItsJournalHasIsNotAddedAgain)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 2 : Le journal a déjà cette écriture"));
     EXPECT_EQ(lisModeles(owner().files()).size(), count);
+}
+
+// An amount given twice, in one line or by a block that was pasted twice
+TEST_F(ImportDonnees, AFileBooksNothingTwice)
+{
+    for (const char* account : {"641901", "421901"})
+        add("CG", {{"Compte", account}, {"Intitulé", "Essai"}});
+    const QByteArray accounts = file;
+    const auto amounts = [this] {
+        std::vector<std::pair<QString, std::size_t>> found;
+        const PieceEcriture last = lisModeles(owner().files()).back();
+        for (const LigneEcriture& line : last.lignes)
+            found.emplace_back(line.ecriture.EG_CompteGeneral.text().trimmed(),
+                               line.montants.size());
+        return found;
+    };
+    const std::vector<std::pair<QString, std::size_t>> once{{"64190100", 2}, {"42190100", 1}};
+    for (const char* piece : {"1", "2"}) { // the second block, as another piece or the same
+        parametres.remplaceVentilations = 1;
+        file = accounts;
+        for (const char* each : {"1", piece}) {
+            add("EC",
+                {{"Journal", "PAI"}, {"Pièce", each}, {"Compte", "641901"}, {"Cumuls", "BRUT"}});
+            add("EM", {{"Type", "0"}, {"Élément", "310"}, {"Ajouté", "O"}});
+            add("EC",
+                {{"Journal", "PAI"}, {"Pièce", each}, {"Compte", "421901"}, {"Cumuls", "BRUT"}});
+        }
+        ASSERT_EQ(run(), 0) << said();
+        EXPECT_EQ(report.filter("Une autre ligne du fichier donne déjà").size(), 3) << said();
+        EXPECT_EQ(amounts(), once);
+    }
+
+    parametres.remplaceVentilations = 0;
+    file.clear();
+    add("EC", {{"Journal", "PAI"}, {"Pièce", "1"}, {"Compte", "421901"}, {"Rubriques", "310"}});
+    add("EM", {{"Type", "0"}, {"Élément", "0310"}, {"Ajouté", "O"}});
+    add("EM", {{"Type", "1"}, {"Élément", "310"}, {"Ajouté", "O"}}); // which has a single amount
+    add("EM", {{"Type", "2"}, {"Élément", "BRUT"}, {"Ajouté", "O"}});
+    add("EM", {{"Type", "2"}, {"Élément", "BRUT"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.filter("a déjà cette rubrique").size(), 2) << said();
+    EXPECT_EQ(report.filter("a déjà ce cumul").size(), 1) << said();
+    EXPECT_EQ(amounts(), (std::vector<std::pair<QString, std::size_t>>{{"42190100", 2}}));
 }
 
 // A mistyped line does not take the models that the journal had.

@@ -113,17 +113,17 @@ TEST_F(ReplacedDetail, ComesBackUnlessTheFileGivesItWhole)
         EXPECT_EQ(details(), before) << refused[i].first.toStdString() << report;
         EXPECT_THAT(report, HasSubstr("il garde celui qu'il avait"));
     }
-    import({{"AD",
-             { {"Code", "ATEL"},
-               {"Section", "POSE"},
-               { "Part",
-                 "100" } }},
-            { "AD",
-              { {"Code", "ATEL"},
-                {"Section", "INCONNU"},
-                { "Part",
-                  "40" } } }});
-    EXPECT_EQ(details(), before) << report;
+    // The mistyped part may be of the breakdown that the other line gives.
+    const Cells pose{{"Code", "ATEL"}, {"Section", "POSE"}, {"Part", "60"}};
+    for (const Cells& part :
+         {Cells{{"Code", "ATEL"}, {"Section", "INCONNU"}, {"Part", "40"}},
+          {{"Code", "ATLE"}, {"Section", "SCIAGE"}, {"Part", "40"}},
+          {{"Code", "ATEL"}, {"Part", "40"}},
+          {{"Code", "ATEL"}, {"Section", "SCIAGE"}, {"Part", "40"}, {"Plan", "9"}}}) {
+        import({{"AD", pose}, { "AD", part }});
+        EXPECT_EQ(details(), before) << report;
+        EXPECT_THAT(report, HasSubstr("la répartition reste celle d'avant"));
+    }
     import({{"EC",
              { {"Journal", "PAI"},
                {"Pièce", "1"},

@@ -284,10 +284,7 @@ void ImportSalaries::accordeLesComptes()
             compte.PrendIBAN(ibans_[rang]);
         else if (rib != avant)
             compte.PrendRIB(owner_);
-        const bool autreBanque =
-            (!avant.CodeBanque.isBlank() && rib.CodeBanque != avant.CodeBanque) ||
-            banque.CodePays != ancienne.CodePays;
-        if (autreBanque && !banque.Bic.isBlank() && banque.Bic == ancienne.Bic)
+        if (gardeLeBicDAvant(banque, rib, ancienne, avant))
             journal_.note(LigneImportation::Avertissement, texteErreur(BicConserve));
     }
 }

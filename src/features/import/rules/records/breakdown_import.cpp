@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -48,35 +49,28 @@ QString sectionDuPlan(TBaseF& files, int plan, const QString& texte)
                                                             : QString();
 }
 
-// A plan is shared out by what its criterion says.
-bool planConvient(const F_PLAN& plan, const F_VAN& part)
-{
-    const int critere = plan.PLAN_Critere;
-    if (plan.PLAN_Code == 0 || critere == CriterePlan::Libre)
-        return true;
-    switch (part.VA_Ventilation) {
-    case GenreVentilation::Departement:
-    case GenreVentilation::Service:
-    case GenreVentilation::Unite:
-    case GenreVentilation::Categorie:
-    case GenreVentilation::Etablissement:
-        return critere < std::ssize(genresDesCriteres) &&
-               genresDesCriteres[critere] == part.VA_Ventilation;
-    case GenreVentilation::Affectation:
-        return critere == CriterePlan::Affectation + part.RU_Rubrique % TableTemps::SecondeSerie;
-    case GenreVentilation::Nature:
-        return critere == CriterePlan::Nature;
-    default:
-        return true;
-    }
-}
-
 // The other kinds have an axis there, or nothing.
 bool aUnPlan(const F_VAN& part)
 {
-    return part.VA_Ventilation <= GenreVentilation::Etablissement ||
+    return part.VA_Ventilation <= GenreVentilation::Salarie ||
            part.VA_Ventilation == GenreVentilation::Affectation ||
            part.VA_Ventilation == GenreVentilation::Nature;
+}
+
+// The file counts the assignments from 1. Their codes that stand for several are in a series apart.
+int prendAffectation(FileOwner& owner, F_VAN& part)
+{
+    const int rang = part.RU_Rubrique - 1;
+    if (rang < 0 || rang >= TableTemps::NombreAffectations)
+        return HorsDesBornes;
+    for (const int table : {rang, rang + TableTemps::SecondeSerie}) {
+        const Recherche recherche{
+            &F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", table}}, codeDeTemps(table)};
+        part.RU_Rubrique = table;
+        if (findRecord(owner, recherche, part.VA_CptGeneraux))
+            return 0;
+    }
+    return Affectation;
 }
 
 // His payslip must have that item.
@@ -131,7 +125,7 @@ std::vector<F_VAN> partsStockees(const F_VAN& premiere)
     PrepareCleVentilation(parts, premiere.VA_Ventilation, premiere.VA_CptGeneraux, 0, 0, {});
     std::vector<F_VAN> stockees;
     for (const F_VAN& part : recordsOf(parts, 1, &F_VAN::VA_Ventilation, &F_VAN::VA_CptGeneraux)) {
-        if (isOfSameSet(part, premiere) && !(part.ZR_VA_FlagInfosGenerales & ventilationProvisoire))
+        if (isOfSameSet(part, premiere) && !vientDesEvenements(part))
             stockees.push_back(part);
     }
     return stockees;
@@ -212,11 +206,15 @@ int VentilationsLues::part(const FicheLue& ligne)
         part.AXE_Code != 0 && (part.VA_Ventilation == GenreVentilation::RubriqueDuSalarie ||
                                part.VA_Ventilation == GenreVentilation::CumulDuSalarie);
     TBaseF& files = ligne.owner.files();
+    if (part.VA_Ventilation == GenreVentilation::Affectation) {
+        if (const int refus = prendAffectation(ligne.owner, part))
+            return refus;
+    }
     if (part.AXE_Code != 0 && aUnPlan(part)) {
         const auto plans = files.add<F_PLAN>();
         if (!CherchePlan(plans, part.AXE_Code))
             return PlanInconnu;
-        if (!planConvient(plans, part))
+        if (!planConvient(plans, part.VA_Ventilation, part.RU_Rubrique))
             return PlanDAutreChose;
     }
     part.VA_CptAnalytique = parPlans ? compteDeLAxe(files, part.AXE_Code, part.VA_CptAnalytique)
@@ -255,10 +253,33 @@ int VentilationsLues::part(const FicheLue& ligne)
     return 0;
 }
 
-void VentilationsLues::noteRefus(const F_VAN& part)
+void VentilationsLues::noteRefus(const F_VAN& part, bool genreConnu)
 {
-    entites_[{part.VA_Ventilation, part.VA_CptGeneraux.text(), part.RU_Rubrique, part.AXE_Code}]
-        .refusee = true;
+    refusees_.emplace_back(part, genreConnu);
+}
+
+// When nobody has a breakdown under the code of a refused part, that code is what was mistyped: the
+// part may be missing from any of its kind.
+void VentilationsLues::marqueRefusees()
+{
+    for (const auto& refus : refusees_) {
+        const F_VAN& refusee = refus.first;
+        const auto sameKind = [&](const F_VAN& part) {
+            return !refus.second || part.VA_Ventilation == refusee.VA_Ventilation;
+        };
+        const auto sameOwner = [&](const F_VAN& part) {
+            return sameKind(part) && part.VA_CptGeneraux == refusee.VA_CptGeneraux &&
+                   part.RU_Rubrique == refusee.RU_Rubrique;
+        };
+        bool known = false;
+        for (const auto& [cle, entite] : entites_)
+            known = known || sameOwner(entite.parts.front());
+        for (const F_VAN& part : records(openFile<F_VAN>(), 1))
+            known = known || sameOwner(part);
+        for (auto& [cle, entite] : entites_)
+            entite.refusee |=
+                known ? sameOwner(entite.parts.front()) : sameKind(entite.parts.front());
+    }
 }
 
 bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool remplace)
@@ -267,9 +288,10 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
     constexpr double tolerance = 0.005;
     const bool ordonne = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive);
     const auto fichier = owner.files().add<F_VAN>();
+    std::erase_if(entites_, [](const auto& each) { return each.second.parts.empty(); });
+    if (remplace)
+        marqueRefusees();
     for (auto& [cle, entite] : entites_) {
-        if (entite.parts.empty())
-            continue;
         const std::vector<F_VAN> stockees = partsStockees(entite.parts.front());
         journal.cle = std::get<1>(cle).trimmed();
         if (remplace && entite.refusee && !stockees.empty()) {
@@ -281,12 +303,17 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
             continue;
         }
         std::vector<F_VAN> parts = remplace ? std::vector<F_VAN>() : stockees;
-        for (const F_VAN& lue : entite.parts) {
+        for (std::size_t i = 0; i < entite.parts.size(); ++i) {
+            const F_VAN& lue = entite.parts[i];
             const auto connue = std::ranges::find(parts, lue.VA_CptAnalytique, //
                                                   &F_VAN::VA_CptAnalytique);
             if (connue == parts.end()) {
                 parts.push_back(lue);
                 continue;
+            }
+            if (connue->NoEnreg != 0 && lue.VA_Valeur != 0) {
+                journal.ligne = entite.lignes[i];
+                journal.note(LigneImportation::Avertissement, texteErreur(HeuresAjoutees));
             }
             connue->VA_Pourcentage = lue.VA_Pourcentage;
             connue->VA_Valeur += lue.VA_Valeur;

@@ -16,8 +16,9 @@ class VentilationsLues {
 public:
     // Answers an error, or 0.
     int part(const FicheLue& ligne);
-    // A refused part: its entity must not lose the one that it had.
-    void noteRefus(const F_VAN& part);
+    // A refused part: its entity must not lose the one that it had. Without a section, its line
+    // does not say of which kind it is.
+    void noteRefus(const F_VAN& part, bool genreConnu);
     // With `remplace`, an entity keeps only the sections that the file gives it. False when a write
     // fails.
     [[nodiscard]] bool write(FileOwner& owner, JournalImportation& journal, bool remplace);
@@ -31,7 +32,10 @@ private:
         std::vector<F_VAN> parts;
     };
 
+    void marqueRefusees();
+
     std::map<Entite, Parts> entites_;
+    std::vector<std::pair<F_VAN, bool>> refusees_;
 };
 
 } // namespace ravo

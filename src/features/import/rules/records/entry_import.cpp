@@ -57,10 +57,14 @@ int takeSelection(FicheLue& ligne, F_SEL& selection)
     return 0;
 }
 
-int addMontant(LigneEcriture& ligne, const F_MOD& montant)
+int addMontant(LigneEcriture& ligne, F_MOD montant)
 {
     if (intituleDeLElement(montant).isEmpty())
         return isConstante(montant) ? Constante : RubriqueInconnue;
+    prendLeBonMontant(montant);
+    if (std::ranges::any_of(ligne.montants,
+                            [&](const F_MOD& each) { return memeElement(each, montant); }))
+        return isConstante(montant) ? CumulEnDouble : RubriqueEnDouble;
     // The key of the breakdown comes last.
     const bool cle = montant.MO_TypeElement >= ElementComptable::CleRubrique;
     ligne.montants.insert(cle ? ligne.montants.end()
@@ -109,6 +113,17 @@ bool ontUneLigneCommune(const PieceEcriture& a, const PieceEcriture& b)
            });
 }
 
+void refuseLesLignes(const std::set<int>& rangs, int erreur, JournalImportation& journal)
+{
+    for (const int rang : rangs) {
+        if (journal.refusees.contains(rang))
+            continue;
+        journal.ligne = rang;
+        journal.refuse(texteErreur(erreur));
+        --journal.crees;
+    }
+}
+
 void noteLesParts(const PieceEcriture& piece, JournalImportation& journal)
 {
     constexpr double tout = 100, tolerance = 0.005;
@@ -131,7 +146,7 @@ LigneEcriture* EcrituresLues::derniere(const FicheLue& ligne)
 {
     if (!ligneAcceptee_)
         return nullptr;
-    pieces_.back().rangs.insert(ligne.rang);
+    pieces_.back().rangs.back().insert(ligne.rang);
     return &pieces_.back().lignes.back();
 }
 
@@ -170,7 +185,7 @@ int EcrituresLues::ligne(FicheLue& ligne)
     neuve.ecriture.ZR_EG_IndiceAnalytique =
         lue.ZR_EG_IndiceAnalytique != 0 || neuve.selection.SE_Ventilation != ModeVentilation::Fixe;
     pieces_.back().lignes.push_back(neuve);
-    pieces_.back().rangs.insert(ligne.rang);
+    pieces_.back().rangs.push_back({ligne.rang});
     ligneAcceptee_ = true;
     return 0;
 }
@@ -241,28 +256,47 @@ void EcrituresLues::keepModeles(TBaseF& files, JournalImportation& journal)
         if (!gardes.contains(code))
             return false;
         journal.cle = code;
-        for (const int rang : piece.rangs) {
-            journal.ligne = rang;
-            if (journal.refusees.contains(rang))
-                continue;
-            journal.refuse(texteErreur(JournalConserve));
-            --journal.crees;
-        }
+        for (const auto& rangs : piece.rangs)
+            refuseLesLignes(rangs, JournalConserve, journal);
         return true;
     });
+}
+
+void EcrituresLues::removeRepetees(JournalImportation& journal)
+{
+    std::vector<std::pair<QString, LigneEcriture>> vues;
+    for (Piece& piece : pieces_) {
+        const QString code = piece.piece.JL_Journal.text().trimmed();
+        journal.cle = code;
+        for (std::size_t i = 0; i < piece.lignes.size();) {
+            const LigneEcriture& ligne = piece.lignes[i];
+            if (std::ranges::none_of(vues, [&](const auto& vue) {
+                    return vue.first == code && memeLigne(vue.second, ligne);
+                })) {
+                vues.emplace_back(code, ligne);
+                ++i;
+                continue;
+            }
+            refuseLesLignes(piece.rangs[i], EcritureRepetee, journal);
+            piece.lignes.erase(piece.lignes.begin() + i);
+            piece.rangs.erase(piece.rangs.begin() + i);
+        }
+    }
+    std::erase_if(pieces_, [](const Piece& piece) { return piece.lignes.empty(); });
 }
 
 bool EcrituresLues::write(TBaseF& files, JournalImportation& journal, bool remplace)
 {
     if (remplace)
         keepModeles(files, journal);
+    removeRepetees(journal);
     if (pieces_.empty())
         return true;
     if (remplace && !removeModeles(files))
         return false;
     const std::vector<PieceEcriture> connues = lisModeles(files);
     return std::ranges::all_of(pieces_, [&](Piece& piece) {
-        journal.ligne = *piece.rangs.rbegin();
+        journal.ligne = *piece.rangs.back().rbegin();
         journal.cle = piece.piece.JL_Journal.text().trimmed();
         if (std::ranges::none_of(connues, [&](const PieceEcriture& connue) {
                 return ontUneLigneCommune(connue, piece);
@@ -270,11 +304,8 @@ bool EcrituresLues::write(TBaseF& files, JournalImportation& journal, bool rempl
             noteLesParts(piece, journal);
             return writeModele(files, piece);
         }
-        for (const int rang : piece.rangs) {
-            journal.ligne = rang;
-            journal.refuse(texteErreur(EcritureExistante));
-            --journal.crees;
-        }
+        for (const auto& rangs : piece.rangs)
+            refuseLesLignes(rangs, EcritureExistante, journal);
         return true;
     });
 }

@@ -21,18 +21,19 @@ public:
     int section(FicheLue& ligne);
     // A refused line, of that journal if there is one, else of that of the line before it.
     void noteRefus(const QString& journal);
-    // At the end of the file. A piece that would be counted a second time is refused, unless the
-    // models of its journal are replaced.
+    // At the end of the file. What would be counted a second time is refused: a line that the file
+    // repeats, and a piece that its journal has, unless the models of that journal are replaced.
     [[nodiscard]] bool write(TBaseF& files, JournalImportation& journal, bool remplace);
 
 private:
     struct Piece : PieceEcriture {
-        std::set<int> rangs; // of its lines in the file
+        std::vector<std::set<int>> rangs; // for each line, what gives it in the file
     };
 
     LigneEcriture* derniere(const FicheLue& ligne);
     bool removeModeles(TBaseF& files) const;
     void keepModeles(TBaseF& files, JournalImportation& journal);
+    void removeRepetees(JournalImportation& journal);
 
     std::vector<Piece> pieces_;
     std::set<QString> refuses_; // the journals of refused lines

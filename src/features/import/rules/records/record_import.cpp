@@ -771,7 +771,7 @@ void ImportFiches::noteRefus()
             continue;
         refusees_.emplace_back(numero, ligne.octets);
         if (numero == F_VAN::table().number())
-            ventilations_.noteRefus(ficheDe<F_VAN>(ligne.fiche()));
+            ventilations_.noteRefus(ficheDe<F_VAN>(ligne.fiche()), ouverte());
         for (const TableDescription* table : {&F_ECR::table(), &F_MOD::table(), &F_ANA::table()}) {
             if (numero == table->number())
                 ecritures_.noteRefus(journal());
