@@ -17,6 +17,7 @@
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/report-objects/report_period.h"
 #include "core/runtime/amounts.h"
@@ -377,7 +378,13 @@ private:
         if (!calculee)
             return;
         reportNonDeclares(forme.nonDeclares);
-        openDeclaration2483(forme, false);
+        QStringList manque;
+        if (EstDansMoisDePaie(periode.debut, periode.fin))
+            manque << nonCalcules();
+        if (forme.sansBulletin != 0)
+            manque << programText(u"PRV007").arg(forme.sansBulletin);
+        manque.removeAll(QString());
+        openDeclaration2483(forme, false, manque.join(" - "));
     }
 
     // The participants may have been paid since their session was last saved.
