@@ -17,6 +17,7 @@
 #include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/period_closing.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
@@ -244,6 +245,26 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         }
     }
 }
+// Its payslips go, and what was declared of them stays, whatever is computed again.
+TEST_P(YearOfAFund, OutlivesItsPayslips)
+{
+    RecordedInteraction user;
+    for (const int lastPurged : {11, 12}) {
+        SCOPED_TRACE(lastPurged);
+        const OpenSample sample(SampleCompany::Annual);
+        declareBy(GetParam());
+        usual()(GetParam());
+        const double declared = toPay();
+        const double year = summedUp();
+        ASSERT_TRUE(purgeHistoriques({.limite = periodOfMonths(lastPurged, 2026, 1).fin}).terminee);
+        for (const Step& step : {usual(), month(12), month(5), usual()}) {
+            step(GetParam());
+            EXPECT_NEAR(toPay(), declared, 0.01);
+            EXPECT_NEAR(summedUp(), year, 0.01);
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Periodicity, YearOfAFund, ::testing::Range(0, 7));
 
 // The company has paid since August. July was declared elsewhere, but not the quarter that it is

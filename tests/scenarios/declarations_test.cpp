@@ -336,11 +336,15 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
     compute("EDI");
     user.password = "secret";
     PortalServer portal;
-    const auto send = [this] {
+    const auto prepare = [this] {
         user.command("Générer le fichier EDI");
         user.fill("Du", "01/01/2026");
         user.click("Continuer");
         user.click("Suivant");
+        return user.text("À payer");
+    };
+    const auto send = [&] {
+        EXPECT_THAT(prepare(), ::testing::Not(Holds("déjà transmis")));
         user.click("Générer le fichier");
         user.click("Contrôler");
         user.click("Terminer");
@@ -361,6 +365,7 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
     ASSERT_TRUE(document.open(QIODevice::ReadOnly));
     EXPECT_EQ(portal.requests[2].value("texte").toString().toUtf8(), document.readAll());
     EXPECT_EQ(portal.requests[2].value("declaration.debut"), "2026-01-01");
+    EXPECT_THAT(prepare(), Holds("déjà transmis à URSSAF"));
 }
 
 TEST_F(FundDeclarations, AreIntroducedByAnAssistantThatRemembersItsAnswers)

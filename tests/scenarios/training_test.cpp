@@ -14,6 +14,7 @@
 #include "core/payroll/training/hourly_rates.h"
 #include "core/payroll/training/sessions.h"
 #include "core/report-objects/report_totals.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/session/rights.h"
 #include "features/training/training.h"
@@ -599,11 +600,17 @@ TEST_F(Training, WhoIsAboveTheUsersLevelIsNeitherShownNorEnrolled)
     constexpr int above = 5;
     for (const char* matricule : {"0006", "0012"})
         putAtLevel(above, matricule);
+    const QString cost = formatAmount(totalDe(coutsDeLaSession("SEC2601"))[Cout::Reel]);
+    user.command("Sessions");
+    EXPECT_THAT(user.rows().join('\n'), Holds(cost));
+    leave();
     const LevelWithheld withheld(above);
     user.command("Sessions");
+    EXPECT_THAT(user.rows().join('\n'), Not(Holds(cost)));
     user.command("Imprimer");
     user.choose("Présentation", "Une page par session, avec ses participants");
     const QString text = print();
+    EXPECT_THAT(text, Not(Holds(cost)));
     EXPECT_THAT(text, Holds("FONTAINE"));
     EXPECT_THAT(text, Not(Holds("0006")));
     EXPECT_THAT(text, Holds("hors de votre niveau"));

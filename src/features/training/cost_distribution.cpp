@@ -77,6 +77,11 @@ private:
     int rangDuMontant(int paire) const { return 2 * paire + (ligne_.collectif ? 1 : 0); }
     double total(int paire) const { return ligne_.montants[rangDuMontant(paire)]; }
 
+    double montantDe(int paire, double pourcentage) const
+    {
+        return ArrondiSelonDecimales(GenreDecimales::Montants, total(paire) * pourcentage / 100);
+    }
+
     Answer enter(FieldCall& call, int rang)
     {
         const double valeur = call.value.number();
@@ -85,12 +90,19 @@ private:
         auto& valeurs = parts_.courante().valeurs;
         const int paire = rang / 2;
         const bool montant = rang % 2 == 0;
+        const double avant = montant ? valeurs[rang + 1] : call.before.number();
         valeurs[rang] = valeur;
         if (montant)
             valeurs[rang + 1] = valeur / total(paire) * 100;
         else
-            valeurs[rang - 1] =
-                ArrondiSelonDecimales(GenreDecimales::Montants, total(paire) * valeur / 100);
+            valeurs[rang - 1] = montantDe(paire, valeur);
+        // The deductible part is shared in the same way, until another share is typed for it.
+        constexpr double arrondis = 0.1;
+        if (paire % 2 == 0 && total(paire + 1) != 0 &&
+            std::abs(valeurs[2 * paire + 3] - avant) < arrondis) {
+            valeurs[2 * paire + 3] = valeurs[2 * paire + 1];
+            valeurs[2 * paire + 2] = montantDe(paire + 1, valeurs[2 * paire + 1]);
+        }
         additionne();
         return Answer::YesRedisplay;
     }

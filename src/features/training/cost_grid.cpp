@@ -2,6 +2,7 @@
 
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/interaction.h"
+#include "core/session/rights.h"
 #include "features/training/training_codes.h"
 
 namespace ravo {
@@ -113,8 +114,15 @@ void GrilleDeCouts::remplace(const LigneDeCout& avant, const LigneDeCout& neuve)
 void GrilleDeCouts::change()
 {
     modifiee_ = true;
-    totaux_ = totalDe(lignes_.lignes());
-    groupes_ = regroupe(lignes_.lignes());
+    const LignesDeCout montrees =
+        options_.payeCachee() ? sansPaye(lignes_.lignes()) : lignes_.lignes();
+    totaux_ = totalDe(montrees);
+    groupes_ = regroupe(montrees);
+}
+
+bool GrilleDeCouts::isCache(const LigneDeCout& ligne, int montant) const
+{
+    return ligne.isPaye(montant) && options_.payeCachee();
 }
 
 ValueRef GrilleDeCouts::colonne(LigneDeCout& ligne, int numero)
@@ -133,6 +141,8 @@ ValueRef GrilleDeCouts::colonne(LigneDeCout& ligne, int numero)
     case CadreDeLaLigne:
         return ligne.cadre;
     default:
+        if (isCache(ligne, numero - PremiereColonneMontant))
+            return zero_ = 0;
         return ligne.montants.at(numero - PremiereColonneMontant);
     }
 }
@@ -175,7 +185,11 @@ void GrilleDeCouts::declareColonnes()
     for (int i = 0; i < NombreDeMontants; ++i) {
         const auto montant = Montant(i);
         declare(
-            PremierMontant + i, [=, this] { return canEnter(lignes_.courante(), montant); },
+            PremierMontant + i,
+            [=, this] {
+                const LigneDeCout& ligne = lignes_.courante();
+                return canEnter(ligne, montant) && !isCache(ligne, montant);
+            },
             [=, this](FieldCall& call) { return enter(call, montant); });
     }
 }
@@ -244,6 +258,10 @@ ScreenAnswer GrilleDeCouts::distribute(bool parOrganisme)
     const auto& financement = parOrganisme ? ligne.organisme : ligne.typeFinancement;
     if (!options_.modifiable() || ligne.estVide() || financement.isBlank()) {
         bip_erreur();
+        return ScreenAnswer::Stay;
+    }
+    if (isCache(ligne, Reel)) {
+        reportMissingRight();
         return ScreenAnswer::Stay;
     }
     LignesDeCout parts = ventileCout(ligne, parOrganisme, options_.genre != Genre::Stage);

@@ -16,6 +16,8 @@ public:
         Genre genre;
         std::function<ReglesDeCout()> regles;
         std::function<bool()> modifiable;
+        // Whether the user may not see what people are paid; the lines keep it.
+        std::function<bool()> payeCachee = [] { return false; };
     };
 
     // Of the screens that show the grid.
@@ -40,6 +42,7 @@ private:
     ScreenAnswer distribute(bool parOrganisme);
     void remplace(const LigneDeCout& avant, const LigneDeCout& neuve);
     void change();
+    bool isCache(const LigneDeCout& ligne, int montant) const;
 
     ContexteStandard& ecran_;
     const Options options_;

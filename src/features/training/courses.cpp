@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/pushed_end.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
@@ -200,7 +201,8 @@ private:
             MemoryRows::declare(*this, 8, sessions_, [this](const F_FORMATION& session) {
                 session_ = session;
                 participants_ = TActualisationCout::CompteParticipants(session.FO_Code);
-                cout_ = TActualisationCout::TotalNaturesSession(session.FO_Code, false);
+                const LignesDeCout couts = coutsDeLaSession(session.FO_Code);
+                cout_ = totalDe(paieLUnDe(caches_, session) ? sansPaye(couts) : couts)[Cout::Reel];
             });
         ouvertes.beforeFill = [this] {
             sessions_.clear();
@@ -324,6 +326,7 @@ private:
     int exercice_ = ExerciceFormationCourant();
     std::vector<F_FORMATION> sessions_;
     F_FORMATION session_;
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
     int participants_ = 0;
     double cout_ = 0;
 };

@@ -1,5 +1,6 @@
 // The yearly declaration of the training expenses: corrected on the screen, stored and printed.
 #include "core/payroll/training/declaration_2483.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
@@ -19,10 +20,12 @@ enum Message { FermerSansEnregistrer = 7204, DeclarationIncomplete = 449, Enregi
 
 class EcranDeclaration : public ContexteStandard {
 public:
-    explicit EcranDeclaration(TForm2483 forme, bool enregistree)
-        : forme_(std::move(forme)), enregistree_(enregistree)
+    EcranDeclaration(TForm2483 forme, bool enregistree, const QString& manque)
+        : forme_(std::move(forme)), enregistree_(enregistree), manque_(manque)
     {
         bindRecord(forme_.fiche);
+        bind("nonCalcules", manque_);
+        visibleIf(champNonCalcules, [this] { return !manque_.isEmpty(); });
         declareValeurs();
         for (const auto& [champ, conventions] : {std::pair(50, false), {51, true}})
             onValidate(champ, [conventions = conventions, this](FieldCall& call) {
@@ -135,6 +138,7 @@ private:
 
     TForm2483 forme_;
     bool enregistree_;
+    QString manque_;
     TObjetEdition edition_{*this};
     std::array<int, 3> annees_{};
     std::array<QString, 6> titres_;
@@ -143,9 +147,9 @@ private:
 
 } // namespace
 
-void openDeclaration2483(const TForm2483& forme, bool enregistree)
+void openDeclaration2483(const TForm2483& forme, bool enregistree, const QString& manque)
 {
-    OuvreEcran(ecranDeclaration, std::make_shared<EcranDeclaration>(forme, enregistree));
+    OuvreEcran(ecranDeclaration, std::make_shared<EcranDeclaration>(forme, enregistree, manque));
 }
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/calendar.h"
@@ -96,6 +97,8 @@ private:
         bind("nombre", nombre_);
         bind("heures", heures_);
         bind("total", total_);
+        bind("payeCachee", sansPaye_ = programText(u"FORNIV"));
+        visibleIf(sansPaye_, [this] { return payeCachee_; });
         bind("participants", participants_);
         bind("prevus", prevus_);
         bind("dureeDeLaSession", duree_);
@@ -218,6 +221,7 @@ private:
         }
         nombre_ = 0;
         heures_ = total_ = 0;
+        payeCachee_ = false;
         titre_ = exercice_;
         clos_ = exerciceClos(exercice_) ? LibelleCodeC(ExerciceClos) : QString();
         const QString etape = etapeChoisie();
@@ -227,6 +231,11 @@ private:
             if (isStub(une.ZR_FO_FlagInfosGenerales) ||
                 (!etape.isEmpty() && une.FO_Statut.text() != etape))
                 continue;
+            if (paieLUnDe(caches_, une)) {
+                const MontantsDeCout montres = totalDe(sansPaye(coutsDeLaSession(une.FO_Code)));
+                couts_[une.FO_Code.text()] = {montres[Cout::Reel], montres[Cout::ReelDeductible]};
+                payeCachee_ = true;
+            }
             ++nombre_;
             heures_ += TotalHeuresConvention(une);
             total_ += couts_[une.FO_Code.text()].first;
@@ -290,6 +299,9 @@ private:
     int onglet_ = 0;
     std::vector<F_PARFOR_ETA> etapes_;
     std::map<QString, std::pair<double, double>> couts_; // by session
+    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    QString sansPaye_;
+    bool payeCachee_ = false;
     int titre_ = 0;
     QString clos_;
     int nombre_ = 0;

@@ -17,6 +17,7 @@
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/report-objects/report_period.h"
 #include "core/runtime/amounts.h"
@@ -377,7 +378,13 @@ private:
         if (!calculee)
             return;
         reportNonDeclares(forme.nonDeclares);
-        openDeclaration2483(forme, false);
+        QStringList manque;
+        if (EstDansMoisDePaie(periode.debut, periode.fin))
+            manque << nonCalcules();
+        if (forme.sansBulletin != 0)
+            manque << programText(u"PRV007").arg(forme.sansBulletin);
+        manque.removeAll(QString());
+        openDeclaration2483(forme, false, manque.join(" - "));
     }
 
     // The participants may have been paid since their session was last saved.
@@ -449,9 +456,11 @@ private:
         if (!export_ && modele_ == Evaluations)
             return prepareEvaluations();
         horsNiveau_ = 0;
+        bool payeCachee = false;
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {
             const Ligne ligne = read(session);
+            payeCachee |= paieLUnDe(caches_, session);
             lignes_.push_back(ligne);
             total.inscrits += ligne.inscrits;
             total.heures += ligne.heures;
@@ -465,6 +474,8 @@ private:
         lignes_.push_back(total);
         if (horsNiveau_ != 0)
             choix_ += " - " + programText(u"HORNIV").arg(horsNiveau_);
+        if (payeCachee)
+            choix_ += " - " + programText(u"FORNIV");
         return true;
     }
 
@@ -536,11 +547,18 @@ private:
         return etape + (etape.isEmpty() || cadre.isEmpty() ? "" : ", ") + cadre;
     }
 
+    LignesDeCout coutsDe(const SessionDeFormation& session) const
+    {
+        LignesDeCout couts = selection_.couts(session.fiche);
+        if (paieLUnDe(caches_, session.fiche))
+            couts = sansPaye(couts);
+        totalLignes(couts, {.effectif = session.effectif()});
+        return couts;
+    }
+
     Ligne read(const F_FORMATION& f) const
     {
         const SessionDeFormation session = readSession(f);
-        LignesDeCout couts = selection_.couts(f);
-        totalLignes(couts, {.effectif = session.effectif()});
         Ligne ligne{.session = f,
                     .stage = libelleDeFormation(NatureCode::Stage, f.ST_Stage),
                     .organisme = libelleDeFormation(NatureCode::OrganismeFormation, f.OF_Organisme),
@@ -566,7 +584,7 @@ private:
                     .heures = TotalHeuresConvention(f),
                     .jours = TotalJoursConvention(f),
                     .heuresAuTravail = TotalHeuresAbsenceConvention(f),
-                    .couts = totalDe(couts)};
+                    .couts = totalDe(coutsDe(session))};
         const auto etape = std::ranges::find(etapes_, f.FO_Statut.text());
         if (etape != etapes_.end())
             ligne.etape = libelles_[etape - etapes_.begin()];
@@ -679,9 +697,7 @@ private:
 
     void addCouts(const Ligne& session, const SessionDeFormation& complete)
     {
-        LignesDeCout lignes = selection_.couts(session.session);
-        totalLignes(lignes, {.effectif = complete.effectif()});
-        for (const LigneDeCout& cout : lignes) {
+        for (const LigneDeCout& cout : coutsDe(complete)) {
             Ligne& ligne = add(session, Cout_);
             ligne.code = cout.nature;
             ligne.intitule = intituleGRH(NatureCout, cout.nature);

@@ -153,6 +153,8 @@ private:
         bind("dossier", dossier_);
         // An import may have given one; the absences take that of their framework.
         bind("natureDesAbsences", natureDesAbsences_);
+        bind("payeCachee", sansPaye_ = programText(u"FORNIV"));
+        visibleIf(sansPaye_, [this] { return payeCachee_; });
         visibleIf(natureDesAbsences_, [this] { return !natureDesAbsences_.isEmpty(); });
         onField(FieldKey::value(etape_), [this](FieldCall& call) {
             if (call.displaying()) {
@@ -525,6 +527,7 @@ private:
         } else if (creating()) {
             addAutomatiques(stockee_.couts, CoutsAutomatiques::Sessions);
         }
+        payeCachee_ = paieLUnDe(caches_, stockee_.fiche);
         effectifs_ = stockee_.effectifs;
         dates_.set(stockee_.dates);
         couts_.set(stockee_.couts);
@@ -613,6 +616,8 @@ private:
     std::array<double, 3> totauxDesDates_{}; // hours, days, and hours on working time
     std::array<double, 3> totauxDesAnnees_{};
     QString natureDesAbsences_;
+    QString sansPaye_;
+    bool payeCachee_ = false;
     SessionDeFormation stockee_;
     std::vector<EffectifPrevu> effectifs_;
     bool detailsModifies_ = false;
@@ -632,7 +637,8 @@ private:
     GrilleDeCouts couts_{*this,
                          {.genre = GrilleDeCouts::Genre::Session,
                           .regles = [this] { return reglesDe(saisie()); },
-                          .modifiable = [this] { return modifiable(); }}};
+                          .modifiable = [this] { return modifiable(); },
+                          .payeCachee = [this] { return payeCachee_; }}};
 };
 
 JeuModes modesDeLaSession()

@@ -50,7 +50,8 @@ void ListeSessionsFormation();
 // Modal. The list opens on that step, if one is given.
 bool FORM_L_ChoisitSession(QString& code, const QString& etape = {});
 constexpr int tableDesMasquesDeFormation = 58;
-void openDeclaration2483(const TForm2483& forme, bool enregistree);
+// `manque`: whose pay it lacks, if it has just been computed.
+void openDeclaration2483(const TForm2483& forme, bool enregistree, const QString& manque = {});
 void ImprimeSessionsFormation(const QString& statut = {});
 // FORM_, PARTIC_, SOUHAI_: a session, its participants, and a wish. Modal.
 void PARTIC_L_ListeParticipants(const F_FORMATION& session);

@@ -14,6 +14,10 @@ int MoisDansTrimestre(int mois, bool civil);
 // The month, quarter or year of a return.
 Periode PeriodeDUCS(const F_DUCS1& declaration);
 
+// In ZR_D1_FlagInfosGenerales: payslips of the period have been purged since the return was made. A
+// computation would cut it short, and so asks first.
+constexpr Byte bulletinsPurges = 0x08;
+
 int NombreDeJoursDuMois(DayNumber jour);
 
 } // namespace ravo

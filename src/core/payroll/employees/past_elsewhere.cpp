@@ -270,13 +270,33 @@ DayNumber premierJourRegleIci(const F_RENSSAL& fiche)
                            : premier;
 }
 
-Periode joursSansBulletin(const BulletinPaye& premier, const F_RENSSAL& fiche, DayNumber debut)
+Periode joursSansBulletin(const F_RENSSAL& fiche, const Periode& periode)
 {
-    const F_HAFF& bulletin = premier.affectation;
-    const bool ofFirstMonth = premier.ouvert ? isPremierMois() : bulletin.HA_No_Cloture == 1;
-    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    return {std::max(debut, embauche),
-            addDays(ofFirstMonth && embauche != 0 ? bulletin.HA_DebutPaiement.get() : debut, -1)};
+    const auto bulletins = openFile<F_HAFF>();
+    const auto firstFrom = [&](DayNumber jour) -> std::optional<F_HAFF> {
+        PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, jour, 0);
+        for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+            if (bulletin.HA_Date != DateSansFin)
+                return bulletin;
+        }
+        return std::nullopt;
+    };
+    const Periode none{periode.debut, addDays(periode.debut, -1)};
+    const auto& dates = fiche.FP_Societe_;
+    const auto premier = firstFrom(periode.debut);
+    const bool ofFirstMonth = premier ? premier->HA_No_Cloture == 1 : isPremierMois();
+    const auto ancien = firstFrom(PremierJour);
+    // A purge takes the oldest ones: with an older one on file, he was not paid for these days.
+    const bool unpaid = ancien && isBefore(ancien->HA_Date, periode.debut) && !ofFirstMonth;
+    if (unpaid || dates.DateDEmbauche == 0 || (premier && isImporte(*premier)) ||
+        fiche.FP_Salaire_.EtaPaie == EtatPaie::HorsPaie)
+        return none;
+    const DayNumber paye = premier ? premier->HA_DebutPaiement.get()
+                                   : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    DayNumber fin = std::min(periode.fin, addDays(paye, -1));
+    if (dates.DateDepart != 0)
+        fin = std::min(fin, dates.DateDepart.get());
+    return {std::max(periode.debut, dates.DateDEmbauche.get()), fin};
 }
 
 } // namespace ravo

@@ -8,7 +8,6 @@
 
 namespace ravo {
 
-struct BulletinPaye;
 struct ContexteEvaluation;
 struct F_RENSSAL;
 
@@ -32,9 +31,9 @@ bool isReprisAvecLaSociete(ContexteEvaluation& contexte);
 // 0. Absences of earlier days were settled elsewhere.
 DayNumber premierJourRegleIci(const F_RENSSAL& fiche);
 
-// The days from `debut` on that he was employed before the company's first month, and that no
-// payslip on file tells of. The end comes before the start when there are none. `premier` is his
-// first payslip from that day on.
-Periode joursSansBulletin(const BulletinPaye& premier, const F_RENSSAL& fiche, DayNumber debut);
+// The days of the period that he was employed, and that no payslip on file tells of: they precede
+// the company's first month, or their payslips were purged. The end comes before the start when
+// there are none.
+Periode joursSansBulletin(const F_RENSSAL& fiche, const Periode& periode);
 
 } // namespace ravo

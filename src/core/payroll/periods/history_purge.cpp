@@ -6,10 +6,12 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -159,6 +161,20 @@ bool purgeBreakdowns(DayNumber limit)
     return true;
 }
 
+// The declarations to the funds stay, and are all that is left of what they declare.
+bool markDeclarations(DayNumber limit)
+{
+    const auto declarations = openFile<F_DUCS1>();
+    for (const F_DUCS1& declaration : records(declarations, 1)) {
+        if (isBefore(limit, PeriodeDUCS(declaration).debut))
+            continue;
+        declarations->ZR_D1_FlagInfosGenerales |= bulletinsPurges;
+        if (!written(SMODIFIER(declarations)))
+            return false;
+    }
+    return true;
+}
+
 template <DictionaryRecord... Records>
 QSet<QString> matriculesIn()
 {
@@ -200,6 +216,8 @@ BilanPurge purgeHistoriques(const DemandePurge& demande)
     int count = 0;
 
     Transaction transaction;
+    if (!demande.duplicatasSeuls && !markDeclarations(demande.limite))
+        return {.erreur = true};
     for (const F_SAL& salarie : records(salaries, 1)) {
         stopped = demande.avancement && !demande.avancement(salarie, total);
         if (stopped)
@@ -259,6 +277,8 @@ std::optional<int> BOUV_G_PurgeSortants()
             return std::nullopt;
         ++deleted;
     }
+    if (deleted != 0 && !markDeclarations(addDays(yearStart, -1)))
+        return std::nullopt;
     return deleted;
 }
 

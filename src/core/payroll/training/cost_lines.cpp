@@ -287,6 +287,17 @@ std::vector<double> partage(double total, std::span<const double> poids)
     return parts;
 }
 
+LignesDeCout sansPaye(LignesDeCout lignes)
+{
+    for (LigneDeCout& ligne : lignes) {
+        for (int montant = 0; montant < NombreDeMontants; ++montant) {
+            if (ligne.isPaye(montant))
+                ligne.montants[montant] = 0;
+        }
+    }
+    return lignes;
+}
+
 MontantsDeCout totalDe(const LignesDeCout& lignes)
 {
     MontantsDeCout total{};

@@ -62,6 +62,12 @@ struct LigneDeCout {
     {
         return typeCalcul == TypeCalculCout::Salaire || typeCalcul == TypeCalculCout::Charges;
     }
+    // Whether that amount is what the participants, or their trainer, are paid.
+    bool isPaye(int montant) const
+    {
+        return isOfSalaire() ? montant >= Cout::ReelIndividuel
+                             : typeCalcul == TypeCalculCout::SalaireEtCharges;
+    }
     // The same nature under the same financing.
     bool memeQue(const LigneDeCout& autre) const;
     bool operator==(const LigneDeCout&) const = default;
@@ -115,6 +121,8 @@ void totalLignes(LignesDeCout& lignes, const ReglesDeCout& regles);
 std::vector<double> partage(double total, std::span<const double> poids);
 
 MontantsDeCout totalDe(const LignesDeCout& lignes);
+// The same lines without what people are paid.
+LignesDeCout sansPaye(LignesDeCout lignes);
 
 struct RegroupementDeCouts {
     ShortString<10> code;

@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/amounts.h"
@@ -121,9 +122,11 @@ double valeurDeConstante(const QString& code)
 class TForm2483::Calcul {
 public:
     Calcul(TForm2483& forme, const Periode& periode, const Filtre& filtre)
-        : f_(forme.fiche), nonDeclares_(forme.nonDeclares), periode_(periode), filtre_(filtre)
+        : f_(forme.fiche), nonDeclares_(forme.nonDeclares), sansBulletin_(forme.sansBulletin),
+          periode_(periode), filtre_(filtre)
     {
         nonDeclares_.clear();
+        sansBulletin_ = 0;
     }
 
     bool run(bool dejaSaisie, const std::function<bool()>& avance)
@@ -376,6 +379,8 @@ private:
             for (const auto& [numero, valeur] : bulletin.cumuls)
                 masse += sensNonDeduit(*das_, numero) * valeur;
         }
+        const Periode manquants = joursSansBulletin(personne, periode_);
+        sansBulletin_ += !isBefore(manquants.fin, manquants.debut);
         addMasse(personne, masse, paie);
         f_.CER_NbHeuresAllocation += somme(allocations_, colonneNombre);
         f_.CER_AllocationsFormationDIF += somme(allocations_, colonneMontant);
@@ -529,6 +534,7 @@ private:
 
     F_CERFA2483& f_;
     std::vector<CoutNonDeclare>& nonDeclares_;
+    int& sansBulletin_;
     const Periode periode_;
     const Filtre& filtre_;
     const CodesCerfa codes_;

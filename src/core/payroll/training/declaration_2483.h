@@ -55,6 +55,8 @@ public:
     };
     std::vector<CoutNonDeclare> nonDeclares;
 
+    int sansBulletin = 0; // the employees some of whose payslips it could not find
+
     using Filtre = std::function<bool(const F_FORMATION&)>;
 
     // From the payroll, and from the sessions as they are stored. The identity that was entered for

@@ -576,6 +576,13 @@ bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& ga
     return transaction.commit();
 }
 
+bool paieLUnDe(const QSet<QString>& caches, const F_FORMATION& session)
+{
+    const auto isHidden = [&](const auto& record) { return caches.contains(record.SA_Matricule); };
+    return !caches.isEmpty() && ((session.FO_StageInterne && isHidden(session)) ||
+                                 std::ranges::any_of(participantsDe(session.FO_Code), isHidden));
+}
+
 double Participation::heures() const
 {
     return somme(conventions, &F_PARTICCONVENTIONS::PTC_NbHeures);

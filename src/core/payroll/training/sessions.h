@@ -15,6 +15,8 @@
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/payroll/training/hourly_rates.h"
 
+#include <QSet>
+
 #include <functional>
 
 namespace ravo {
@@ -76,6 +78,10 @@ void accumulateParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
 [[nodiscard]] bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche);
 // Of the sessions that pass, but those of a closed exercise.
 [[nodiscard]] bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& garde);
+
+// Whether one of these employees takes part or trains the others: what the session costs then tells
+// his pay, which a user from whom he is hidden doesn't see in a total either (sansPaye).
+bool paieLUnDe(const QSet<QString>& caches, const F_FORMATION& session);
 
 // --- A participant
 

@@ -133,8 +133,7 @@ private:
     {
         paie_.read(salarie, periode_);
         if (!paie_.bulletins().empty()) {
-            const Periode ailleurs =
-                joursSansBulletin(paie_.bulletins().front(), fiche, periode_.debut);
+            const Periode ailleurs = joursSansBulletin(fiche, periode_);
             if (ailleurs.debut <= ailleurs.fin)
                 remark(RemarqueDAS::MoisManquants,
                        QString("%1 %2, du %3 au %4")

@@ -74,6 +74,10 @@ public:
         }
         askBeforeReplacing();
         write();
+        for (const auto& [key, entete] : incompletes_) {
+            if (bilan_.issue != BilanDUCS::Echec && !kept_.contains(key))
+                name(bilan_.incompletes, entete);
+        }
         return bilan_;
     }
 
@@ -184,6 +188,7 @@ private:
         fiche_ = &*fiche;
         constexpr bool cotisationsSeules = true;
         paie_.read(salarie, lue_, cotisationsSeules);
+        sansBulletin_ = joursSansBulletin(*fiche_, lue_);
         return true;
     }
 
@@ -268,20 +273,17 @@ private:
             return;
         Declaration& declaration = declarationOf(partie);
         if (!cotisations.empty() && lacksPayslips(partie))
-            name(bilan_.incompletes, partie.entete);
+            incompletes_.emplace(keyOf(partie.entete), partie.entete);
         const Famille famille = familyOf(rubrique, caisse, partie.periode);
         for (const Cotisation& cotisation : cotisations)
             add(declaration, rubrique, caisse, code, famille, cotisation);
     }
 
-    // He was employed in the period before the company's first month, and no payslip tells of it.
+    // He was employed in the period, and no payslip tells of its first days.
     bool lacksPayslips(const PlanDUCS::Partie& partie) const
     {
-        if (partie.duDepuis == 0)
-            return false;
-        const Periode missing =
-            joursSansBulletin(paie_.bulletins().front(), *fiche_, partie.duDepuis);
-        return !isBefore(missing.fin, missing.debut);
+        return partie.duDepuis != 0 &&
+               !isBefore(sansBulletin_.fin, std::max(sansBulletin_.debut, partie.duDepuis));
     }
 
     // Where the contributions of this establishment are declared.
@@ -570,6 +572,11 @@ private:
         return at != declarations_.end() && !at->second.dansLAnnee && !at->second.lignes.empty();
     }
 
+    static bool isPurged(const F_DUCS1& entete)
+    {
+        return (entete.ZR_D1_FlagInfosGenerales & bulletinsPurges) != 0;
+    }
+
     // Before anything is written.
     void askBeforeReplacing()
     {
@@ -602,12 +609,16 @@ private:
             }
             outdated << programText(u"DUCECA").arg(tables_.source(stored), formatAmount(declared),
                                                    formatAmount(at->second));
+            if (isPurged(stored)) // it is right, and the payslips are not all there
+                name(bilan_.purgees, stored);
+            else
+                bilan_.depassees << outdated.back();
         }
         if (accord_ && accord_(outdated + shown)) {
             kept_.clear();
+            bilan_.depassees = bilan_.purgees = {};
             return;
         }
-        bilan_.depassees = outdated;
         if (!accord_) {
             for (const auto& [key, stored] : kept_)
                 name(bilan_.autres, stored);
@@ -694,7 +705,7 @@ private:
                 return true;
             if (estIntacte(entete, tables_))
                 return deleteDUCS(entete);
-            name(bilan_.autres, entete);
+            name(isPurged(entete) ? bilan_.purgees : bilan_.autres, entete);
             return true;
         });
     }
@@ -840,6 +851,7 @@ private:
     std::map<Cle, PlanDUCS> plans_; // by the declaration asked for
     std::map<Cle, Declaration> declarations_;
     std::map<Cle, F_DUCS1> kept_; // the user's, which he doesn't let go
+    std::map<Cle, F_DUCS1> incompletes_;
     // Those that an establishment made by itself, or a fund, of what is now declared with others.
     std::map<Cle, F_DUCS1> replaced_;
     std::vector<F_DUCS1> empty_;
@@ -852,6 +864,7 @@ private:
     const F_ETA* site_ = nullptr;
     Periode lue_;
     HistoriqueDePaie paie_;
+    Periode sansBulletin_;
 };
 
 } // namespace

@@ -76,8 +76,10 @@ struct BilanDUCS {
     QStringList dejaDeclarees{};
     // The same: months that the company took over were declared by another program.
     QStringList ailleurs{};
-    // The same: payslips of months before the company's first are missing.
+    // The same: payslips of the period are missing, purged or of before the company's first month.
     QStringList incompletes{};
+    // The same: no payslip leads to them since the purge, and they stay.
+    QStringList purgees{};
     // "establishment, fund: period": what the year's declaration takes, as no other held it.
     QStringList reprises{};
     // As above: those of the period that this computation has not made, nor an earlier one alone.

@@ -143,8 +143,9 @@ bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables)
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     const Byte flags = entete.ZR_D1_FlagInfosGenerales;
-    return (flags & calculeeEtIntacte) != 0 ||
-           ((flags & recapitulative) == 0 && estRecapitulatif(entete, tables));
+    if (estRecapitulatif(entete, tables)) // made of other declarations, not of payslips
+        return (flags & calculeeEtIntacte) != 0 || (flags & recapitulative) == 0;
+    return (flags & calculeeEtIntacte) != 0 && (flags & bulletinsPurges) == 0;
 }
 
 DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)

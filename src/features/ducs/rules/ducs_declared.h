@@ -25,7 +25,7 @@ DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables);
 
 // Sums up the year, and pays nothing by itself.
 bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables);
-// Nobody has changed or sent it since it was computed.
+// Nobody has changed or sent it since it was computed, and its payslips are still on file.
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables);
 
 // Whether the period of `autre` is a part of that of `entete`.

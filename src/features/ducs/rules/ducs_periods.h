@@ -54,11 +54,13 @@ DayNumber DUCS_E_DateSelonReference(DayNumber jour, const TRegleJour& regle);
 // The period printed is that of the declaration, or the month of a shifted payment.
 void DUCS_E_PeriodeEditee(F_DUCS1& entete);
 
-// In ZR_D1_FlagInfosGenerales: a computation made the declaration, and nobody has changed or sent
-// it since.
+// In ZR_D1_FlagInfosGenerales, beside bulletinsPurges (core/datamodel/helpers/quarters.h): a
+// computation made the declaration, and nobody has changed or sent it since.
 constexpr Byte calculeeEtIntacte = 0x02;
 // It sums up those of its year.
 constexpr Byte recapitulative = 0x04;
+// The declaration service has received it, in this state or an earlier one.
+constexpr Byte transmise = 0x10;
 
 // D1_DateModif and D1_HeureModif. It is no longer the computation's alone.
 void horodateDUCS(F_DUCS1& entete);

@@ -119,6 +119,8 @@ bool writeDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
     const std::optional<F_DUCS1> stored = findDUCS(entete);
     entete.NoEnreg = stored ? stored->NoEnreg : RecordPosition();
     entete.IdDucs1 = stored ? stored->IdDucs1.get() : 0;
+    if (stored)
+        entete.ZR_D1_FlagInfosGenerales |= stored->ZR_D1_FlagInfosGenerales & transmise;
     *entetes = entete;
     if (!written(stored ? SMODIFIER(entetes) : SCREER(entetes)))
         return false;
@@ -157,6 +159,7 @@ bool markTransmises(const std::vector<F_DUCS1>& entetes)
         if (!found(SCHERCHER(file, 1)))
             continue;
         file->ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
+        file->ZR_D1_FlagInfosGenerales |= transmise;
         if (!written(SMODIFIER(file)))
             return false;
     }

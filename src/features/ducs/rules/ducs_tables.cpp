@@ -8,7 +8,9 @@
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 namespace {
@@ -58,12 +60,16 @@ const TablesDUCS::Reprise& TablesDUCS::reprise() const
         return *reprise_;
     DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     DayNumber takenOver = own;
+    bool known = isPremierMois();
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
         if (bulletin.HA_Date == DateSansFin)
             continue;
         DayNumber& first = bulletin.HA_No_Cloture == 0 ? takenOver : own;
         first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
+        known |= bulletin.HA_No_Cloture == 1;
     }
+    if (!known) // the payslips of its first month were purged
+        own = PremierJour;
     reprise_ = {own, takenOver < own};
     return *reprise_;
 }

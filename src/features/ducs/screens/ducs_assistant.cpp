@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/online/online_services.h"
 #include "core/platform/code_pages.h"
@@ -13,6 +14,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_form.h"
+#include "features/ducs/rules/ducs_periods.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_xml.h"
 #include "features/ducs/screens/ducs_fields.h"
@@ -55,19 +57,35 @@ bool replaceContent(const QString& path, const QByteArray& content)
     return false;
 }
 
-// What each period comes to. One that is sent again is also paid again.
+bool isTransmise(const PartieDUCS& partie)
+{
+    return (partie.entete.ZR_D1_FlagInfosGenerales & transmise) != 0;
+}
+
+// What each period comes to. One that is sent again is also paid again: those funds are named.
 QString describePeriods(const std::vector<DeclarationDUCS>& declarations)
 {
-    std::map<std::pair<DayNumber, DayNumber>, std::pair<QString, double>> periods;
+    struct Ligne {
+        QString titre;
+        double aPayer = 0;
+        QStringList transmises;
+    };
+    std::map<std::pair<DayNumber, DayNumber>, Ligne> lignes;
     for (const DeclarationDUCS& each : declarations) {
         const Periode periode = PeriodeDUCS(each.entete());
-        auto& [title, due] = periods[{periode.debut, periode.fin}];
-        title = libellePeriodeDUCS(each.entete());
-        due += each.aPayer;
+        Ligne& ligne = lignes[{periode.debut, periode.fin}];
+        ligne.titre = libellePeriodeDUCS(each.entete());
+        ligne.aPayer += each.aPayer;
+        const QString caisse = nomDeLaCaisse(each.entete().EC_Caisse);
+        if (std::ranges::any_of(each.parties, isTransmise) && !ligne.transmises.contains(caisse))
+            ligne.transmises << caisse;
     }
     QStringList lines;
-    for (const auto& [key, period] : periods)
-        lines << QString("%1 : %2 €").arg(period.first, montantDuFormulaire(period.second));
+    for (const auto& [key, ligne] : lignes) {
+        lines << QString("%1 : %2 €").arg(ligne.titre, montantDuFormulaire(ligne.aPayer));
+        if (!ligne.transmises.isEmpty())
+            lines.back() += programText(u"DUCDEJ").arg(ligne.transmises.join(", "));
+    }
     return lines.join(u'\n');
 }
 
@@ -209,7 +227,7 @@ private:
                 for (const PartieDUCS& partie : declaration.parties)
                     sent.push_back(partie.entete);
             }
-            if (!markTransmises(sent))
+            if (!emetteur_.essai && !markTransmises(sent))
                 MAIN_AfficheMessage(Boite::Information, messageNonNotees);
             showReponse(reponse);
         } else if (reponse.issue == IssueEnvoi::SansService)

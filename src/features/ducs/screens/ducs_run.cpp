@@ -52,6 +52,7 @@ enum Message {
     Ailleurs = 6420,
     Incompletes,
     Depassees = 6424,
+    Purgees = 6427,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -332,8 +333,8 @@ private:
             for (const QString& autre : bilan.autres)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleAutre)).arg(autre));
-            for (const QString& depassee : bilan.depassees)
-                compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(depassee));
+            for (const QString& gardee : bilan.depassees + bilan.purgees)
+                compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
             for (const F_SAL& salarie : repris) {
                 *salaries_ = salarie;
                 compteRendu.resultat(LibelleCodeC(libelleSalarie));
@@ -344,7 +345,7 @@ private:
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
         if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
-            bilan.autres.isEmpty())
+            bilan.autres.isEmpty() && bilan.purgees.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
@@ -354,7 +355,7 @@ private:
              {std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
               std::pair(Ailleurs, bilan.ailleurs), std::pair(Incompletes, bilan.incompletes),
               std::pair(Reprises, bilan.reprises), std::pair(Autres, bilan.autres),
-              std::pair(Recapitulatifs, bilan.recapitulatifs),
+              std::pair(Purgees, bilan.purgees), std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));

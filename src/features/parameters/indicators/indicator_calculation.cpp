@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/indicators/indicators.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/indicators/indicator_screens.h"
@@ -48,9 +49,11 @@ public:
                 if (!calcul.commit() || !kept)
                     refuses << programText(u"TPSECH");
             });
-            MAIN_AfficheBoite(Boite::Information, programText(u"BILFIN").arg(faits),
-                              refuses.isEmpty() ? QString()
-                                                : programText(u"BILREF").arg(refuses.join(", ")));
+            MAIN_AfficheBoite(
+                Boite::Information, programText(u"BILFIN").arg(faits),
+                refuses.isEmpty() ? QString() : programText(u"BILREF").arg(refuses.join(", ")),
+                efface ? QString()
+                       : nonCalcules(traitement, salarie->SA_No_Salarie, pickedByHand_));
         });
     }
 };

@@ -448,11 +448,8 @@ TEST_F(Takeover, TheMonthsThatNoPayslipTellsOfAreKnown)
         startInJuly(imported ? whole : Workbooks{whole.staff, {}, {}});
         company->runMonths(1);
         company->select("0001");
-        HistoriqueDePaie paie;
-        paie.read(*company->files().add<F_SAL>(), {january, JourDepuisDate(31, 12, 2026)});
-        ASSERT_FALSE(paie.bulletins().empty());
         const Periode missing =
-            joursSansBulletin(paie.bulletins().front(), company->fiche(), january);
+            joursSansBulletin(company->fiche(), {january, JourDepuisDate(31, 12, 2026)});
         EXPECT_EQ(missing.debut, january);
         EXPECT_EQ(missing.fin, imported ? addDays(january, -1) : JourDepuisDate(30, 6, 2026));
     }

@@ -290,13 +290,10 @@ void Generateur::reportMissingPay(Salarie& employee)
         ligne.motifDebut = reason;
         parametres_.rapport(parametres_.proprietaire, LigneRapportDADSU::Omission, ligne);
     };
-    if (paid) {
-        const Periode ailleurs = joursSansBulletin(employee.paie.bulletins().front(),
-                                                   employee.actuelle.fiche, declaree_.debut);
-        if (ailleurs.debut <= ailleurs.fin)
-            omit(LibelleCodeC(payeAilleurs)
-                     .arg(FormateDate(ailleurs.debut), FormateDate(ailleurs.fin)));
-    }
+    const Periode ailleurs = joursSansBulletin(employee.actuelle.fiche, declaree_);
+    if (ailleurs.debut <= ailleurs.fin)
+        omit(
+            LibelleCodeC(payeAilleurs).arg(FormateDate(ailleurs.debut), FormateDate(ailleurs.fin)));
     if (site ? due : paid || due)
         omit(LibelleCodeC(site ? nonCalcule : sansEtablissement));
 }
