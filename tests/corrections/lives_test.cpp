@@ -106,6 +106,11 @@ Geste salaryIs(double salaire)
     });
 }
 
+Geste salaryTypeIs(Byte type)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
+}
+
 Geste hoursAre(double horaire, double salaire)
 {
     return edited([=](SaisieSalarie& saisie) {
@@ -456,6 +461,12 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))},
           {5, salaryIs(2700)},
           {5, typed(100, Element::MontantSalarial, 2900)}}},
+        {"a raise, or one before the type of salary was changed by mistake",
+         {{1, hired(day(1, 1))}, {4, salaryIs(2700)}},
+         {{1, hired(day(1, 1))},
+          {4, salaryIs(2700)},
+          {4, salaryTypeIs(TypeSalaire::Horaire)},
+          {4, salaryTypeIs(0)}}},
         {"shorter hours on time, or the month after",
          {{1, hired(day(1, 1))}, {4, hoursAre(121.33, 2000)}},
          {{1, hired(day(1, 1))},

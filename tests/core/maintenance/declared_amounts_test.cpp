@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/platform/paths.h"
 #include "support/core/recorded_interaction.h"
@@ -54,6 +55,32 @@ TEST_F(DeclaredAmounts, AreDefinedOnceHoweverOftenTheListIsRead)
     EXPECT_EQ(gross[0].MDF_CodeRubrique, 2200);
     EXPECT_EQ(gross[0].MDF_Element, 1);
     EXPECT_EQ(all<F_MONTANT>()[0].MT_Intitule.isBlank(), false);
+}
+
+TEST_F(DeclaredAmounts, ThatTheUserChangedStayUnlessHeAgrees)
+{
+    ASSERT_EQ(TCreationDesVariables(), "");
+    const auto lines = openFile<F_MONTANTDEF>();
+    *lines = linesOf("NET_IMPOSABLE").at(0);
+    lines->NoEnreg = {};
+    lines->IdMontantDef = 0;
+    lines->MDF_TypeDeDonnee = DonneeDeMontant::Rubrique;
+    lines->MDF_CodeRubrique = 310;
+    ASSERT_TRUE(written(SCREER(lines)));
+
+    QStringList asked;
+    const auto refresh = [&](bool replaces) {
+        return TCreationDesVariables([&](const QStringList& codes) {
+            asked << codes;
+            return replaces;
+        });
+    };
+    EXPECT_EQ(refresh(false), "");
+    EXPECT_EQ(linesOf("NET_IMPOSABLE").size(), 2u);
+    EXPECT_EQ(refresh(true), "");
+    EXPECT_EQ(linesOf("NET_IMPOSABLE").size(), 1u);
+    EXPECT_EQ(refresh(true), "");
+    EXPECT_EQ(asked, QStringList({"NET_IMPOSABLE", "NET_IMPOSABLE"}));
 }
 
 TEST_F(DeclaredAmounts, AreAllWrittenOrNone)

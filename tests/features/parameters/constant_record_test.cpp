@@ -98,6 +98,23 @@ TEST_F(ConstantScreens, AScaleOutOfOrderIsTold)
     EXPECT_EQ(user.screenNumber(), 0);
 }
 
+// An import of an earlier version may have left one.
+TEST_F(ConstantScreens, AScaleOrATestWithoutComparisonIsNotSaved)
+{
+    defineConstant("PALIERS", ConstanteBareme, [](F_CST&) {});
+    defineConstant("CHOIX", ConstanteTest, [](F_CST&) {});
+    for (const auto& [code, field] : {std::pair{"PALIERS", "Comparaison"}, {"CHOIX", "est"}}) {
+        modify(code);
+        user.fill("Intitulé", "Essai");
+        user.command("Enregistrer");
+        EXPECT_THAT(user.boxText(), Says("Choisissez la comparaison"));
+        user.press(Qt::Key_Escape);
+        user.choose(field, "supérieur");
+        user.command("Enregistrer");
+        EXPECT_EQ(readConstante(code)->CT_Operande1, int(Comparaison::Superieur));
+    }
+}
+
 TEST_F(ConstantScreens, SumsOfCumulsAndOfItemsReadThePayslip)
 {
     calculate();

@@ -101,7 +101,11 @@ bool constante83()
 
 bool creationVariables()
 {
-    const QString erreur = TCreationDesVariables();
+    const QString erreur = TCreationDesVariables([](const QStringList& codes) {
+        journalMiseAJour().note("Montants dont la définition est gardée : " + codes.join(", ") +
+                                ". « Définir les montants » leur donne celle du programme.");
+        return false;
+    });
     return erreur.isEmpty() || journalMiseAJour().echoue(erreur);
 }
 

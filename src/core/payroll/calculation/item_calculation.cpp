@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -70,7 +71,7 @@ public:
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
-        reportMontantConserve();
+        reportMontantRepete();
         CALCUL_TotaliseListeResultat();
         CALCUL_MetAJourCumulsRubrique(contexte_, amount(Employee), amount(Employer));
     }
@@ -238,19 +239,58 @@ private:
             ligne_.valeur(Element::MontantPatronal) = 0;
     }
 
-    // What is kept from one payslip to the next stands whole on a second payslip of the month, and
-    // on one that follows the departure.
-    void reportMontantConserve()
+    // Every payslip takes it whole, however few days it pays.
+    bool isFixed(Element element) const
+    {
+        const Operand& ofItem = operandeDeRubrique(rubrique_, element);
+        if (ligne_.operande(element).isEntered())
+            return ofItem.flags & IndicateurElement::Conserve;
+        const Operand* entered = enteredOperand(element);
+        const Operand& given = entered ? *entered : ofItem;
+        const F_CST* named =
+            given.isCode() ? contexte_.donnees->BSEL_D_LitConstante(given.code()) : nullptr;
+        return !given.isCode() ||
+               (named && named->CT_TypeCst == ConstanteValeur && !named->CT_Constante1.isCode());
+    }
+
+    bool isAmountFixed() const
+    {
+        using enum Element;
+        if (isTyped(Employee))
+            return isFixed(MontantSalarial);
+        return rubrique_.RU_Formule != FormuleTotal &&
+               std::ranges::all_of(std::array{Nombre, Base, TauxSalarial}, [this](Element element) {
+                   return !formulaUses(rubrique_.RU_Formule, element) ||
+                          (isFixed(element) && ligne_.valeurEvenement(element) == 0);
+               });
+    }
+
+    // A formula that knows no period gives the month's amount once more to a payslip without days.
+    bool repeatsMonth(double montant, double mois) const
+    {
+        return rubrique_.RU_type == RubriqueBrut && montant == mois &&
+               !ligne_.operande(Element::MontantSalarial).isEntered() &&
+               CALCCST_LitValeurCumul(contexte_, Cumul::HeuresPeriode) == 0;
+    }
+
+    // On a second payslip of the month, and on one that follows the departure.
+    void reportMontantRepete()
     {
         const Element element = Element::MontantSalarial;
-        if (!ligne_.operande(element).isEntered() || amount(Employee) == 0 ||
-            !(operandeDeRubrique(rubrique_, element).flags & IndicateurElement::Conserve))
-            return;
+        const double montant = amount(Employee) - ligne_.valeurEvenement(element);
+        const double mois = ligne_.totaux(element)->mois;
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
-        if (ligne_.totaux(element)->mois != 0 || (depart != 0 && depart < contexte_.debutPeriode))
-            contexte_.report(programText(u"CAL14").arg(
-                rubrique_.RU_Intitule.text(),
-                formatAmount(amount(Employee), contexte_.decimales.montant)));
+        const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
+        if (montant == 0 || !isFurther || !(isAmountFixed() || repeatsMonth(montant, mois)))
+            return;
+        const bool typed = ligne_.operande(element).isEntered();
+        const bool kept =
+            operandeDeRubrique(rubrique_, element).flags & IndicateurElement::Conserve;
+        contexte_.report(programText(typed  ? u"CAL14"
+                                     : kept ? u"CAL84" // a 0 would stay too
+                                            : u"CAL83")
+                             .arg(rubrique_.RU_Intitule.text(),
+                                  formatAmount(montant, contexte_.decimales.montant)));
     }
 
     void CALCUL_TotaliseListeResultat()

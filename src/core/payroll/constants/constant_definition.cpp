@@ -217,6 +217,23 @@ void markMonetaire(const F_CST& constante, Operand& operande, bool monetaire)
                          : operande.flags & ~OperandeMonetaire;
 }
 
+bool hasKnownOperators(const F_CST& constante)
+{
+    const bool compares = !symbolOf(lowByte<Comparaison>(constante.CT_Operande1)).isEmpty();
+    switch (constante.CT_TypeCst) {
+    case ConstanteCalcul:
+        return std::ranges::all_of(
+            std::array{constante.CT_Operande1, constante.CT_Operande2, constante.CT_Operande3},
+            [](int stored) { return lowByte<Operateur>(stored) <= Operateur::Mod; });
+    case ConstanteTest:
+        return compares && lowByte<Liaison>(constante.CT_Operande2) <= Liaison::Sauf;
+    case ConstanteBareme:
+        return compares;
+    default:
+        return true;
+    }
+}
+
 bool estListee(const F_CST& constante)
 {
     return constante.CT_NoOrdre == 0 &&

@@ -56,6 +56,10 @@ struct DetailConstante {
 std::optional<F_CST> readConstante(const QString& code);
 DetailConstante readDetail(const F_CST& constante, const TDescripteurBase* bases = nullptr);
 
+// Whether the calculation knows its operators: those of a chain, the comparisons and the link of a
+// test or of a scale. It takes any other for a value of 0, or for the last row.
+bool hasKnownOperators(const F_CST& constante);
+
 // Neither a continuation row nor hidden.
 bool estListee(const F_CST& constante);
 int BSEL_D_TypeConstanteEffectif(const F_CST& constante);

@@ -151,7 +151,9 @@ void SaisieSalarie::changeTypeDeSalaire(Byte type)
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &anciennes.salaire);
     if (cumulDuSalaire(ancienne.FP_Salaire_.Type) != cumul)
         return;
-    *paie = *anciennes.operande(cumul);
+    // A raise of this month is in none of his histories.
+    *paie = cumul == Cumul::SalaireMensuel ? fiche.FP_InfosDADSU_.SalaireMoyen
+                                           : *anciennes.operande(cumul);
     paie->flags |= Operand::Entered;
 }
 
@@ -259,6 +261,12 @@ void SaisieSalarie::completeFiche()
         moyen = salaire;
         moyen.flags &= ~Operand::Entered;
     }
+    // A monthly salary that goes with its type stays here, for whoever chose the type by mistake.
+    const auto isMonthly = [](const F_RENSSAL& record) {
+        return cumulDuSalaire(record.FP_Salaire_.Type) == Cumul::SalaireMensuel;
+    };
+    if (!creation_ && isMonthly(lue) && !isMonthly(fiche))
+        moyen = valeursLues.salaire.SalaireBase;
 }
 
 std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()

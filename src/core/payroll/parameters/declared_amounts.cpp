@@ -17,6 +17,7 @@
 #include "core/payroll/parameters/item_totals.h"
 #include "core/platform/paths.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
@@ -199,6 +200,25 @@ std::optional<Byte> elementOf(const F_RUB& item, std::size_t position)
                : std::nullopt;
 }
 
+// What an amount adds up, in whatever order its lines were written.
+struct Definition {
+    EnsembleCumuls plus{};
+    EnsembleCumuls moins{};
+    std::multiset<std::tuple<int, int, int, QString>> rubriques;
+
+    void add(const F_MONTANTDEF& line)
+    {
+        if (line.MDF_TypeDeDonnee == DonneeDeMontant::Rubrique) {
+            rubriques.emplace(line.MDF_CodeRubrique, line.MDF_Element, line.MDF_Operation,
+                              line.MDF_CodeItem.text());
+        } else {
+            plus = line.MDF_EnsConstantesPlus.Ensembles;
+            moins = line.MDF_EnsConstantesMoins.Ensembles;
+        }
+    }
+    bool operator==(const Definition&) const = default;
+};
+
 struct Refused {};
 
 void need(Status status)
@@ -209,7 +229,9 @@ void need(Status status)
 
 class Refresh {
 public:
-    Refresh() : labels_(xmlResource(LibelleCodeC(libelleListe)))
+    // The definition of those of `kept` stays.
+    explicit Refresh(const QStringList& kept)
+        : kept_(kept), labels_(xmlResource(LibelleCodeC(libelleListe)))
     {
         if (!ChargeParametresDAS(das_))
             throw Refused();
@@ -224,10 +246,23 @@ public:
     void take(const Field& field)
     {
         takeAmount(field);
+        if (kept_.contains(field.code))
+            return;
         if (field.kind == Field::Items)
             addItems(field);
         else if (field.kind != Field::Defined)
             addCumuls(field);
+    }
+
+    // The codes of the amounts that had another definition.
+    QStringList changed()
+    {
+        QStringList codes;
+        for (const auto& [amount, before] : before_) {
+            if (definitionOf(amount) != before.second)
+                codes << before.first;
+        }
+        return codes;
     }
 
 private:
@@ -245,8 +280,19 @@ private:
             amount_->MT_Intitule = labelOf(field.correspondence);
         amount_->MT_CodeCorrespondant = field.correspondence;
         need(known ? SMODIFIER(amount_) : SCREER(amount_));
-        if (handled_.insert(field.code).second && known && field.kind != Field::Defined)
-            eachLine(amount_->IdMontant, [this] { need(SDETRUIRE(line_)); });
+        if (!handled_.insert(field.code).second || !known || field.kind == Field::Defined ||
+            kept_.contains(field.code))
+            return;
+        const int amount = amount_->IdMontant;
+        before_[amount] = {field.code, definitionOf(amount)};
+        eachLine(amount, [this] { need(SDETRUIRE(line_)); });
+    }
+
+    Definition definitionOf(int amount)
+    {
+        Definition definition;
+        eachLine(amount, [&] { definition.add(*line_); });
+        return definition;
     }
 
     // An amount keeps its code, and its lines, when the list gives it another belonging.
@@ -370,11 +416,13 @@ private:
         }
     }
 
+    const QStringList kept_;
     const TGenXmlDoc labels_;
     const File<F_DAS0> das_ = openFile<F_DAS0>();
     std::vector<F_RUB> items_;
     std::set<int> cumuls_;
     std::set<QString> handled_;
+    std::map<int, std::pair<QString, Definition>> before_; // by amount
     const File<F_MONTANT> amount_ = openFile<F_MONTANT>();
     const File<F_MONTANTDEF> line_ = openFile<F_MONTANTDEF>();
 };
@@ -386,9 +434,29 @@ QString fieldList()
     return QFile::exists(ofProduct) ? ofProduct : resolvePath(name, dataFolder());
 }
 
+// Empty when it is done, else why not. Nothing is written, and `changed` gets their codes, when
+// amounts would change; without it, they do.
+QString refresh(const std::vector<Field>& fields, const QStringList& kept, QStringList* changed)
+{
+    const ReadGuard reads;
+    Transaction transaction;
+    try {
+        Refresh refresh(kept);
+        for (const Field& field : fields)
+            refresh.take(field);
+        if (changed && !(*changed = refresh.changed()).isEmpty())
+            return {};
+    } catch (const Refused&) {
+        return "Un montant n'a pas pu être écrit : rien n'a été changé.";
+    }
+    return !reads.failed() && transaction.commit()
+               ? QString()
+               : QString("Les montants n'ont pas pu être écrits : rien n'a été changé.");
+}
+
 } // namespace
 
-QString TCreationDesVariables()
+QString TCreationDesVariables(const std::function<bool(const QStringList& codes)>& remplace)
 {
     QFile file(fieldList());
     if (!file.open(QIODevice::ReadOnly))
@@ -402,18 +470,19 @@ QString TCreationDesVariables()
     if (fields.empty())
         return "La liste des champs ChampsKelmPaie-N4DS.csv est vide.";
 
-    const ReadGuard reads;
-    Transaction transaction;
-    try {
-        Refresh refresh;
-        for (const Field& field : fields)
-            refresh.take(field);
-    } catch (const Refused&) {
-        return "Un montant n'a pas pu être écrit : rien n'a été changé.";
-    }
-    return !reads.failed() && transaction.commit()
-               ? QString()
-               : QString("Les montants n'ont pas pu être écrits : rien n'a été changé.");
+    QStringList changed;
+    const QString failure = refresh(fields, {}, &changed);
+    if (changed.isEmpty())
+        return failure;
+    return refresh(fields, remplace(changed) ? QStringList() : changed, nullptr);
+}
+
+QString TCreationDesVariables()
+{
+    return TCreationDesVariables([](const QStringList& codes) {
+        return MAIN_AfficheBoite(Boite::Question, programText(u"MONDEF").arg(codes.join(", "))) ==
+               Reponse::Oui;
+    });
 }
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -80,9 +81,24 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         return {Augmentation::TropGrand, before, before};
     if (after < 0) // as his record would refuse it
         return {Augmentation::Negatif, before, before};
+    const double former = beforeThisMonth(genre);
+    const bool again = after > before && former > 0 && former < before;
     if (!options_.simulation && after != before && !store(*cumul, after, genre))
         return {Augmentation::Echec};
-    return {Augmentation::Augmente, before, after};
+    return {Augmentation::Augmente, before, after, again ? std::optional(former) : std::nullopt};
+}
+
+// Its histories have it: nobody has one before his first closing.
+double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
+{
+    F_RENSSAL fiche = salarie_.fiche;
+    ValeursSalaire salaire = valeursSalaire();
+    const DayNumber effet = std::min(dateEffet(fiche), HST_DonneDateEffet(fiche));
+    HST_RestaureALaDate(fichiers_, fiche, addDays(effet, -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &salaire);
+    const Operand& paie =
+        genre == GenreSalaire::Horaire ? salaire.SalaireHoraire : salaire.SalaireBase;
+    return paie.isCode() ? 0 : paie.value();
 }
 
 double AugmentationDesSalaires::raised(double value, const Operand& amount)

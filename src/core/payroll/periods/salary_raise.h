@@ -39,6 +39,8 @@ struct Augmentation {
     Issue issue = Augmente;
     double ancien = 0;
     double nouveau = 0;
+    // What he had before a raise that he already got since his last closing.
+    std::optional<double> avantLaPremiere = {};
 };
 
 class AugmentationDesSalaires : public ChangementDuPersonnel {
@@ -53,6 +55,7 @@ public:
 private:
     Augmentation raise(GenreSalaire genre);
     double raised(double value, const Operand& amount);
+    double beforeThisMonth(GenreSalaire genre) const;
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;

@@ -3,6 +3,8 @@
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/salary_raise.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/code_fields.h"
 
@@ -141,8 +143,37 @@ private:
         return completed;
     }
 
+    // Run again, it raises again what it has raised.
+    bool acceptSecondRaise()
+    {
+        QStringList again;
+        bool completed = false;
+        sousProgression([&] {
+            AugmentationDesSalaires essai(*this, regle_, {.dateEffet = options().dateEffet});
+            completed = walkUnasked([&] {
+                for (const GenreSalaire genre : {GenreSalaire::Mensuel, GenreSalaire::Horaire}) {
+                    const Augmentation result =
+                        concerns(genre) ? essai.augmente(genre) : Augmentation();
+                    if (result.avantLaPremiere)
+                        again << programText(u"CSTANC").arg(identiteSalarie(*salarie),
+                                                            formatAmount(result.ancien),
+                                                            formatAmount(*result.avantLaPremiere));
+                }
+                return true;
+            });
+        });
+        return completed &&
+               (again.isEmpty() ||
+                MAIN_AfficheBoite(Boite::Question, programText(u"AUGDEJ"), listeAbregee(again),
+                                  programText(u"AUGENC")) == Reponse::Oui);
+    }
+
     void execute(CommandCall& call) override
     {
+        if (!simulation_ && !acceptSecondRaise()) {
+            call.result = ScreenAnswer::Redisplay;
+            return;
+        }
         bool done = false;
         int raised = 0;
         alreadyCalculated_ = 0;

@@ -315,6 +315,29 @@ TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
     EXPECT_FALSE(fiche().FP_Salaire_.Clot & IndicateurCloture::MensuelleDue);
 }
 
+TEST_F(Months, WhatAnotherPayslipOfTheMonthRepeatsIsNamed)
+{
+    const auto gives = [this](int item, const Operand& amount) {
+        changeItem(item, [&](F_RUB& rubrique) {
+            operandeDeRubrique(rubrique, Element::MontantSalarial) = amount;
+        });
+    };
+    gives(310, Operand::ofValue(60));
+    gives(110, Operand::ofCode(u"SAL_JOUR")); // a formula that knows no period
+    const auto repeated = [this] {
+        calculateAll();
+        select("0001");
+        return calculate().anomalies.join('|').toStdString();
+    };
+    EXPECT_EQ(repeated(), "");
+    ASSERT_TRUE(markBulletinEdite(files()));
+    close({"0001"}, {ModeCloture::Individuelle});
+    EXPECT_THAT(repeated(), ::testing::MatchesRegex(".*rubrique 110.*encore 60,00 .*"));
+    enter(310, Element::MontantSalarial, 0);
+    enter(110, Element::MontantSalarial, 25); // typed for this payslip, and so due
+    EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "");
+}
+
 TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
 {
     calculateAndPrint();

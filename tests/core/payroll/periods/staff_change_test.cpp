@@ -109,6 +109,17 @@ TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhe
                         &january);
     EXPECT_EQ(january.SalaireBase.value(), 2000);
     EXPECT_EQ(january.HoraireBase.code(), Operand::ofCode(u"HORAISOC").code());
+
+    // Whom another run would raise again is known, until the first is taken back.
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[0].avantLaPremiere, std::nullopt);
+    EXPECT_EQ(raised[1].avantLaPremiere, 2000);
+    RegleAugmentation takenBack;
+    takenBack.tranches[0].montant = Operand::ofValue(-200);
+    ASSERT_TRUE(raise(takenBack, forReal));
+    EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
 }
 
 TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)

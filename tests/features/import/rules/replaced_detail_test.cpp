@@ -80,7 +80,7 @@ TEST_F(ReplacedDetail, ComesBackUnlessTheFileGivesItWhole)
 {
     hirePaid("0001", 2500);
     auto lines = linesOfACompany();
-    const Cells scale = {{"Code", "PALIERS"}, {"Type", "3"},      {"Opérateur 1", "0"},
+    const Cells scale = {{"Code", "PALIERS"}, {"Type", "3"},      {"Opérateur 1", "12"},
                          {"Valeur 1", "100"}, {"Valeur 3", "10"}, {"Valeur 4", "5"}};
     lines.push_back({"CO", scale});
     for (const char* rank : {"1", "2"})

@@ -125,7 +125,8 @@ static int verifySuite(FicheLue& ligne, F_CST& suite)
     if (!ligne.ecriteIci(constantes))
         return SuiteSeule;
     suite.CT_TypeCst = type;
-    return 0;
+    // Those of a scale have the comparison of the constant.
+    return type == ConstanteBareme || hasKnownOperators(suite) ? 0 : int(HorsDesBornes);
 }
 
 // Lets an import write the constants of the payroll plan.
@@ -214,6 +215,8 @@ int verifyConstante(FicheLue& ligne)
         if (const int refus = verifyRubriqueCitee(constante))
             return refus;
     }
+    if (!hasKnownOperators(constante))
+        return HorsDesBornes;
     constexpr int longueurAvecSuites = 8;
     const bool rows =
         type == ConstanteBareme || (type == ConstanteTest && constante.CT_Operande2 != 0);

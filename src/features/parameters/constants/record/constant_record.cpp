@@ -267,6 +267,10 @@ bool FicheConstante::complete()
         return refuse(programText(u"CSTCOD"));
     if (creating() && readConstante(fiche.CT_Code.text()))
         return refuse(Message::CodeUtilise);
+    const auto second = Comparaison(detail_.condition.comparaison);
+    if (!hasKnownOperators(fiche) || (fiche.CT_TypeCst == ConstanteTest &&
+                                      fiche.CT_Operande2 != 0 && symbolOf(second).isEmpty()))
+        return refuse(programText(u"CSTCMP"));
 
     F_CST saved = fiche;
     switch (fiche.CT_TypeCst) {
