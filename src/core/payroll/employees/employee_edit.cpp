@@ -152,8 +152,9 @@ void SaisieSalarie::changeTypeDeSalaire(Byte type)
     if (cumulDuSalaire(ancienne.FP_Salaire_.Type) != cumul)
         return;
     // A raise of this month is in none of his histories.
-    *paie = cumul == Cumul::SalaireMensuel ? fiche.FP_InfosDADSU_.SalaireMoyen
-                                           : *anciennes.operande(cumul);
+    const Operand& gardee = fiche.FP_InfosDADSU_.SalaireMoyen;
+    const bool isKept = cumul == Cumul::SalaireMensuel && (gardee.isCode() || gardee.value() != 0);
+    *paie = isKept ? gardee : *anciennes.operande(cumul);
     paie->flags |= Operand::Entered;
 }
 
