@@ -193,7 +193,8 @@ TEST_F(MainCommands, ACompanyWideOneWaitsForAnotherWorkstationAndNamesItsUser)
     run(CommandeRacine::MotDePasse);
     ASSERT_EQ(user.screenNumber(), EcranAttente);
     EXPECT_EQ(user.text("Nom"), "Marie Dupont");
-    EXPECT_THAT(user.text("Activité"), Says("fermer la société"));
+    // Until then it is starting.
+    EXPECT_TRUE(user.waitFor([&] { return user.text("Activité").contains("fermer la société"); }));
 
     other.kill();
     other.waitForFinished();
