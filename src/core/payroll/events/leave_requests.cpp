@@ -68,17 +68,15 @@ int counterCumul(DonneesDePaie& donnees, const F_GHR& nature)
 
 double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
     double days = 0;
     for (const FWF_CONGE& demande :
          demandesDeConge(requestsOf(contexte), contexte.salarie->SA_Matricule, false, DateSansFin))
         days += demande.NE_Code == nature.NE_Code ? demande.CON_NombreCorrige.get() : 0;
 
     const int cumul = counterCumul(*contexte.donnees, nature);
-    const DayNumber recorded = fiche.FP_GHR_DateDerEnreg;
-    for (const F_GHRSAL& e : evenementsValides(
-             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-             recorded != 0 ? addDays(recorded, 1) : fiche.FP_Societe_.DateDEmbauche.get())) {
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premierJourOuvert(&nature, *contexte.fiche))) {
         if (e.NE_CodeNature != nature.NE_Code || !isValued(e) || isCancelled(e))
             continue;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, e))
