@@ -100,7 +100,8 @@ private:
         onValidate(fiche.GT_ModeleHebdoDefaut, [this](FieldCall& call) {
             const Answer answer = saisieGroupe(call, TypeFiche::ModeleHebdomadaire);
             if (answer == Answer::YesRedisplay)
-                semaines_->changeModeleParDefaut(int(call.value.integer()));
+                semaines_->changeModeleParDefaut(int(call.value.integer()),
+                                                 !creating() && desMoisSontPayes());
             return answer;
         });
         onValidate(fiche.GT_ParametreHS, [](FieldCall& call) {

@@ -2,7 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/input_masks.h"
@@ -151,6 +153,12 @@ void annoncePlanningsGeneres()
 {
     if (quelquUnADesJoursGeneres())
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSGEN"));
+}
+
+bool desMoisSontPayes()
+{
+    return anyRecord<F_RENSSAL>(
+        [](const F_RENSSAL& fiche) { return fiche.FP_Salaire_.DateDeCloture != 0; });
 }
 
 Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee)

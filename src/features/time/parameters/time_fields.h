@@ -49,6 +49,8 @@ QString intituleRubrique(int code);
 
 // After a change to what plannings are generated from.
 void annoncePlanningsGeneres();
+// Whether there is a past that another planning or other hours would change.
+bool desMoisSontPayes();
 
 // A date that pushes or is refused by the other end of its period. Neither may be empty.
 Answer saisieDebut(FieldCall& call, Day& fin, PushedEnd& poussee);

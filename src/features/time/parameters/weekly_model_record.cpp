@@ -77,6 +77,13 @@ private:
         return heures;
     }
 
+    // The weeks of the past follow the model too, and their absences may still be to pay.
+    bool complete() override
+    {
+        return creating() || heuresDeLaSemaine() == heuresAvant_ || !desMoisSontPayes() ||
+               MAIN_AfficheBoite(Boite::Question, programText(u"TPSPAS")) == Reponse::Oui;
+    }
+
     void newRecord() override
     {
         FicheDeGroupe::newRecord();

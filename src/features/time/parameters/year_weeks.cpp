@@ -140,12 +140,19 @@ void SemainesDeLAnnee::load(const PlanningAnnuel& planning, bool copie)
     }
 }
 
-void SemainesDeLAnnee::changeModeleParDefaut(int modele)
+void SemainesDeLAnnee::changeModeleParDefaut(int modele, bool gardeLePasse)
 {
     planning_.modeleHebdomadaire = modele;
     const double heures = heuresDuModele(modele);
-    for (SemaineCalendrier& semaine : semaines_) {
-        if (!semaine.saisie) {
+    const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (int rang = 0; rang < int(semaines_.size()); ++rang) {
+        SemaineCalendrier& semaine = semaines_[rang];
+        if (semaine.saisie)
+            continue;
+        if (gardeLePasse && isBefore(semaine.fin, debutMois)) {
+            semaine.saisie = true;
+            changed_.insert(rang);
+        } else {
             semaine.modele = modele;
             semaine.heures = heures;
         }

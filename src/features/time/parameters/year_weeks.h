@@ -16,8 +16,8 @@ public:
 
     // With `copie`, the weeks that are stored count as changed, since they go to another planning.
     void load(const PlanningAnnuel& planning, bool copie = false);
-    // The weeks that nobody chose follow it.
-    void changeModeleParDefaut(int modele);
+    // The weeks that nobody chose follow it: all of them, or those to come.
+    void changeModeleParDefaut(int modele, bool gardeLePasse);
 
     bool modifiees() const { return !changed_.empty(); }
     // Stores the changed weeks for that planning, in the caller's transaction.
