@@ -6,6 +6,7 @@
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/parameters/constant_usage.h"
 #include "core/payroll/parameters/cumul_sets.h"
 #include "core/platform/switches.h"
 #include "features/company/registration.h"
@@ -290,6 +291,10 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
         ligne.MDF_CodeMontant = "REPAS";
         BSEL_D_AjouteCumulEnsemble(ligne.MDF_EnsConstantesPlus.Ensembles, cumul.CT_Operande1);
     });
+    PayrollCompany::create<F_ACUMULERGHR>([&](F_ACUMULERGHR& cible) {
+        cible.ACG_Nature = "PANI";
+        cible.ACG_Constante = cumul.CT_Operande1;
+    });
     setParameters([&](F_PAI& paie) {
         BSEL_D_AjouteCumulEnsemble(paie.PP_DefHeuresSup.Ensembles, cumul.CT_Operande1);
     });
@@ -300,11 +305,12 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
     dismiss(118);
     user.command("Protégée (!)");
     user.command("Supprimer");
-    EXPECT_THAT(user.boxText(), Says("(montant REPAS, Paramètres de paie)"));
+    EXPECT_THAT(user.boxText(), Says("(nature PANI, montant REPAS, Paramètres de paie)"));
     user.click("Supprimer");
     EXPECT_FALSE(stored().contains("PANIERS"));
     EXPECT_EQ(BSEL_D_NumeroCumulLibre(), cumul.CT_Operande1);
     EXPECT_THAT(ensemblesAvecCumul(cumul.CT_Operande1), ::testing::IsEmpty());
+    EXPECT_THAT(naturesQuiCitent(cumul), ::testing::IsEmpty());
 
     // Those of the plan are protected from the start.
     user.selectRow("NET_PAYER");
