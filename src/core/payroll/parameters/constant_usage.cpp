@@ -107,11 +107,13 @@ QStringList salariesQuiCitent(const F_CST& constante)
     collect(numeros, &F_CUMSAL::SA_No_Salarie, code);
     collect(numeros, &F_CUM2SAL::SA_NumeroSal, code);
     collect(numeros, &F_CUMPARTSAL::SA_No_Salarie, code);
-    for (const F_CUMSAL& cumul : records(openFile<F_CUMSAL>(), 1)) {
-        const Operand& valeur = cumul.VB_.ElementCum;
-        if (constante.CT_TypeCst == ConstanteCumul && cumul.VB_Numero == constante.CT_Operande1 &&
-            valeur.isEntered() && (valeur.isCode() || valeur.value() != 0))
-            numeros.insert(cumul.SA_No_Salarie);
+    if (constante.CT_TypeCst == ConstanteCumul) {
+        for (const F_CUMSAL& cumul : records(openFile<F_CUMSAL>(), 1)) {
+            const Operand& valeur = cumul.VB_.ElementCum;
+            if (cumul.VB_Numero == constante.CT_Operande1 && valeur.isEntered() &&
+                (valeur.isCode() || valeur.value() != 0))
+                numeros.insert(cumul.SA_No_Salarie);
+        }
     }
 
     QStringList matricules;
