@@ -179,15 +179,17 @@ void onTime(const QString& matricule, const TravailDeTemps& work)
     lot.commit();
 }
 
-void isAbsent(const QString& matricule, const char* nature, Periode jours, double nombre)
+void isAbsent(const QString& matricule, const char* nature, Periode jours,
+              std::optional<double> nombre)
 {
     onTime(matricule, [=](ContexteEvaluation& contexte) {
         F_GHRSAL evenement;
         evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-        evenement.NE_CodeNature = nature;
+        giveNatureTo(evenement, *contexte.donnees->nature(nature));
         evenement.EV_PeriodeDebut = jours.debut;
         evenement.EV_PeriodeFin = evenement.EV_DateValidite = jours.fin;
-        evenement.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
+        if (nombre)
+            evenement.CT_Nombre = Operand::ofValue(*nombre, Operand::Entered);
         return createEvenementSaisi(contexte, evenement, false);
     });
 }

@@ -54,7 +54,9 @@ void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSal
 void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
 void onTime(const QString& matricule, const TravailDeTemps& work);
-void isAbsent(const QString& matricule, const char* nature, Periode jours, double nombre);
+// By default for as much as its nature says.
+void isAbsent(const QString& matricule, const char* nature, Periode jours,
+              std::optional<double> nombre);
 template <DictionaryRecord R>
 void editRecord(const std::function<bool(const R&)>& isIt, const std::function<void(R&)>& change)
 {

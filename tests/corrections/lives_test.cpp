@@ -156,6 +156,19 @@ Geste illFor(Periode jours, double heures)
     return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, heures); };
 }
 
+// For the hours that his planning gives those days.
+Geste illAsPlanned(Periode jours)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, std::nullopt); };
+}
+
+constexpr const char* shortWeeks = "0001";
+
+Geste followsAnotherPlanning(const char* code)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = code; });
+}
+
 Geste onLeave(Periode jours)
 {
     return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, 6); };
@@ -450,6 +463,11 @@ const std::vector<Vie>& lives()
           {7, illFor({day(6, 7), day(10, 7)}, 35)},
           {7, paidAlone({day(1, 7), day(20, 7)})},
           {7, illFor({day(6, 7), day(10, 7)}, -35)}}},
+        {"a stoppage learnt late, and another planning since or not",
+         {{1, hired(day(1, 1), 5, 5000)}, {7, illAsPlanned({day(22, 6), day(30, 6)})}},
+         {{1, hired(day(1, 1), 5, 5000)},
+          {7, followsAnotherPlanning(shortWeeks)},
+          {7, illAsPlanned({day(22, 6), day(30, 6)})}}},
         {"a departure at the end of a month, on time or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(30, 4))}},
          {{1, hired(day(1, 1))},

@@ -187,8 +187,11 @@ TEST_F(EventRecords, OnlyTheWeeksThatDifferAreStoredAndAnEmployeeInheritsThem)
     EXPECT_EQ(all<F_GHRCAL>().size(), 1u);
 
     setParameters([](F_PAI& parametres) { parametres.PP_MoisEnCours = 2; });
-    ASSERT_TRUE(GHR_CreeCalendrierSalarie(calendriers, 7, 0, modele.code));
-    EXPECT_EQ(all<F_GHRCAL>().size(), 1u + 4);
+    fiche.SA_No_Salarie = 7;
+    fiche.FP_GHR_CodePAM = modele.code;
+    fiche.FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
+    ASSERT_TRUE(GHR_CreeCalendrierSalarie(fiche));
+    EXPECT_EQ(all<F_GHRCAL>().size(), 1u + 5); // the last stops with January
     const PlanningAnnuel salarie{TypeCalendrier::PlanningSalarie, 0, "", 7};
     EXPECT_EQ(GHR_ConstruitCalendrierAnnuel(calendriers, salarie)[1].heures, 28);
 }

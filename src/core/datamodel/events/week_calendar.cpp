@@ -1,9 +1,11 @@
 // Builds and stores the weeks of a yearly planning.
 #include "core/datamodel/events/week_calendar.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -85,9 +87,22 @@ bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
     return written(SCREER(calendriers));
 }
 
+// What was kept of its first days, when a change of planning came within the week.
+bool deleteStartOfWeek(const File<F_GHRCAL>& calendriers, int type, int key,
+                       const SemaineCalendrier& semaine)
+{
+    PrepareCleCalendrier(calendriers, type, key, semaine.debut, 0);
+    const bool kept = hasRecord(SCHERCHER(calendriers, 1)) &&
+                      calendriers->CL_TypeCalendrier == type && calendriers->SA_No_Salarie == key &&
+                      calendriers->CL_NoCritere == 0 && calendriers->CL_PeriodeFin < semaine.fin;
+    return !kept || written(SDETRUIRE(calendriers));
+}
+
 bool storeWeek(const File<F_GHRCAL>& calendriers, int type, int key,
                const SemaineCalendrier& semaine)
 {
+    if (!deleteStartOfWeek(calendriers, type, key, semaine))
+        return false;
     if (!findWeek(calendriers, type, key, semaine.fin))
         return !semaine.saisie || createWeek(calendriers, type, key, semaine);
     if (!semaine.saisie)
@@ -146,19 +161,33 @@ bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningA
     return transaction.commit();
 }
 
-bool GHR_CreeCalendrierSalarie(const File<F_GHRCAL>& calendriers, int salarie,
-                               int modeleHebdomadaire, const QString& codePlanning)
+int modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code)
 {
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, code);
+    return found(SCHERCHER(plannings, 1)) ? plannings->GT_ModeleHebdoDefaut : 0;
+}
+
+bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
+{
+    if (ancienne.FP_Salaire_.DateDeCloture == 0)
+        return true; // what he is given counts from his hire
     constexpr int type = TypeCalendrier::PlanningSalarie;
+    const int salarie = ancienne.SA_No_Salarie;
+    const QString code = ancienne.FP_GHR_CodePAM;
     const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {type, modeleHebdomadaire, codePlanning, salarie});
+    const auto calendriers = openFile<F_GHRCAL>();
+    const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
+        calendriers, {type, modeleDuPlanning(openFile<F_GHRTAB>(), code), code, salarie});
 
     Transaction transaction(calendriers);
-    for (SemaineCalendrier& semaine : semaines) {
-        if (!isBefore(semaine.fin, debutMois))
+    for (SemaineCalendrier semaine : semaines) {
+        if (!isBefore(semaine.debut, debutMois))
             break;
+        if (findWeek(calendriers, type, salarie, semaine.fin))
+            continue;
         semaine.saisie = true; // the hours of a day look at no other
+        // The month may start within a week.
+        semaine.fin = std::min(semaine.fin, addDays(debutMois, -1));
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
             !createWeek(calendriers, type, salarie, semaine))
             return false;

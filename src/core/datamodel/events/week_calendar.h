@@ -4,8 +4,11 @@
 
 #include "core/database/record_file.h"
 #include "core/datamodel/records/F_GHRCAL.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 
 namespace ravo {
+
+struct F_RENSSAL;
 
 // CL_TypeCalendrier
 namespace TypeCalendrier {
@@ -55,10 +58,12 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
                                             const PlanningAnnuel& planning,
                                             std::span<const SemaineCalendrier> semaines);
 
-// Stores as the employee's own the weeks that ended before the current pay month, so that a change
-// of planning leaves his past as it was.
-[[nodiscard]] bool GHR_CreeCalendrierSalarie(const File<F_GHRCAL>& calendriers, int salarie,
-                                             int modeleHebdomadaire, const QString& codePlanning);
+// That of the weeks for which the planning has no other; 0 for whoever follows none.
+int modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
+
+// Call it with the former record when an employee is given another planning: it stores as his own
+// the days before the current pay month, which stay as they were.
+[[nodiscard]] bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne);
 
 // The Monday-to-Sunday weeks that the payroll year, `decalage` years from now, touches.
 int GHR_NombreDeSemaines(int decalage = 0);

@@ -6,6 +6,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/links/contact_copies.h"
@@ -353,6 +354,8 @@ bool SaisieSalarie::writeChangement()
     if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
         return false;
     if (!situation_->save(fiche))
+        return false;
+    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !GHR_CreeCalendrierSalarie(lue))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();

@@ -126,7 +126,7 @@ int modeleDuJour(ContexteEvaluation& contexte, const TableJours& jours, DayNumbe
     if (!modele)
         modele =
             enteredWeekModel(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
-    if (!modele)
+    if (!modele && !fiche.FP_GHR_CodePAM.isBlank())
         modele = enteredWeekModel(contexte, TypeCalendrier::PlanningModele,
                                   fiche.FP_GHR_CodePAM.text().toInt(), jour);
     return modele ? *modele : modeleParDefaut(contexte);
@@ -283,9 +283,7 @@ TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Period
 
 int modeleParDefaut(ContexteEvaluation& contexte)
 {
-    const auto plannings = contexte.donnees->file<F_GHRTAB>();
-    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, contexte.fiche->FP_GHR_CodePAM);
-    return found(SCHERCHER(plannings, 1)) ? plannings->GT_ModeleHebdoDefaut : 0;
+    return modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), contexte.fiche->FP_GHR_CodePAM);
 }
 
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)

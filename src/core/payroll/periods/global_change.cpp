@@ -6,7 +6,6 @@
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
-#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
@@ -33,7 +32,6 @@ namespace {
 using namespace Modification;
 
 constexpr int yesNoTable = 124;
-constexpr int planningModels = 6; // GT_TypeAffectation
 constexpr int labelContracts = 76;
 constexpr Byte reasonGlobalChange = 1; // ACP_Motif
 
@@ -246,7 +244,7 @@ void ModificationGlobale::apply(int element)
         return regleDeDate(fiche_, fiche_.FP_Contrat_.DateDebutt)
             .putDebut(DayNumber(value.integer()));
     case Planning:
-        followPlanning();
+        failed_ |= !options_.simulation && !GHR_CreeCalendrierSalarie(fiche_);
         break;
     case ExerciceDuTravail:
         return changeExerciceDuTravail(fiche_, Byte(value.integer()));
@@ -330,17 +328,6 @@ void ModificationGlobale::enter(DayNumber date)
 {
     if (demande_.recalculerAnciennete && date != fiche_.FP_Etab_.DateDEntree)
         fiche_.FP_Conges_.AncienneteEtab = float(ancienneteEnMois(date));
-}
-
-void ModificationGlobale::followPlanning()
-{
-    // His past weeks stay those of the planning that he followed then.
-    const QString code = fiche_.FP_GHR_CodePAM;
-    const auto plannings = donnees_->file<F_GHRTAB>();
-    PrepareCleTableEvenement(*plannings, planningModels, code);
-    if (!options_.simulation && found(SCHERCHER(plannings, 1)))
-        failed_ |= !GHR_CreeCalendrierSalarie(donnees_->file<F_GHRCAL>(), fiche_.SA_No_Salarie,
-                                              plannings->GT_ModeleHebdoDefaut, code);
 }
 
 // An employee holds a contract once at most, so both ways of adding it come to the same.

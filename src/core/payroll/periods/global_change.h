@@ -118,7 +118,6 @@ private:
     void leave(DayNumber date);
     void moveTo(const F_ETA& etablissement);
     void enter(DayNumber date);
-    void followPlanning();
     SalarieModifie::Ligne changeProvidentContract();
     bool recordEndOf(const F_PREVOYANCESALARIE& contrat);
     QString textOf(int element, F_RENSSAL fiche);

@@ -97,17 +97,13 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
 
     handleMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
-        const ShortString<4> ancien = fiche.FP_GHR_CodePAM.text();
-        if (ancien == code)
+        if (fiche.FP_GHR_CodePAM == code)
             return true;
-        // His past weeks stay those of the planning that he followed then.
-        const auto modele = readTableTemps(TableTemps::Plannings, ancien);
+        const bool kept = GHR_CreeCalendrierSalarie(fiche);
         fiche.FP_GHR_CodePAM = code;
         if (hasJoursGeneres(fiche.SA_No_Salarie))
             contexte.report(programText(u"SALPLA"));
-        return !modele ||
-               GHR_CreeCalendrierSalarie(contexte.donnees->file<F_GHRCAL>(), fiche.SA_No_Salarie,
-                                         modele->GT_ModeleHebdoDefaut, ancien);
+        return kept;
     });
 }
 

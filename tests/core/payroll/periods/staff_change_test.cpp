@@ -395,10 +395,12 @@ TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
     }
 }
 
-TEST_F(StaffChanges, AnotherPlanningLeavesHisPastWeeksAsTheyWere)
+// Until a month is paid, another planning puts the first one right.
+TEST_F(StaffChanges, AnotherPlanningLeavesHisPaidDaysAsTheyWere)
 {
-    runMonths(1);
-    for (const int modele : {2, 3}) {
+    for (const int modele : {2, 3, 4, 5}) {
+        if (modele == 4)
+            runMonths(1);
         const QString code = QString("000%1").arg(modele);
         create<F_GHRTAB>([&](F_GHRTAB& planning) {
             PrepareCleTableEvenement(planning, TableTemps::Plannings, code);
@@ -408,8 +410,9 @@ TEST_F(StaffChanges, AnotherPlanningLeavesHisPastWeeksAsTheyWere)
         modify({Modification::Planning});
     }
     ContexteEvaluation evaluation(owner());
-    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(14, 1, 2026)), 2);
-    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(11, 2, 2026)), 3);
+    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(14, 1, 2026)), 3);
+    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(31, 1, 2026)), 3); // a Saturday
+    EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(1, 2, 2026)), 5);
 }
 
 } // namespace
