@@ -6,6 +6,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_DAS.h"
@@ -23,7 +24,9 @@
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/das/rules/crc_preparation.h"
 #include "features/das/rules/das_preparation.h"
-#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 #include "support/core/recorded_interaction.h"
 #include "support/payroll/mark_printed.h"
@@ -245,6 +248,54 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         }
     }
 }
+// Its quarter and its year follow a month that is changed by hand, or ask to be computed again.
+TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItsMonthsAreChangedByHand)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const auto withoutALine = [](F_DUCS1 entete) {
+        std::vector<F_DUCS2> lignes = lignesDUCS(entete);
+        lignes.pop_back();
+        setMontantAPayer(entete, DUCS_E_SommeLignes(lignes));
+        return writeDUCS(entete, lignes, effectifsDUCS(entete));
+    };
+    const std::pair<const char*, std::function<bool(const F_DUCS1&)>> changes[] = {
+        {"a line less", withoutALine}, {"deleted", deleteDUCS}};
+    const Way longer[] = {
+        {"its quarter", {quarter(1)}}, {"both", {quarter(1), year()}}, {"its year", {year()}}};
+    for (const Way& way : longer) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        months(1, 2)(GetParam());
+        for (const Step& step : way.steps)
+            step(GetParam());
+        const double paid = toPay();
+        // The settlement of a year holds the lines of its months too.
+        const bool follows =
+            &way != std::prev(std::end(longer)) || !demandeRegularisation(GetParam());
+        for (const auto& [name, change] : changes) {
+            SCOPED_TRACE(name);
+            bool followed = true;
+            for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+                if (genreDeDeclaration(entete) != GenreDUCS::Mois)
+                    continue;
+                DeclarationsPlusLongues longues(entete);
+                ASSERT_TRUE(change(entete) && longues.suivent());
+                followed &= longues.aRecalculer.empty();
+            }
+            EXPECT_EQ(followed, follows);
+            if (follows) {
+                EXPECT_NEAR(toPay(), paid, 0.01);
+            }
+        }
+        for (const Step& step : way.steps)
+            step(GetParam());
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), paid, roundings);
+    }
+}
+
 // Its payslips go, and what was declared of them stays, whatever is computed again.
 TEST_P(YearOfAFund, OutlivesItsPayslips)
 {
@@ -266,6 +317,26 @@ TEST_P(YearOfAFund, OutlivesItsPayslips)
 }
 
 INSTANTIATE_TEST_SUITE_P(Periodicity, YearOfAFund, ::testing::Range(0, 7));
+
+TEST(RecapitulationOfAYear, FollowsTheDeclarationsThatAreDeletedByHand)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    for (const int periodicite :
+         {PeriodiciteDUCS::MoisEtRecapitulatif, PeriodiciteDUCS::TrimestreEtRecapitulatif}) {
+        const Transaction undone;
+        declareBy(periodicite);
+        usual()(periodicite);
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+            if (PeriodeDUCS(entete).fin > periodOfMonths(1, 2026, 3).fin)
+                continue;
+            DeclarationsPlusLongues longues(entete);
+            ASSERT_TRUE(deleteDUCS(entete) && longues.suivent());
+        }
+        constexpr double roundings = 5;
+        EXPECT_NEAR(summedUp(), owed(periodOfMonths(4, 2026, 9)), roundings);
+    }
+}
 
 // The company has paid since August. July was declared elsewhere, but not the quarter that it is
 // in.

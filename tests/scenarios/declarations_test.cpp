@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/platform/paths.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/database/read_faults.h"
@@ -53,6 +54,12 @@ protected:
 
 TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
 {
+    const auto caisses = openFile<F_KES>();
+    PoseCleNumero(*caisses, 2);
+    ASSERT_TRUE(found(SCHERCHER(caisses, 1)));
+    caisses->KE_DUCS_.SousTitre1 = "Retraite complémentaire";
+    caisses->KE_DUCS_.SousTitre2 = "région des Pays de la Loire";
+    ASSERT_TRUE(written(SMODIFIER(caisses)));
     compute("Papier");
     EXPECT_THAT(pdf.text(), Says("Fin du calcul"));
     EXPECT_THAT(user.rows(), AllOf(SizeIs(8), Each(Says("Janvier 2026"))));
@@ -77,9 +84,10 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     user.click("Continuer");
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     const QString forms = pdf.text();
-    EXPECT_THAT(forms, AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
-                             Says("520,00"), Says("le 15/02/2026, compte 99901"),
-                             Says("99912345800013 9 2611")));
+    EXPECT_THAT(forms,
+                AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
+                      Says("Retraite complémentaire région des Pays de la Loire"), Says("520,00"),
+                      Says("le 15/02/2026, compte 99901"), Says("99912345800013 9 2611")));
     EXPECT_EQ(pdf.pages().size(), 8);
 }
 

@@ -186,6 +186,8 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
     user.fill("Purger jusqu'au", "28/02/2026");
     user.click("Purger");
+    // Nobody could pay them any more.
+    EXPECT_THAT(user.boxText(), Says("février 2026 : aucun paiement noté"));
     EXPECT_THAT(run("Oui"), Says("terminée"));
     // Only the provisional history of events is left, for the next calculation to replace.
     for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1))

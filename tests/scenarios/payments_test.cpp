@@ -383,6 +383,9 @@ TEST_F(Payments, WhatAClosedMonthLeavesToPayIsNamedUntilItIsPaid)
     calculateFebruary(); // which is now March
     user.command("Virements");
     EXPECT_THAT(pay("03"), namesThem);
+    EXPECT_THAT(netsAvantPurge(JourDepuisDate(28, 2, 2026), 0).join('\n'),
+                AllOf(Says("février 2026, 0001 AUBRY : payé 0,00 €"), Says("0009 GUÉRIN"),
+                      Not(Says("BENALI")), Says("janvier 2026 : aucun paiement noté")));
 
     user.command("Virements");
     user.click("Payer les bulletins clôturés pendant la période");

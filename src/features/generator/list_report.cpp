@@ -8,6 +8,7 @@
 #include "core/payroll/letters/employee_entities.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -52,6 +53,14 @@ std::optional<double> totalDe(const ListeGA& liste, std::size_t rang,
             return std::nullopt;
         return somme(std::size_t(citee - liste.colonnes.begin()));
     });
+}
+
+// The mask has an amount for every constant.
+void printAsDate(DescripteurChamp& field)
+{
+    field.TypeChamp = FieldKind::Date;
+    field.FormatS = int(DispositionDate::JJ_MM_AAAA);
+    field.LG = std::max(field.LG, 10);
 }
 
 } // namespace
@@ -148,11 +157,16 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
     onField(champCalculeGA, [this](FieldCall& call) {
         const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
         const bool employee = !colonnes.empty() && colonnes.front().isSalarie();
+        const auto show = [&](const Valeur& valeur) {
+            if (valeur.lue.estUneDate)
+                printAsDate(call.field);
+            return yesIf(!valeur.vide);
+        };
         if (call.field.NomDonnee.startsWith(u'h'))
-            return yesIf(!valeurDuCadre_.vide);
+            return show(valeurDuCadre_);
         if (etat == Etat::TotauxGroupe)
             return yesIf(rang >= valeurs_.size() || totalDuGroupe(rang));
-        return yesIf(rang < valeurs_.size() ? !valeurs_[rang].vide : !employee);
+        return rang < valeurs_.size() ? show(valeurs_[rang]) : yesIf(!employee);
     });
     onField(champTravail, [this](FieldCall&) {
         sommes_.clear();
@@ -287,6 +301,7 @@ void TObjetEditionGASimple::PrepareSelection()
     totalisees_.clear();
     comptes_.clear();
     communes_.clear();
+    datees_.clear();
     cumuls_.clear();
     manquants_.reset();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
@@ -437,14 +452,11 @@ std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA&
 TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne,
                                                               std::span<const ColonneGA> citables)
 {
-    Valeur valeur;
     if (colonne.champ) {
         const std::optional<ValeurGA> about = valeurDeLEdition(colonne);
-        valeur.lue = about ? *about : valeurDuChamp(*colonne.champ, colonne.options);
-        valeur.jour = DayNumber(valeur.lue.nombre);
-        valeur.vide = valeur.lue.inconnue;
-        return valeur;
+        return Valeur::de(about ? *about : valeurDuChamp(*colonne.champ, colonne.options));
     }
+    Valeur valeur;
     const auto terme = [&](const QString& texte) -> std::optional<double> {
         if (texte.startsWith(u'&')) {
             OptionsGA options;
@@ -541,12 +553,14 @@ void TObjetEditionGASimple::readValeurs()
             const auto total = totalDe(*liste_, valeurs_.size(), [&](std::size_t autre) {
                 return sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(int(autre) + 1)));
             });
-            valeur.vide = !total;
+            valeur.vide = !total || datees_.contains(chaque.numero);
             valeur.lue.nombre = total.value_or(0);
         } else if (chaque.champ && nameFiche(*chaque.champ))
             valeur = valeurDe(chaque);
         valeurs_.push_back(valeur);
-        if (!chaque.total)
+        if (valeur.lue.estUneDate)
+            datees_.insert(chaque.numero);
+        if (!chaque.total || valeur.lue.estUneDate)
             continue;
         // A total has no line of an employee to tell it by.
         const bool differs =
@@ -581,6 +595,7 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
             colonne.champ ? TypeValeurGA(colonne.champ->CR_Type) : TypeValeurGA::Double;
         const int choice = int(lue.nombre) + 1;
         textes.push_back(vide                         ? QString()
+                         : lue.estUneDate             ? FormateDate(jour)
                          : colonne.isMontant()        ? formatAmount(lue.nombre, colonne.decimales)
                          : colonne.isNombre()         ? QString::number(lue.nombre)
                          : type == TypeValeurGA::Date ? FormateDate(jour)
@@ -594,6 +609,8 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
 
 std::optional<double> TObjetEditionGASimple::totalDuGroupe(std::size_t rang) const
 {
+    if (datees_.contains(liste_->colonnes[rang].numero))
+        return std::nullopt;
     return totalDe(*liste_, rang, [this](std::size_t autre) {
         return autre < sommes_.size() ? sansBruit(sommes_[autre]) : 0;
     });
@@ -716,8 +733,18 @@ QString TObjetEditionGASimple::entete() const
                                               : programText(u"GATOT").arg(name);
 }
 
+ValeurImprimeeGA ValeurImprimeeGA::de(const ValeurGA& lue)
+{
+    return {.lue = lue,
+            .jour = lue.estUneDate ? ConvertitNombreEnDate(lue.nombre).value_or(0)
+                                   : DayNumber(lue.nombre),
+            .vide = lue.inconnue};
+}
+
 ValueRef ValeurImprimeeGA::reference(const ColonneGA& colonne)
 {
+    if (lue.estUneDate)
+        return jour;
     if (colonne.isNombre())
         return lue.nombre;
     switch (TypeValeurGA(colonne.champ->CR_Type)) {

@@ -33,6 +33,9 @@ struct FicheGA {
 
 // A value as the mask reads it.
 struct ValeurImprimeeGA {
+    // Of a field.
+    static ValeurImprimeeGA de(const ValeurGA& lue);
+
     ValeurGA lue;
     Day jour; // of a date
     bool vide = false;
@@ -144,6 +147,7 @@ private:
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
     std::vector<std::pair<QStringList, int>> comptes_;  // who has lines, with the codes of his row
     std::set<int> communes_;        // columns that show the same on all the lines of an employee
+    std::set<int> datees_;          // those of a constant that is a date, which has no total
     std::map<QString, int> cumuls_; // by constant
     double montant_ = 0;
     std::vector<LigneDeTableau> tableau_;

@@ -53,6 +53,13 @@ QString install(const QString& source)
     return name;
 }
 
+// Of its field of that rank, from 1.
+void changeType(ImpressionModele& print, int rang, const char* type)
+{
+    print.masque.replace(GA_ChampDuMasque(print.champs.colonnes[rang - 1], rang).chopped(1),
+                         QString("{c%1 %2").arg(rang).arg(type));
+}
+
 } // namespace
 
 void TObjetEditionGAModele::CreeEnvironnement()
@@ -128,8 +135,7 @@ void printSpecimenGA(const FETATS& etat)
     }
     for (const ColonneGA& champ : print->champs.colonnes) {
         values << QString(champ.largeur, u'X');
-        print->masque.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
-                              QString("{c%1 text").arg(values.size()));
+        changeType(*print, int(values.size()), "text");
     }
     const auto value = [&](const DescripteurChamp& champ) {
         if (const ValueRef text = tableau.resolve(champ.NomDonnee))
@@ -161,11 +167,9 @@ std::vector<ValeurImprimeeGA> valuesOf(const ListeGA& champs, const F_SAL& salar
     for (const ColonneGA& colonne : champs.colonnes) {
         ValeurImprimeeGA& value = values.emplace_back();
         if (colonne.champ)
-            value.lue = read(colonne);
+            value = ValeurImprimeeGA::de(read(colonne));
         else
             value.lue.nombre = compute(colonne.calcul, term).value_or(0);
-        value.jour = DayNumber(value.lue.nombre);
-        value.vide = value.lue.inconnue;
     }
     return values;
 }
@@ -176,12 +180,18 @@ bool writeBulletinDessine(const F_SAL& salarie, const QString& formulaire, const
 {
     const std::optional<FETATS> etat = etatNomme(formulaire);
     auto print = etat ? impressionDeFormulaire(etat->ET_Nom) : std::nullopt;
-    if (print) // filled in when the pages are drawn, as on the other payslips
-        print->masque.prepend("  text 110 4 90 8 bold size=14 color=#B3261E right | $MENTION$\n");
-    const QString masque = print ? install(maskOf(*etat, *print)) : QString();
+    if (!print)
+        return false;
+    // Filled in when the pages are drawn, as on the other payslips.
+    print->masque.prepend("  text 110 4 90 8 bold size=14 color=#B3261E right | $MENTION$\n");
+    std::vector<ValeurImprimeeGA> values = valuesOf(print->champs, salarie);
+    for (std::size_t rang = 0; rang < values.size(); ++rang) {
+        if (values[rang].lue.estUneDate)
+            changeType(*print, int(rang) + 1, "date");
+    }
+    const QString masque = install(maskOf(*etat, *print));
     if (masque.isEmpty())
         return false;
-    std::vector<ValeurImprimeeGA> values = valuesOf(print->champs, salarie);
     const auto value = [&](const DescripteurChamp& champ) {
         const auto rang = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
         return rang < values.size() ? values[rang].reference(print->champs.colonnes[rang])

@@ -50,7 +50,7 @@ public:
         bind("competence", competence_);
         onValidate(fiche.SO_DateDemande, [this](FieldCall& call) {
             F_SOUHAITHISTOSTATUTS& premier = statuts_.premiere();
-            if (creating() && premier.SHS_DateAffectation == fiche.SO_DateDemande)
+            if (premier.SHS_DateAffectation == fiche.SO_DateDemande)
                 premier.SHS_DateAffectation = DayNumber(call.value.integer());
             return Answer::YesRedisplay;
         });

@@ -83,6 +83,12 @@ public:
         frame_.announce();
     }
 
+    void stayInside()
+    {
+        if (!isMaximized() && !isMinimized())
+            setGeometry(keptInside(geometry()));
+    }
+
     void withdraw() override
     {
         if (isVisible() && !isMaximized() && !isMinimized()) {
@@ -250,6 +256,9 @@ void TMDIWindow::rearrange(void (QMdiArea::*arrange)())
     const QScopedValueRollback quiet(rearranging_, true);
     QMdiSubWindow* current = workspace_->currentSubWindow();
     (workspace_->*arrange)();
+    // A cascade gives a large window its own size, wherever it starts.
+    for (QMdiSubWindow* each : workspace_->subWindowList())
+        static_cast<Window*>(each)->stayInside();
     workspace_->setActiveSubWindow(current);
 }
 

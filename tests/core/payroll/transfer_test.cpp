@@ -503,7 +503,14 @@ TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
 
 TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
 {
-    const QString path = target("AUTRE.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });
+    // The number that follows theirs still has a value, which a deleted cumul left.
+    const QString path = target("AUTRE.RVB", [this] {
+        addCumul("LEURCUMUL", firstUserCumul);
+        create<F_CUMSAL>([this](F_CUMSAL& left) {
+            left.SA_No_Salarie = all<F_SAL>().at(0).SA_No_Salarie;
+            left.VB_Numero = firstUserCumul + 1;
+        });
+    });
     addCumul("NOTRECUMUL", firstUserCumul);
     addCumul("RESTEICI", firstUserCumul + 1);
     EnsembleCumuls cumuls{};
@@ -534,7 +541,7 @@ TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
     ScopedBases there;
     ASSERT_TRUE(openBases(&there, path));
     EnsembleCumuls renumbered{};
-    BSEL_D_AjouteCumulEnsemble(renumbered, firstUserCumul + 1);
+    BSEL_D_AjouteCumulEnsemble(renumbered, firstUserCumul + 2);
     const auto groupes = openFile<F_GROUPE>(&there);
     PrepareCleGroupe(groupes, "PRIMES");
     ASSERT_TRUE(found(SCHERCHER(groupes, 1)));

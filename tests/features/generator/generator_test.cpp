@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/forms/lists/column_definitions.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/letters/letter_templates.h"
 #include "core/payroll/letters/zip_archive.h"
@@ -360,6 +361,22 @@ TEST_F(Generator, CumulsHaveTheirOwnLines)
     });
     ASSERT_NE(total, rows.rend());
     EXPECT_EQ(cents((*total)[1]), sumOf(paidInJanuary(Cumul::Brut)));
+}
+
+TEST_F(Generator, AConstantThatIsADateIsWrittenAsOneAndHasNoTotal)
+{
+    const auto constantes = files.add<F_CST>();
+    SVIDER(constantes);
+    constantes->CT_Code = "ECHEANCE";
+    constantes->CT_TypeCst = ConstanteDate;
+    constantes->CT_Operande1 = int(FonctionDate::PlusMois);
+    constantes->CT_Constante1 = Operand::ofValue(20260131);
+    constantes->CT_Constante3 = Operand::ofValue(2);
+    ASSERT_TRUE(written(SCREER(constantes)));
+    const Sheet sheet =
+        listOf(LigneGA::Salarie, {column(1, field(31, 3)), cumul(2, "ECHEANCE"), cumul(3, "BRUT")});
+    EXPECT_EQ(sheet.row("CHARPENTIER")[1], "31/03/2026");
+    EXPECT_EQ(sheet.row("Total général")[1], "");
 }
 
 TEST_F(Generator, AChangeOfSituationStartsALine)

@@ -1,9 +1,13 @@
 #include "constant_screens.h"
 #include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
+#include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/parameters/constant_usage.h"
+#include "core/payroll/parameters/cumul_sets.h"
 #include "core/platform/switches.h"
 #include "features/company/registration.h"
 
@@ -282,6 +286,18 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
     ASSERT_TRUE(found(SCHERCHER(groupe, 1)));
     EXPECT_TRUE(BSEL_D_CumulDansEnsemble(groupe->GRP_EnsConstantes.Ensembles, cumul.CT_Operande1));
 
+    // What counts with it is named, and does not count with the next one of its number.
+    PayrollCompany::create<F_MONTANTDEF>([&](F_MONTANTDEF& ligne) {
+        ligne.MDF_CodeMontant = "REPAS";
+        BSEL_D_AjouteCumulEnsemble(ligne.MDF_EnsConstantesPlus.Ensembles, cumul.CT_Operande1);
+    });
+    PayrollCompany::create<F_ACUMULERGHR>([&](F_ACUMULERGHR& cible) {
+        cible.ACG_Nature = "PANI";
+        cible.ACG_Constante = cumul.CT_Operande1;
+    });
+    setParameters([&](F_PAI& paie) {
+        BSEL_D_AjouteCumulEnsemble(paie.PP_DefHeuresSup.Ensembles, cumul.CT_Operande1);
+    });
     setArguments({});
     openList();
     user.selectRow("PANIERS");
@@ -289,8 +305,12 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
     dismiss(118);
     user.command("Protégée (!)");
     user.command("Supprimer");
+    EXPECT_THAT(user.boxText(), Says("(nature PANI, montant REPAS, Paramètres de paie)"));
     user.click("Supprimer");
     EXPECT_FALSE(stored().contains("PANIERS"));
+    EXPECT_EQ(BSEL_D_NumeroCumulLibre(), cumul.CT_Operande1);
+    EXPECT_THAT(ensemblesAvecCumul(cumul.CT_Operande1), ::testing::IsEmpty());
+    EXPECT_THAT(naturesQuiCitent(cumul), ::testing::IsEmpty());
 
     // Those of the plan are protected from the start.
     user.selectRow("NET_PAYER");

@@ -4,6 +4,7 @@
 #include "toolkit/fields/web/browser.h"
 #include "toolkit/fields/web/web_field.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QTextBrowser>
 
@@ -49,6 +50,30 @@ TEST_F(Pages, ShowTheValuesOfTheirAddressAndLendTheirFirstForm)
         {"ville", "Angers"}, {"note", ""}, {"vue", "2"}, {"inconnu", ""}, {"autre", ""}};
     for (const auto& [name, value] : values)
         EXPECT_EQ(page().LitValeurFormulaire(name), value) << name;
+}
+
+TEST_F(Pages, AreFilledInByKeyboardBetweenTheOtherFields)
+{
+    QString before, after, address = ".\\aide\\page.html";
+    bind({before, address, after});
+    open(user, "<Champ n='1'/><Champ TypeChamp='page' n='2'/><Champ n='3'/>");
+    const auto press = [this](Qt::Key key, int times) {
+        QStringList reached;
+        for (; times > 0; --times) {
+            user.press(key);
+            reached << QApplication::focusWidget()->accessibleName();
+        }
+        return reached;
+    };
+    EXPECT_EQ(press(Qt::Key_Tab, 4), QStringList({"ville", "note", "vue", ""}));
+    user.type("3");
+    EXPECT_EQ(press(Qt::Key_Backtab, 2), QStringList({"ville", ""}));
+    user.type("1");
+    press(Qt::Key_Tab, 1);
+    user.type("Nantes");
+    press(Qt::Key_Tab, 3);
+    EXPECT_EQ(page().LitValeurFormulaire("ville"), "Nantes");
+    EXPECT_EQ(before + after, "13");
 }
 
 TEST_F(Pages, AskTheProgramBeforeTheyFollowALink)

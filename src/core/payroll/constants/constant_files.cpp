@@ -7,7 +7,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/event_records.h"
 
 #include <QScopeGuard>
 
@@ -102,12 +102,12 @@ bool BSEL_D_CumulSansConstante(const File<F_CST>& constantes, int numero)
     return !found(SCHERCHER(constantes, 2));
 }
 
-// What a deleted cumul left, on payslips or in their history.
-static bool hasValues(int numero)
+// On payslips, in their history, or from events that a payslip has yet to count.
+static bool hasValues(int numero, const TDescripteurBase* bases)
 {
-    const auto cumuls = openFile<F_CUMSAL>();
-    const auto historique = openFile<F_HCUM>();
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+    const auto cumuls = openFile<F_CUMSAL>(bases);
+    const auto historique = openFile<F_HCUM>(bases);
+    for (const F_SAL& salarie : records(openFile<F_SAL>(bases), 1)) {
         cumuls->SA_No_Salarie = salarie.SA_No_Salarie;
         cumuls->VB_Numero = numero;
         PrepareCleHistoConstante(*historique, salarie.SA_No_Salarie, numero, 0, 0);
@@ -116,14 +116,23 @@ static bool hasValues(int numero)
                                             historique->HU_Constante == numero))
             return true;
     }
+    for (const F_VALEURSGHRSAL& valeur : records(openFile<F_VALEURSGHRSAL>(bases), 1)) {
+        if (valeur.VG_Type == VersCumul && valeur.VG_Constante == numero)
+            return true;
+    }
     return false;
 }
 
-int BSEL_D_NumeroCumulLibre(const File<F_CST>& constantes)
+int BSEL_D_NumeroCumulLibre(const TDescripteurBase* bases, int propose)
 {
+    const auto constantes = openFile<F_CST>(bases);
+    const auto isFree = [&](int numero) {
+        return BSEL_D_CumulSansConstante(constantes, numero) && !hasValues(numero, bases);
+    };
+    if (propose > Cumul::PremierUtilisateur && isSetMember(propose) && isFree(propose))
+        return propose;
     int numero = Cumul::PremierUtilisateur;
-    while (isSetMember(numero) &&
-           (!BSEL_D_CumulSansConstante(constantes, numero) || hasValues(numero)))
+    while (isSetMember(numero) && !isFree(numero))
         ++numero;
     return numero;
 }

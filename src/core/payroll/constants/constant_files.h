@@ -3,14 +3,18 @@
 #pragma once
 
 #include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 
 namespace ravo {
 
-// These two leave the file on its record.
+// Leaves the file on its record.
 bool BSEL_D_CumulSansConstante(const File<F_CST>& constantes, int numero);
-// The first unused number from 10000 on; when all are used, one that is in no range.
-int BSEL_D_NumeroCumulLibre(const File<F_CST>& constantes);
+// The number of a new cumul of the user in that database (null: the open company): `propose` if it
+// is free, else the first free one from 10000 on; when all are used, one that is in no range. What
+// a deleted cumul left for employees keeps its number from being given again.
+int BSEL_D_NumeroCumulLibre(const TDescripteurBase* bases = nullptr,
+                            int propose = Cumul::PremierUtilisateur);
 
 // The kind under which lists show a constant.
 int BSEL_D_TypeAffiche(int type, int numero);

@@ -98,18 +98,27 @@ QStringList comptesQuiCitent(const QString& constante)
     return {comptes.begin(), comptes.end()};
 }
 
-QStringList salariesQuiCitent(const QString& constante)
+QStringList salariesQuiCitent(const F_CST& constante)
 {
+    const QString code = constante.CT_Code.text();
     std::set<int> numeros;
-    collect(numeros, &F_BNSSAL::Sa_No_Salarie, constante);
-    collect(numeros, &F_COTSAL::SA_No_Salarie, constante);
-    collect(numeros, &F_CUMSAL::SA_No_Salarie, constante);
-    collect(numeros, &F_CUM2SAL::SA_NumeroSal, constante);
-    collect(numeros, &F_CUMPARTSAL::SA_No_Salarie, constante);
+    collect(numeros, &F_BNSSAL::Sa_No_Salarie, code);
+    collect(numeros, &F_COTSAL::SA_No_Salarie, code);
+    collect(numeros, &F_CUMSAL::SA_No_Salarie, code);
+    collect(numeros, &F_CUM2SAL::SA_NumeroSal, code);
+    collect(numeros, &F_CUMPARTSAL::SA_No_Salarie, code);
+    if (constante.CT_TypeCst == ConstanteCumul) {
+        for (const F_CUMSAL& cumul : records(openFile<F_CUMSAL>(), 1)) {
+            const Operand& valeur = cumul.VB_.ElementCum;
+            if (cumul.VB_Numero == constante.CT_Operande1 && valeur.isEntered() &&
+                (valeur.isCode() || valeur.value() != 0))
+                numeros.insert(cumul.SA_No_Salarie);
+        }
+    }
 
     QStringList matricules;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        if (numeros.contains(fiche.SA_No_Salarie) || cites(fiche, constante))
+        if (numeros.contains(fiche.SA_No_Salarie) || cites(fiche, code))
             matricules << fiche.SA_Matricule.text().trimmed();
     }
     matricules.sort();

@@ -1,14 +1,19 @@
 #include "core/payroll/periods/unsettled_nets.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+
+#include <QLocale>
 
 #include <set>
 
@@ -60,32 +65,83 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
     return total;
 }
 
-} // namespace
+struct Ecart {
+    QString ligne;
+    Reglement reglement;
+    double reste = 0;     // below nothing when he has had too much
+    bool attendu = false; // something went out to him, or to others who are paid in the same way
+};
 
-QStringList netsARegler(const Periode& mois, int fonction)
+std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int fonction)
 {
     const int decimals = parametresPaie().PP_NbDecimales_Montant;
     const NiveauxVisibles visibles(fonction);
-    DonneesDePaie donnees;
     std::set<int> modesPayes;
-    std::vector<std::pair<QString, Reglement>> ecarts;
+    std::vector<Ecart> ecarts;
     for (const F_SAL& salarie : records(donnees.file<F_SAL>(), 1)) {
         const Reglement reglement = reglementDuMois(donnees, salarie.SA_No_Salarie, mois);
         if (reglement.present)
             modesPayes.insert(reglement.mode);
-        if (ArrondiDecimales(decimals, reglement.net - reglement.paye) == 0)
+        const double reste = ArrondiDecimales(decimals, reglement.net - reglement.paye);
+        if (reste == 0)
             continue;
         const QString nom = salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
-        ecarts.emplace_back(visibles.contient(salarie.SA_Confidentialite)
-                                ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
-                                                             formatAmount(reglement.net))
-                                : nom,
-                            reglement);
+        const QString ligne = visibles.contient(salarie.SA_Confidentialite)
+                                  ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
+                                                               formatAmount(reglement.net))
+                                  : nom;
+        ecarts.push_back({ligne, reglement, reste});
     }
+    for (Ecart& ecart : ecarts)
+        ecart.attendu = ecart.reglement.present || modesPayes.contains(ecart.reglement.mode);
+    return ecarts;
+}
+
+// By their first days.
+std::set<DayNumber> moisPayes(DayNumber limite)
+{
+    std::set<DayNumber> mois;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (versement.VE_DateBulletin <= limite && versement.VE_Acompte == PieceVersee::Net &&
+            versement.VE_Voie == Byte(Voie::Paiement))
+            mois.insert(DonneDebutDeMois(versement.VE_DateBulletin));
+    }
+    return mois;
+}
+
+} // namespace
+
+QStringList netsARegler(const Periode& mois, int fonction)
+{
+    DonneesDePaie donnees;
     QStringList lignes;
-    for (const auto& [ligne, reglement] : ecarts) {
-        if (reglement.present || modesPayes.contains(reglement.mode))
-            lignes << ligne;
+    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction)) {
+        if (ecart.attendu)
+            lignes << ecart.ligne;
+    }
+    return lignes;
+}
+
+QStringList netsAvantPurge(DayNumber limite, int fonction)
+{
+    const std::set<DayNumber> payes = moisPayes(limite);
+    std::set<DayNumber> mois = payes;
+    for (DayNumber debut = addDays(bornesDePurge().basse, 1); debut <= limite;
+         debut = AjouteMois(debut, 1))
+        mois.insert(debut);
+    DonneesDePaie donnees;
+    QStringList lignes;
+    for (const DayNumber debut : std::views::reverse(mois)) {
+        const QString nom = QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
+        std::vector<Ecart> dus =
+            ecartsDuMois(donnees, {debut, std::min(DonneFinDeMois(debut), limite)}, fonction);
+        std::erase_if(dus, [](const Ecart& ecart) { return ecart.reste < 0; });
+        if (!payes.contains(debut) && !dus.empty())
+            lignes << programText(u"NETMOI").arg(nom).arg(dus.size());
+        for (const Ecart& ecart : dus) {
+            if (ecart.attendu)
+                lignes << nom + ", " + ecart.ligne;
+        }
     }
     return lignes;
 }

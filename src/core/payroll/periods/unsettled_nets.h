@@ -13,4 +13,9 @@ namespace ravo {
 // paid in the same way were: the company may pay later, or in a way that nothing notes.
 QStringList netsARegler(const Periode& mois, int fonction);
 
+// What is still to be paid out of the payslips that a purge up to that day would delete, the latest
+// first: the same lines, without those who have had too much. A month of which no payment is noted
+// has one line when it is of the payroll year just ended, and else was paid in some other way.
+QStringList netsAvantPurge(DayNumber limite, int fonction);
+
 } // namespace ravo

@@ -228,19 +228,22 @@ DemandeCumul GeneratorFields::sumOver(const OptionsGA& options, ReferencePeriode
     return demande;
 }
 
-std::optional<double> GeneratorFields::constantValue(const OptionsGA& options)
+ValeurGA GeneratorFields::constantValue(const OptionsGA& options)
 {
     read(LireSal::Tout);
     const F_CST constante = *files_.files().add<F_CST>();
     const DemandeCumul demande = sumOver(options, ReferencePeriode::Constante);
     if (constante.CT_TypeCst == ConstanteCumul)
-        return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1, demande);
+        return {UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1, demande)};
 
     ContexteEvaluation contexte(files_);
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     contexte.debutPeriode = mois.debut;
     contexte.dateDePaie = contexte.finPeriode = mois.fin;
-    return valeurSurPeriode(contexte, salarie_, Operand::ofCode(options.code()), demande);
+    const std::optional<double> value =
+        valeurSurPeriode(contexte, salarie_, Operand::ofCode(options.code()), demande);
+    return {
+        .nombre = value.value_or(0), .inconnue = !value, .estUneDate = contexte.valeurEstUneDate};
 }
 
 double GeneratorFields::itemValue(int numero, const OptionsGA& options)
@@ -390,10 +393,8 @@ ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& op
             return {0, champ.numero == champCodeNationalite ? table.TA_Code.text().trimmed()
                                                             : table.TA_Intitule.text()};
     }
-    if (champ.groupe == Constantes && champ.numero == champValeurConstante) {
-        const std::optional<double> value = constantValue(options);
-        return {.nombre = value.value_or(0), .inconnue = !value};
-    }
+    if (champ.groupe == Constantes && champ.numero == champValeurConstante)
+        return constantValue(options);
     if (champ.groupe == Rubriques &&
         (champ.numero == champPresenceRubrique || champ.numero >= premierMontantGA))
         return {itemValue(champ.numero, options)};

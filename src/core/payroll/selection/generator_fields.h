@@ -19,7 +19,8 @@ extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 struct ValeurGA {
     double nombre = 0;
     QString texte = {};
-    bool inconnue = false; // a constant that has no value for the period
+    bool inconnue = false;   // a constant that has no value for the period
+    bool estUneDate = false; // a constant whose number is one such as 20040901
 
     bool operator==(const ValeurGA&) const = default;
 };
@@ -50,7 +51,7 @@ private:
     void read(int mode);
     void standOnRecord(const ChampGA& champ, const OptionsGA& options);
     DemandeCumul sumOver(const OptionsGA& options, ReferencePeriode reference);
-    std::optional<double> constantValue(const OptionsGA& options);
+    ValeurGA constantValue(const OptionsGA& options);
     double itemValue(int numero, const OptionsGA& options);
     double trainingCost(int numero, const OptionsGA& options);
     ValeurGA bankValue(int numero);

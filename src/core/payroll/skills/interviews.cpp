@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/skills/posts.h"
+#include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -108,6 +109,28 @@ QString responsableDe(const F_SAL& salarie)
     return there ? superieur : QString();
 }
 
+QString statutDemande()
+{
+    return codeGRHComplet(TypeTableGRH::StatutSouhait, "DEM");
+}
+
+// Saves the wish. Its first status is the request itself, which had the date `avant`.
+bool changeSouhait(const File<F_SOUHAIT>& souhaits, DayNumber avant)
+{
+    if (!written(SMODIFIER(souhaits)))
+        return false;
+    const auto statuts = openFile<F_SOUHAITHISTOSTATUTS>();
+    for (const F_SOUHAITHISTOSTATUTS& statut : statutsDe(*souhaits)) {
+        if (statut.SHS_CodeStatut != statutDemande() || statut.SHS_DateAffectation != avant)
+            continue;
+        if (!readAt(statuts, statut.NoEnreg))
+            return false;
+        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
+        return written(SMODIFIER(statuts));
+    }
+    return true;
+}
+
 // Whatever was asked at the interview has its date, unless another one was typed.
 bool followDateDesDemandes(int entretien, const std::set<DayNumber>& avant, DayNumber apres)
 {
@@ -124,8 +147,10 @@ bool followDateDesDemandes(int entretien, const std::set<DayNumber>& avant, DayN
             return false;
         if (follow(demandes->CD_DateDemande) && !written(SMODIFIER(demandes)))
             return false;
-        if (ChercheSouhaitLie(souhaits, demande) && follow(souhaits->SO_DateDemande) &&
-            !written(SMODIFIER(souhaits)))
+        if (!ChercheSouhaitLie(souhaits, demande))
+            continue;
+        const DayNumber demandeLe = souhaits->SO_DateDemande;
+        if (follow(souhaits->SO_DateDemande) && !changeSouhait(souhaits, demandeLe))
             return false;
     }
     return true;
@@ -165,7 +190,7 @@ bool createSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricu
     const auto statuts = openFile<F_SOUHAITHISTOSTATUTS>();
     SVIDER(statuts);
     statuts->SO_IdSouhait = souhaits->IdSouhait;
-    statuts->SHS_CodeStatut = codeGRHComplet(TypeTableGRH::StatutSouhait, "DEM");
+    statuts->SHS_CodeStatut = statutDemande();
     statuts->SHS_DateAffectation = demande.CD_DateDemande;
     return written(SCREER(statuts));
 }
@@ -268,12 +293,13 @@ bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matric
         return !existe || deleteAvecDependances(souhaits);
     if (ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
         return true;
+    Transaction transaction;
     if (existe) {
+        const DayNumber demandeLe = souhaits->SO_DateDemande;
         *souhaits = withChanges(souhaitSelon(demande, matricule), souhaitSelon(avant, matricule),
                                 *souhaits);
-        return written(SMODIFIER(souhaits));
+        return changeSouhait(souhaits, demandeLe) && transaction.commit();
     }
-    Transaction transaction;
     return createSouhait(demande, matricule) && transaction.commit();
 }
 

@@ -69,8 +69,7 @@ bool constanteRefusee(Copieur& copieur, const F_CST& constante,
 }
 
 // A company numbers its own cumuls, and says by itself when they are reset.
-bool numeroteCumul(Copieur& copieur, const File<F_CST>& cible, F_CST& copie,
-                   const std::optional<F_CST>& ancienne)
+bool numeroteCumul(Copieur& copieur, F_CST& copie, const std::optional<F_CST>& ancienne)
 {
     constexpr int optionsByte = 0xFF;
     if (ancienne) {
@@ -81,9 +80,8 @@ bool numeroteCumul(Copieur& copieur, const File<F_CST>& cible, F_CST& copie,
         copie.CT_Operande2 = std::int16_t((copie.CT_Operande2 & ~optionsByte) | options);
         if (copie.CT_Operande1 >= Cumul::PremierUtilisateur)
             copie.CT_Operande1 = ancienne->CT_Operande1;
-    } else if (copie.CT_Operande1 >= Cumul::PremierUtilisateur &&
-               !BSEL_D_CumulSansConstante(cible, copie.CT_Operande1)) {
-        copie.CT_Operande1 = BSEL_D_NumeroCumulLibre(cible);
+    } else if (copie.CT_Operande1 >= Cumul::PremierUtilisateur) {
+        copie.CT_Operande1 = BSEL_D_NumeroCumulLibre(copieur.cible, copie.CT_Operande1);
         if (!isSetMember(copie.CT_Operande1)) {
             copieur.erreur(LibelleTransfert::PlusDeCumul);
             return false;
@@ -186,7 +184,7 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
             found(SCHERCHER(cible, 1)) ? std::optional<F_CST>(*cible) : std::nullopt;
         if (constanteRefusee(copieur, constante, ancienne) ||
             (constante.CT_TypeCst == ConstanteCumul &&
-             !numeroteCumul(copieur, cible, constante, ancienne)))
+             !numeroteCumul(copieur, constante, ancienne)))
             return;
         if (copieur.codesStandard && ancienne) {
             constante.CT_SpecificitesPopulation = ancienne->CT_SpecificitesPopulation;

@@ -5,7 +5,6 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
-#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 
@@ -179,10 +178,7 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
-        for (const F_DUCS1& periode : dejaDeclare(entete, tables).parties) {
-            entete.D1_AcomptesVerses += periode.D1_AcomptesVerses + periode.D1_MontantAPayer;
-            entete.D1_RegulDiverses += periode.D1_RegulDiverses;
-        }
+        deduitParties(entete, tables);
     }
     const bool complete =
         entete.D1_EditionVCPA == 0 ||
@@ -219,6 +215,62 @@ bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options, const 
     DeclarationAnnuelle annuelle(annee, options, tables);
     addDeclared(annuelle, annee, tables);
     return annuelle.write(*type, false);
+}
+
+DeclarationsPlusLongues::DeclarationsPlusLongues(const F_DUCS1& entete)
+{
+    std::vector<F_DUCS1> longues = dejaDeclare(entete, tables_).plusLongues;
+    F_DUCS1 annee = entete;
+    setPeriodeDUCS(
+        annee, GenreDUCS::Annee,
+        TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(entete).debut, false));
+    const DejaDeclare deja = dejaDeclare(annee, tables_);
+    if (deja.recapitulatif && genreDeDeclaration(entete) != GenreDUCS::Annee)
+        longues.push_back(*deja.recapitulatif);
+    // The quarter first: the year deducts it with what it has deducted itself.
+    std::ranges::stable_sort(longues, {}, genreDeDeclaration);
+    for (const F_DUCS1& longue : longues)
+        longues_.emplace_back(longue, versementsDesParties(longue, tables_));
+}
+
+bool DeclarationsPlusLongues::suivent()
+{
+    const auto entetes = openFile<F_DUCS1>();
+    for (auto& [longue, avant] : longues_) {
+        constexpr Byte ofOurs = recapitulative | calculeeEtIntacte;
+        const bool resume = estRecapitulatif(longue, tables_);
+        if (resume && !isAnnualEDI(longue.D1_TypeDUCS) &&
+            (longue.ZR_D1_FlagInfosGenerales & ofOurs) == ofOurs) {
+            if (!writeRecapitulatif(longue, {}, tables_))
+                return false;
+            continue;
+        }
+        const VersementsDUCS apres = versementsDesParties(longue, tables_);
+        if (apres == avant)
+            continue;
+        const double acomptes =
+            enCentimes(longue.D1_AcomptesVerses + apres.acomptes - avant.acomptes);
+        // Somebody has typed other advances, without those that now go.
+        const bool retyped = acomptes < std::min(0.0, apres.acomptes);
+        if (resume || retyped || estRegularisation(longue, tables_) ||
+            (longue.ZR_D1_FlagInfosGenerales & transmise) != 0) {
+            aRecalculer.push_back(longue);
+            continue;
+        }
+        const double due = longue.D1_MontantAPayer;
+        longue.D1_AcomptesVerses = acomptes;
+        longue.D1_RegulDiverses =
+            enCentimes(longue.D1_RegulDiverses + apres.regularisations - avant.regularisations);
+        setMontantAPayer(longue, sommeDesLignes(longue));
+        if (!found(readRecord(entetes, longue.NoEnreg)))
+            return false;
+        *entetes = longue;
+        if (!written(SMODIFIER(entetes)))
+            return false;
+        if (due != longue.D1_MontantAPayer)
+            changees.push_back(longue);
+    }
+    return true;
 }
 
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_DUCS1EFF.h"
 #include "core/datamodel/records/F_DUCS2.h"
 #include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -29,6 +30,21 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
 // Beside the declarations of the year, which it only adds up.
 [[nodiscard]] bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options,
                                       const TablesDUCS& tables);
+
+// The longer declarations deduct what a shorter one pays. Made before the user changes, creates or
+// deletes that one, this has them follow inside the same transaction.
+class DeclarationsPlusLongues {
+public:
+    explicit DeclarationsPlusLongues(const F_DUCS1& entete);
+
+    [[nodiscard]] bool suivent();
+    std::vector<F_DUCS1> changees;    // they now owe another amount
+    std::vector<F_DUCS1> aRecalculer; // as they were: only a computation may change them
+
+private:
+    const TablesDUCS tables_;
+    std::vector<std::pair<F_DUCS1, VersementsDUCS>> longues_; // and what it deducted
+};
 
 // Writes again the recapitulations of the payroll year that ends the options' period.
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options);

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -140,6 +141,12 @@ bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables)
             demandeRecapitulatif(periodiciteDe(entete, tables)));
 }
 
+bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    return genreDeDeclaration(entete) == GenreDUCS::Annee &&
+           demandeRegularisation(periodiciteDe(entete, tables));
+}
+
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     const Byte flags = entete.ZR_D1_FlagInfosGenerales;
@@ -171,6 +178,27 @@ DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)
         });
     });
     return deja;
+}
+
+VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    VersementsDUCS versements;
+    if (entete.D1_DUCSVersion == 0 || (entete.D1_TypeDUCSSpecifique & 1) != 0)
+        return versements;
+    for (const F_DUCS1& partie : dejaDeclare(entete, tables).parties) {
+        versements.acomptes += partie.D1_AcomptesVerses + partie.D1_MontantAPayer;
+        versements.regularisations += partie.D1_RegulDiverses;
+    }
+    versements.acomptes = enCentimes(versements.acomptes);
+    versements.regularisations = enCentimes(versements.regularisations);
+    return versements;
+}
+
+void deduitParties(F_DUCS1& entete, const TablesDUCS& tables)
+{
+    const VersementsDUCS versements = versementsDesParties(entete, tables);
+    entete.D1_AcomptesVerses += versements.acomptes;
+    entete.D1_RegulDiverses += versements.regularisations;
 }
 
 PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables)

@@ -23,6 +23,18 @@ struct DejaDeclare {
 // For the period, establishment, fund and group of `entete`, whatever the APE code was then.
 DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables);
 
+// What its parts ask the company to pay, or say it has paid: it deducts that.
+struct VersementsDUCS {
+    double acomptes = 0;
+    double regularisations = 0;
+    bool operator==(const VersementsDUCS&) const = default;
+};
+VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tables);
+// Adds them to the advances that it has of its own.
+void deduitParties(F_DUCS1& entete, const TablesDUCS& tables);
+
+// Settles the year: it holds the lines of its periods, and pays what they have not.
+bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables);
 // Sums up the year, and pays nothing by itself.
 bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables);
 // Nobody has changed or sent it since it was computed, and its payslips are still on file.

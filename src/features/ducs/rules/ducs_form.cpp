@@ -108,7 +108,8 @@ QString titreDuFormulaire(const DeclarationDUCS& declaration)
     if (genreDeDeclaration(declaration.entete()) == GenreDUCS::Annee)
         return programText(u"C833");
     const auto& ducs = declaration.caisse.KE_DUCS_;
-    const QString titre = (ducs.SousTitre1.text() + ducs.SousTitre2.text()).trimmed();
+    const QString titre =
+        QStringList{ducs.SousTitre1.text(), ducs.SousTitre2.text()}.join(' ').simplified();
     return titre.isEmpty() ? declaration.caisse.KE_Intitule2.text() : titre;
 }
 

@@ -7,8 +7,10 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
 namespace {
@@ -95,6 +97,8 @@ bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
         return false;
     const F_ETC rattachement = rattachementDUCS(image.ET_Etablissement, image.EC_Caisse);
     DUCS_E_RemplitEntete(image, rattachement, *caisse);
+    if (!neant)
+        deduitParties(image, TablesDUCS());
     image.D1_DeclarationNeant = neant;
     image.D1_Neant_ = {};
     image.D1_Neant_.Explication = neant ? motifNeant : Byte(0);

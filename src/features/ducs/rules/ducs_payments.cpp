@@ -104,12 +104,20 @@ void soldePaiements(F_DUCS1& entete, double montant)
 
 void setMontantAPayer(F_DUCS1& entete, double sommeDesLignes)
 {
+    const bool owedNothing = entete.D1_MontantAPayer <= 0;
     entete.D1_MontantAPayer =
         enCentimes(sommeDesLignes - entete.D1_AcomptesVerses + entete.D1_RegulDiverses);
-    if (paieParBanque(entete))
-        recomputePaiements(
-            entete, entete.D1_MontantAPayer,
-            ReglesPaiement(rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse)));
+    if (!paieParBanque(entete))
+        return;
+    const ReglesPaiement regles(rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse));
+    const bool hasPayment =
+        std::ranges::any_of(entete.Banque_, [](const auto& paiement) { return paiement.No != 0; });
+    if (owedNothing && entete.D1_MontantAPayer > 0 && !hasPayment)
+        DUCS_E_RepartitBanques(
+            entete, entete.D1_MontantAPayer, regles,
+            readCaisse(entete.EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme);
+    else
+        recomputePaiements(entete, entete.D1_MontantAPayer, regles);
 }
 
 void carryLignesModifiees(F_DUCS1& entete, double difference, double somme,

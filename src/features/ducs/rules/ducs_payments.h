@@ -42,7 +42,8 @@ void recomputePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& r
 // still be owed cents, once an advance has been typed.
 void soldePaiements(F_DUCS1& entete, double montant);
 
-// D1_MontantAPayer, from the sum of the lines, and the payments with it.
+// D1_MontantAPayer, from the sum of the lines, and the payments with it. A declaration that owed
+// nothing had none, and gets those of the fund.
 void setMontantAPayer(F_DUCS1& entete, double sommeDesLignes);
 
 // Follows a change of the lines, which now come to `somme`. An annual electronic declaration is

@@ -7,9 +7,11 @@
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
 namespace {
@@ -185,8 +187,10 @@ std::optional<int> purgeDUCS(DayNumber limite)
 bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
 {
     Transaction transaction;
+    const TablesDUCS tables;
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
+    copie.ZR_D1_FlagInfosGenerales &= Byte(~(transmise | bulletinsPurges));
     horodateDUCS(copie);
     const F_ETC rattachement = rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse);
     setDatesDUCS(copie, rattachement);
@@ -194,6 +198,10 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
         const QString organisme = caisse->KE_DUCS_.CodeOrganisme;
         if (copie.ET_Etablissement == modele.ET_Etablissement &&
             copie.EC_Caisse == modele.EC_Caisse) {
+            const VersementsDUCS deduits = versementsDesParties(modele, tables);
+            if (deduits.acomptes > 0) // which somebody may have typed over
+                copie.D1_AcomptesVerses = std::max(0.0, copie.D1_AcomptesVerses - deduits.acomptes);
+            copie.D1_RegulDiverses -= deduits.regularisations;
             setLigneOptique(copie, *caisse);
             datePaiements(copie, organisme);
         } else { // it has its own affiliation there, its own advances and its own accounts
@@ -201,6 +209,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
             DUCS_E_RepartitBanques(copie, 0, ReglesPaiement(rattachement), organisme);
         }
     }
+    deduitParties(copie, tables);
     if (copie.D1_DUCSVersion != 0)
         setMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
     return writeDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();

@@ -4,15 +4,19 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/establishments.h"
+#include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_periods.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/code_range.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/launcher/run_report.h"
 
 namespace ravo {
 
@@ -29,6 +33,23 @@ QString nomEtablissement(const QString& code)
     const auto etablissements = openFile<F_ETA>();
     return ChercheEtablissement(etablissements, code) ? etablissements->ET_Intitule.text()
                                                       : QString();
+}
+
+void ditPlusLongues(const DeclarationsPlusLongues& longues)
+{
+    constexpr int messageChangees = 6430;
+    constexpr int messageARecalculer = 6431;
+    QStringList changees, aRecalculer;
+    for (const F_DUCS1& entete : longues.changees)
+        changees << programText(u"DUCSUI").arg(nomDeLaCaisse(entete.EC_Caisse),
+                                               libellePeriodeDUCS(entete),
+                                               formatAmount(entete.D1_MontantAPayer));
+    for (const F_DUCS1& entete : longues.aRecalculer)
+        aRecalculer << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);
+    if (!changees.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, messageChangees, listeAbregee(changees));
+    if (!aRecalculer.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, messageARecalculer, listeAbregee(aRecalculer));
 }
 
 bool PeriodeRemplacee::follow(bool recapitulatif, Byte& genre, Day& debut, Day& fin)

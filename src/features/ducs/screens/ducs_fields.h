@@ -7,12 +7,17 @@
 
 namespace ravo {
 
+class DeclarationsPlusLongues;
+
 // The fields of data/screens/ducs/plage.xml: handlers 1 and 2, commands 200 and 201.
 void declarePlage(ContexteStandard& contexte, PlageDUCS& plage);
 
 // "Janvier 2026", "2e trimestre 2026", "Année 2026".
 QString libellePeriodeDUCS(int annee, int trimestre, int mois);
 QString libellePeriodeDUCS(const F_DUCS1& entete);
+
+// What became of the longer declarations, once a change by hand is saved.
+void ditPlusLongues(const DeclarationsPlusLongues& longues);
 
 QString nomEtablissement(const QString& code);
 

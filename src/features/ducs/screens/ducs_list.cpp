@@ -3,6 +3,7 @@
 #include "features/ducs/screens/ducs_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_ETC.h"
@@ -17,6 +18,7 @@
 #include "core/session/reservations.h"
 #include "features/company/establishments/establishments.h"
 #include "features/company/establishments/fund_attachments.h"
+#include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/screens/ducs_fields.h"
@@ -134,10 +136,21 @@ private:
         entete.D1_Mois = genre_ == Mensuelle ? Byte(MoisDansTrimestre(mois_, false)) : Byte(0);
         entete.D1_TypeDUCS = Byte(edi_ ? TypeDUCS::EDI : TypeDUCS::Papier);
         const bool free = isStarted() && annee_ != 0 && !findDUCS(entete);
-        if (free && (modele_ ? dupliqueDUCS(*modele_, entete) : createDUCS(entete)))
+        if (free && write())
             return ScreenAnswer::Close;
         MAIN_AfficheMessage(Boite::Information, free ? messageEchec : messageDeclarationImpossible);
         return ScreenAnswer::Stay;
+    }
+
+    bool write()
+    {
+        Transaction transaction;
+        DeclarationsPlusLongues longues(entete);
+        if (!(modele_ ? dupliqueDUCS(*modele_, entete) : createDUCS(entete)) ||
+            !longues.suivent() || !transaction.commit())
+            return false;
+        ditPlusLongues(longues);
+        return true;
     }
 
     ScreenAnswer leave()
@@ -345,9 +358,15 @@ private:
     void remove()
     {
         const F_DUCS1 entete = *declaration_;
+        std::optional<DeclarationsPlusLongues> longues;
         FSS_S_OuvreFiche(
             *this, declaration_,
-            {.after = [entete] { return DUCS_E_SupprimeLignes(entete); },
+            {.after =
+                 [&] {
+                     longues.emplace(entete);
+                     return deleteDUCS(entete) && longues->suivent();
+                 },
+             .end = [&] { ditPlusLongues(*longues); },
              .reserve = [] { return ReserveTraitement(traitementSuppression); },
              .designation = nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete)});
     }

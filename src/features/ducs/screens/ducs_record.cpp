@@ -16,7 +16,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/company/establishments/fund_attachments.h"
-#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -71,7 +71,11 @@ public:
         followsFromOthers(fiche.D1_MontantAPayer);
         followsFromOthers(fiche.Banque_);
         beforeSaving([](CommandCall&) { return Check::GoOn; });
-        whileSaving([this] { return writeParts(); });
+        whileSaving([this] { return writeParts() && longues_->suivent(); });
+        afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done)
+                ditPlusLongues(*longues_);
+        });
         FIN_STD_FixeProcsEnregistrement(
             [this] { return confirmePaiement() && (ecriture_ = ReserveTraitementListe(2001)); },
             [this] { ecriture_ = {}; });
@@ -148,7 +152,11 @@ private:
         showTotals();
     }
 
-    void beforeWrite() override { horodateDUCS(fiche); }
+    void beforeWrite() override
+    {
+        longues_.emplace(fiche);
+        horodateDUCS(fiche);
+    }
 
     // The header itself is written by the record screen, in the same transaction.
     bool writeParts() { return writeCorpsDUCS(fiche, lignes_, effectifs_); }
@@ -386,6 +394,7 @@ private:
 
     const Reservation reservation_; // its fund stays while it is open
     Reservation ecriture_;
+    std::optional<DeclarationsPlusLongues> longues_;
     LinesEdit<F_DUCS2> corps_{{.read = [this] { return lignesDUCS(fiche); },
                                .same = memeCotisation,
                                .name =

@@ -419,6 +419,7 @@ void Classeur::findColumns(const Cellules& titres)
                     remarques_.push_back(
                         {1, titres[i], programText(u"IMDDBL").arg(i + 1).arg(column + 1), false});
                 column = i;
+                known.insert(i);
             }
             return column;
         };
@@ -426,7 +427,6 @@ void Classeur::findColumns(const Cellules& titres)
         if (column < 0)
             column = columnOf(ancienTitre(field.cle));
         colonnes_.push_back(column);
-        known.insert(column);
     }
     for (int i = 0; i < titres.size(); ++i) {
         if (!known.contains(i) && !isBlank(titres[i]) && titres[i] != marker)

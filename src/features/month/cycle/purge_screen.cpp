@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -16,6 +17,7 @@ namespace ravo {
 namespace {
 
 constexpr int ecranPurge = 366;
+constexpr int droitPurge = 5200;
 constexpr int commandePurger = 1;
 constexpr int commandeAnneesAnciennes = 2;
 
@@ -40,6 +42,16 @@ void purge(DayNumber limite, bool duplicatasSeuls)
     MAIN_AfficheBoite(Boite::Information,
                       programText(bilan.terminee ? u"PURFIN" : u"PURINT").arg(FormateDate(limite)),
                       held, kept);
+}
+
+// No payment finds the payslips afterwards.
+bool confirme(DayNumber limite, const QStringList& nonPayes)
+{
+    const QString question = programText(u"PURCON").arg(FormateDate(limite));
+    return (nonPayes.isEmpty()
+                ? MAIN_AfficheBoite(Boite::Question, question)
+                : MAIN_AfficheBoite(Boite::Question, programText(u"PURNET"), listeAbregee(nonPayes),
+                                    question)) == Reponse::Oui;
 }
 
 class EcranPurge : public ContexteStandard {
@@ -71,10 +83,10 @@ public:
 private:
     ScreenAnswer run(DayNumber limite)
     {
-        if (MAIN_AfficheBoite(Boite::Question, programText(u"PURCON").arg(FormateDate(limite))) !=
-            Reponse::Oui)
+        const bool duplicatas = mode_ == ModePurge::Duplicatas;
+        if (!confirme(limite, duplicatas ? QStringList() : netsAvantPurge(limite, droitPurge)))
             return ScreenAnswer::Stay;
-        purge(limite, mode_ == ModePurge::Duplicatas);
+        purge(limite, duplicatas);
         return ScreenAnswer::Close;
     }
 
@@ -90,10 +102,14 @@ private:
 void EMS_G_LanceEcran(ModePurge mode)
 {
     SocieteCourante->DonnePAI().Charge();
-    if (mode == ModePurge::AnneesAnciennes)
-        purge(bornesDePurge().basse, false);
-    else
+    if (mode != ModePurge::AnneesAnciennes) {
         OuvreEcran(ecranPurge, std::make_shared<EcranPurge>(mode));
+        return;
+    }
+    const DayNumber limite = bornesDePurge().basse;
+    const QStringList nonPayes = netsAvantPurge(limite, droitPurge);
+    if (nonPayes.isEmpty() || confirme(limite, nonPayes))
+        purge(limite, false);
 }
 
 } // namespace ravo

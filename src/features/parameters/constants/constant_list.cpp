@@ -7,6 +7,7 @@
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/parameters/constant_usage.h"
+#include "core/payroll/parameters/cumul_sets.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/switches.h"
 #include "core/runtime/choice_tables.h"
@@ -107,9 +108,12 @@ QStringList usersOf(const F_CST& constante)
     for (const QString& compte : comptesQuiCitent(code))
         modeles << programText(u"CSTECR").arg(compte);
     formules << reglagesQuiCitent(code);
+    if (constante.CT_TypeCst == ConstanteCumul)
+        formules << ensemblesAvecCumul(constante.CT_Operande1);
+    formules.removeDuplicates();
 
     QStringList users = abridged(formules, mostFormulas) + abridged(modeles, mostOthers);
-    if (const QStringList salaries = salariesQuiCitent(code); salaries.size() == 1)
+    if (const QStringList salaries = salariesQuiCitent(constante); salaries.size() == 1)
         users << programText(u"CSTSAL").arg(salaries.first());
     else if (!salaries.isEmpty())
         users << programText(u"CSTSAS")
@@ -258,8 +262,9 @@ private:
                               [&] {
                                   return deleteDetail(deleted) &&
                                          (deleted.CT_TypeCst != ConstanteCumul ||
-                                          deleteVentilations(files(), GenreVentilation::Cumul, {},
-                                                             deleted.CT_Operande1));
+                                          (retireCumulDesEnsembles(deleted.CT_Operande1) &&
+                                           deleteVentilations(files(), GenreVentilation::Cumul, {},
+                                                              deleted.CT_Operande1)));
                               },
                           .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
                           .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },

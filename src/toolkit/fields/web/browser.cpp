@@ -48,9 +48,12 @@ public:
             champ_ = list;
             break;
         }
-        case ControleDePage::Paragraphe:
-            champ_ = new QPlainTextEdit(parent);
+        case ControleDePage::Paragraphe: {
+            auto* text = new QPlainTextEdit(parent);
+            text->setTabChangesFocus(true);
+            champ_ = text;
             break;
+        }
         case ControleDePage::Cache:
             cache_ = description.valeur;
             return;
@@ -162,6 +165,9 @@ private:
             const QUrl file = navigateur ? navigateur->adresse_.resolved(name) : name;
             return file.isLocalFile() ? QTextBrowser::loadResource(type, file) : QVariant();
         }
+
+        // From one of the page's controls: its links are not between them.
+        bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
 
         void resizeEvent(QResizeEvent* event) override
         {
@@ -296,6 +302,13 @@ QString TOLEWebBrowser::LitValeurFormulaire(const QString& nom) const
 void TOLEWebBrowser::EcritValeurFormulaire(const QString& nom, const QString& valeur)
 {
     extension_.EcritPropriete(Propriete::Document, QVariantMap{{nom, valeur}});
+}
+
+QWidgetList TOLEWebBrowser::controles() const
+{
+    const auto* view = findChild<QTextBrowser*>();
+    return view ? view->viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)
+                : QWidgetList();
 }
 
 int parametreDuLien(const QUrl& lien, const QString& nom)

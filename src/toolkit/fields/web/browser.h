@@ -22,6 +22,8 @@ public:
     // The fields of the page's first form. One that it lacks is empty, and stays so.
     QString LitValeurFormulaire(const QString& nom) const;
     void EcritValeurFormulaire(const QString& nom, const QString& valeur);
+    // The controls of the page that take the keyboard, in its order.
+    QWidgetList controles() const;
 
 private:
     TAXExtension extension_;

@@ -3,6 +3,8 @@
 #include "core/platform/paths.h"
 #include "toolkit/fields/web/browser.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QUrl>
 
 namespace ravo {
@@ -25,6 +27,41 @@ void TQNOLEWebBrowser::AfficheDonnee()
         return;
     navigateur_->FixeAdresse(address);
     navigateur_->Navigue();
+}
+
+bool TQNOLEWebBrowser::AccepteFocus() const
+{
+    return TEditChamps::AccepteFocus() && !navigateur_->controles().isEmpty();
+}
+
+// A click has already chosen the control.
+void TQNOLEWebBrowser::PrendFocus()
+{
+    const QWidgetList controls = navigateur_->controles();
+    if (!controls.isEmpty() && !controls.contains(QApplication::focusWidget()))
+        controls.front()->setFocus(Qt::TabFocusReason);
+}
+
+QWidget* TQNOLEWebBrowser::voisin(bool next) const
+{
+    const QWidgetList controls = navigateur_->controles();
+    const qsizetype rank = controls.indexOf(QApplication::focusWidget());
+    return rank < 0 ? nullptr : controls.value(next ? rank + 1 : rank - 1);
+}
+
+bool TQNOLEWebBrowser::usesKey(const QKeyEvent& event) const
+{
+    const bool back = event.key() == Qt::Key_Backtab || event.modifiers() & Qt::ShiftModifier;
+    return (event.key() == Qt::Key_Tab || event.key() == Qt::Key_Backtab) &&
+           !(event.modifiers() & Qt::ControlModifier) && voisin(!back);
+}
+
+bool TQNOLEWebBrowser::focusNextPrevChild(bool next)
+{
+    QWidget* control = voisin(next);
+    if (control)
+        control->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return control || TEditChamps::focusNextPrevChild(next);
 }
 
 TOLEWebBrowser* navigateurDe(const QWidget& ecran)

@@ -15,13 +15,20 @@ public:
     TOLEWebBrowser& navigateur() const { return *navigateur_; }
 
     void AfficheDonnee() override;
-    bool AccepteFocus() const override { return false; }
+    void PrendFocus() override;
+    // Only a page with controls does. Tab goes through them before it leaves the field.
+    bool AccepteFocus() const override;
+    bool usesKey(const QKeyEvent& event) const override;
     bool showsOwnCaption() const override { return true; }
 
 protected:
     void setEditable(bool) override {}
+    bool focusNextPrevChild(bool next) override;
 
 private:
+    // The control beside the one that has the keyboard, or none.
+    QWidget* voisin(bool next) const;
+
     TOLEWebBrowser* navigateur_;
 };
 

@@ -553,7 +553,7 @@ TEST_F(Constants, SideLinesAreCopiedMarkedAndRemovedByConstant)
     EXPECT_EQ(lignesDeConstante(lignes, "GARDEE").size(), 1u);
 
     defineConstant("LIBRE", ConstanteCumul, [](F_CST& c) { c.CT_Operande1 = 10000; });
-    EXPECT_EQ(BSEL_D_NumeroCumulLibre(openFile<F_CST>()), 10001);
+    EXPECT_EQ(BSEL_D_NumeroCumulLibre(), 10001);
 }
 
 // Whoever deletes one is told.

@@ -117,6 +117,20 @@ TEST_F(Interviews, SavingSettlesAllThatWasAdded)
     EXPECT_EQ(lastProfessional(), JourDepuisDate(15, 1, 2026));
 }
 
+TEST_F(Interviews, ACorrectedDateIsThatOfAllThatWasAskedForAtIt)
+{
+    F_ENTREVAL interview = begin();
+    for (const int year : {2027, 2026}) { // a mistyped year
+        interview.ECC_DateEntretien = JourDepuisDate(15, 2, year);
+        ASSERT_TRUE(validateEntretien(interview, {0}));
+        EXPECT_EQ(all<F_COMPETENCESDEMANDEES>().front().CD_DateDemande,
+                  interview.ECC_DateEntretien);
+        EXPECT_EQ(all<F_SOUHAIT>().front().SO_DateDemande, interview.ECC_DateEntretien);
+        EXPECT_EQ(all<F_SOUHAITHISTOSTATUTS>().front().SHS_DateAffectation,
+                  interview.ECC_DateEntretien);
+    }
+}
+
 TEST_F(Interviews, TheDayOfTheLastProfessionalOneFollowsThem)
 {
     const auto save = [this](F_ENTREVAL interview, int month, int year) {

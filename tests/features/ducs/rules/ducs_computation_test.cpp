@@ -376,6 +376,15 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     EXPECT_NEAR(toPay(), due, 0.001);
     EXPECT_EQ(DUCS_E_LanceCalcul(january).dejaDeclarees.size(), 8);
 
+    // Another quarter that is copied from it has no such month.
+    const F_DUCS1 model = header(Angers, 1, 1, 0);
+    F_DUCS1 copy = model;
+    copy.D1_Trimestre = 2;
+    ASSERT_GT(model.D1_AcomptesVerses, 0);
+    ASSERT_TRUE(dupliqueDUCS(model, copy));
+    EXPECT_EQ(copy.D1_MontantAPayer, sommeDesLignes(model));
+    ASSERT_TRUE(deleteDUCS(copy));
+
     const auto attachments = openFile<F_ETC>();
     for (F_ETC& rattachement : records(attachments, 1)) {
         rattachement.EC_CodeEtabDeposant = Angers;

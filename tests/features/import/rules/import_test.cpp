@@ -1582,18 +1582,20 @@ TEST_F(ImportDonnees, APercentageAndAFormulaAreWhatTheirCellsShow)
 
 TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
 {
-    writeFile("feuille.csv", "Valeur,Matricule,Élément,Rubrique ou constante,Note\n"
-                             "=1/0,'0001,3,310,x\n"
-                             "=400+50,'0001,3,310,\n"
-                             "1,'0002,3,310,\n"
-                             "1,'0001,trois cents,310,\n"
-                             ",,,,\n"
-                             "1,'0001,3,310,\n");
+    writeFile("feuille.csv", "Élément,Valeur,Matricule,Élément,Rubrique ou constante,Note\n"
+                             ",=1/0,'0001,3,310,x\n"
+                             ",=400+50,'0001,3,310,\n"
+                             ",1,'0002,3,310,\n"
+                             ",1,'0001,trois cents,310,\n"
+                             ",,,,,\n"
+                             ",1,'0001,3,310,\n");
     const QString workbook = QDir::current().filePath("feuille.xlsx");
     ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
     hirePaid("0001", 2000);
     EXPECT_EQ(runWorkbook("VALEURS", workbook), 0);
     EXPECT_THAT(said(), HasSubstr("note 1 Note: Cette colonne n'est pas dans la liste"));
+    EXPECT_THAT(said(), HasSubstr("note 1 Élément: Deux colonnes ont ce titre"));
+    EXPECT_THAT(said(), testing::Not(HasSubstr("note 1 Élément: Cette colonne")));
     EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
     EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Écrivez un de ces choix : Nombre, Base"));

@@ -147,13 +147,9 @@ static int verifyTypeCumul(FicheLue& ligne, F_CST& constante)
                    : int(ConstanteDuPlan);
     }
     constante.CT_TypeCst = ConstanteCumul;
-    const auto constantes = openFile<F_CST>();
-    if (known)
-        constante.CT_Operande1 = ligne.avant<F_CST>().CT_Operande1;
-    else if (constante.CT_Operande1 < Cumul::PremierUtilisateur ||
-             !BSEL_D_CumulSansConstante(constantes, constante.CT_Operande1))
-        constante.CT_Operande1 = BSEL_D_NumeroCumulLibre(constantes);
-    return 0;
+    constante.CT_Operande1 = known ? int(ligne.avant<F_CST>().CT_Operande1)
+                                   : BSEL_D_NumeroCumulLibre(nullptr, constante.CT_Operande1);
+    return known || isSetMember(constante.CT_Operande1) ? 0 : int(PlusDeCumul);
 }
 
 // The first value of these two is a code, which a cell may hold as a number.

@@ -39,8 +39,7 @@ struct ChoixDuType : ContexteStandard {
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
         FIN_STD_DeclareCommande(commandeContinuer, [this] {
-            if (type != ConstanteCumulUtilisateur ||
-                isSetMember(BSEL_D_NumeroCumulLibre(files().add<F_CST>())))
+            if (type != ConstanteCumulUtilisateur || isSetMember(BSEL_D_NumeroCumulLibre()))
                 return ScreenAnswer::Close;
             MAIN_AfficheMessage(Boite::Information, MessageStandard::PlusDeCumulLibre);
             return ScreenAnswer::Stay;

@@ -41,12 +41,6 @@ bool refuse(int message)
     return false;
 }
 
-int numeroCumulLibre()
-{
-    TBaseF files;
-    return BSEL_D_NumeroCumulLibre(files.add<F_CST>());
-}
-
 bool isValidCode(const QString& code)
 {
     static const QRegularExpression usual("^[A-Z][A-Z0-9_]*$");
@@ -282,7 +276,7 @@ bool FicheConstante::complete()
     case ConstanteReponse:
         return !fiche.CT_Constante1.code().isBlank() || refuse(programText(u"CSTQUE"));
     case ConstanteCumulUtilisateur:
-        return isSetMember(numeroCumulLibre()) || refuse(Message::PlusDeCumulLibre);
+        return isSetMember(BSEL_D_NumeroCumulLibre()) || refuse(Message::PlusDeCumulLibre);
     default:
         break;
     }
@@ -311,7 +305,7 @@ void FicheConstante::beforeWrite()
         addRubrique(0);
     if (fiche.CT_TypeCst == ConstanteCumulUtilisateur) {
         fiche.CT_TypeCst = ConstanteCumul;
-        fiche.CT_Operande1 = numeroCumulLibre();
+        fiche.CT_Operande1 = BSEL_D_NumeroCumulLibre();
         fiche.CT_Operande2 = fiche.CT_Operande2 & ~OptionCumul::RemisALaCloture;
     }
 }
