@@ -148,7 +148,12 @@ private:
         showTotals();
     }
 
-    void beforeWrite() override { horodateDUCS(fiche); }
+    void beforeWrite() override
+    {
+        if (fiche.D1_NumeroInterne != fichier->D1_NumeroInterne)
+            fiche.ZR_D1_FlagInfosGenerales |= affiliationSaisie;
+        horodateDUCS(fiche);
+    }
 
     // The header itself is written by the record screen, in the same transaction.
     bool writeParts() { return writeCorpsDUCS(fiche, lignes_, effectifs_); }
