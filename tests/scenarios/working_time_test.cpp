@@ -344,8 +344,12 @@ TEST_F(WorkingTime, HoursTypedInTheGridReachThePayslipAsOvertimeAndAbsence)
     play();
 }
 
-TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
+TEST_F(WorkingTime, TheControlNamesALongDayALongWeekAndALongFortnight)
 {
+    user.command("Paramètres généraux");
+    user.fill("Fenêtre des contrôles", "2");
+    user.click("Enregistrer");
+    leave();
     openWeek("ÉTIENNE");
     for (const auto& [day, hours] : {std::pair(0, "11"), {1, "10"}, {2, "10"}, {3, "10"}, {4, "9"}})
         type(Heures, day, hours);
@@ -353,10 +357,16 @@ TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
     leave();
     user.command("Contrôler les événements");
     user.click("Montrer les totaux contrôlés");
+    user.click("Seuils");
+    user.choose("Totaux", "Sur la fenêtre");
+    fillCell(user, 0, 1, "1");
+    fillCell(user, 0, 2, "49");
+    user.click("Fermer");
     const QString report = reportOf("Contrôler");
     EXPECT_THAT(report, Holds("ÉTIENNE Lucas\n Le 02/02/2026 : --> TRACE : CTRL_TRAV = 11,000\n"
                               " Le 02/02/2026 : Heures travaillées > 10,00 (11,00)\n"));
     EXPECT_THAT(report, Holds("Semaine du 02/02/2026 : Heures travaillées > 48,00 (50,00)"));
+    EXPECT_THAT(report, Holds("Du 26/01/2026 au 08/02/2026 : Heures travaillées > 49,00 (50,00)"));
     EXPECT_FALSE(report.contains("FONTAINE"));
 }
 
@@ -515,6 +525,70 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     }
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
+}
+
+TEST_F(WorkingTime, AnInputGridHoldsTheLinesOfOneHeader)
+{
+    user.command("Définir les grilles de saisie");
+    user.command("Mettre dans mon menu");
+    user.press(Qt::Key_Down);
+    user.command("Mettre dans mon menu");
+    leave();
+
+    user.command("A  Absences du mois");
+    const QStringList proposed = user.rows();
+    user.fill("Nature", "0300");
+    user.click("Non");
+    EXPECT_EQ(user.text("Nature"), "0100");
+    user.fill("Nature", "0300");
+    user.click("Oui");
+    EXPECT_EQ(user.rows(), proposed);
+    for (const auto& [column, text] : {std::pair(3, "17/02/2026"), {4, "17/02/2026"}, {5, "5"}})
+        fillCell(user, 0, column, text);
+    leave();
+    user.command("A  Absences du mois");
+    EXPECT_EQ(user.text("Nature"), "0300");
+    user.fill("Nature", "0100");
+    EXPECT_THAT(user.boxText(), Says("créer : 1, pour Heures supplémentaires à 25 %"));
+    user.click("Non");
+    EXPECT_EQ(user.text("Nature"), "0300");
+    user.fill("Nature", "0100");
+    user.click("Oui");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.text("Nature"), "0100");
+    leave();
+
+    // Each employee has his own hours, in his own week.
+    const auto typeWeek = [this](const char* debut, const char* fin, const char* heures) {
+        user.click("Oui"); // prepare his lines
+        user.fill("Du", debut);
+        user.fill("au", fin);
+        fillCell(user, 1, 5, heures);
+    };
+    user.command("B  Semaine d'un salarié");
+    user.fill("Salarié", "0007"); // a slip
+    user.click("Oui");
+    user.fill("Salarié", "0011");
+    typeWeek("23/02/2026", "27/02/2026", "4");
+    user.fill("Salarié", "0014");
+    user.click("Oui"); // create the events of the other one
+    user.press(Qt::Key_Return);
+    typeWeek("02/03/2026", "06/03/2026", "3");
+    user.command("Créer les événements");
+    user.click("Oui");
+    user.press(Qt::Key_Return);
+
+    QStringList created;
+    for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 1)) {
+        if (e.EV_NoGrille != 0)
+            created << QString("%1: %2 h of %3, %4")
+                           .arg(e.SA_No_Salarie.get())
+                           .arg(e.CT_Nombre.value())
+                           .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeDebut));
+    }
+    EXPECT_THAT(created, testing::UnorderedElementsAre("1: 5 h of 0300, 17/02/2026",
+                                                       "11: 4 h of 0300, 23/02/2026",
+                                                       "14: 3 h of 0300, 02/03/2026"));
 }
 
 TEST_F(WorkingTime, ARefusedLineOfAnInputGridMayBecomeThatOfSomebodyElse)

@@ -327,6 +327,18 @@ bool LignesDeGrille::complete(const LigneDeGrille& ligne) const
            (e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0) && affectationsCompletes(e);
 }
 
+bool LignesDeGrille::isBegun(const LigneDeGrille& ligne) const
+{
+    LigneDeGrille saisie = ligne;
+    saisie.evenement = evenementDe(ligne);
+    LigneDeGrille proposee{.position = ligne.position, .matricule = ligne.matricule};
+    proposee.evenement.SA_No_Salarie = ligne.evenement.SA_No_Salarie;
+    if (const auto natures = openFile<F_GHR>(); readNature(natures, ligne.evenement.NE_CodeNature))
+        giveNatureTo(proposee.evenement, *natures);
+    proposee.evenement = evenementDe(proposee);
+    return storedForm(saisie) != storedForm(proposee);
+}
+
 bool LignesDeGrille::validate(int droit, Bilan& bilan)
 {
     if (!remove([this](const LigneDeGrille& ligne) { return !complete(ligne); }))

@@ -81,6 +81,8 @@ public:
     [[nodiscard]] bool remove(const std::function<bool(const LigneDeGrille&)>& visee);
 
     bool complete(const LigneDeGrille& ligne) const;
+    // The user typed something in it, beyond what the header and the nature gave.
+    bool isBegun(const LigneDeGrille& ligne) const;
 
     struct Bilan {
         int evenements = 0;

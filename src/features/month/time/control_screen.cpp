@@ -77,7 +77,7 @@ private:
         return true;
     }
 
-    // Which day or week exceeds, and by how much.
+    // Which day, week or weeks exceed, and by how much.
     QString ligneDuRapport(const ContexteEvaluation& contexte, const QString& ligne) override
     {
         if (contexte.lot->genreDeLigne == GenreDeLigne::FinDeControle)
@@ -92,6 +92,9 @@ private:
                                          ligne.trimmed(), CALCCST_FormateReel(0, 2, total->second));
         if (jour == 0)
             return valeur;
+        if (contexte.lot->genreDeLigne == GenreDeLigne::Fenetre)
+            return programText(u"TPSCTF").arg(FormateDate(jour), FormateDate(contexte.finPeriode),
+                                              valeur);
         const bool isDay = contexte.lot->genreDeLigne == GenreDeLigne::Jour;
         return programText(isDay ? u"TPSCTJ" : u"TPSCTS").arg(FormateDate(jour), valeur);
     }

@@ -88,7 +88,7 @@ public:
         declareHeader();
         declareColumns();
         declareCommands();
-        if (lignes_ && lignes_.lignes.empty() && parNature() && !nature_.isBlank())
+        if (lignes_ && lignes_.lignes.empty())
             prepare();
     }
 
@@ -141,6 +141,8 @@ private:
         bind("fin", fin_);
         debut_ = lignes_.periode.debut;
         fin_ = lignes_.periode.fin;
+        if (!lignes_.lignes.empty())
+            enTete().setText(enTeteDe(lignes_.lignes.front()));
         bindTexts(*this, groupeTextes, [this](int numero) {
             return numero == 1   ? intituleNature(nature_)
                    : numero == 2 ? nomDe(salarie_)
@@ -148,22 +150,14 @@ private:
         });
         onValidate(nature_, [this](FieldCall& call) {
             const Answer answer = saisieNature(call);
-            if (accepts(answer) && call.changed()) {
-                nature_ = call.value.text();
-                offreDePreparer(intituleNature(nature_), [this](const LigneDeGrille& ligne) {
-                    return ligne.evenement.NE_CodeNature == nature_;
-                });
-            }
+            if (accepts(answer) && call.changed())
+                changeEnTete(call.value);
             return answer;
         });
         onValidate(salarie_, [this](FieldCall& call) {
             const Answer answer = saisieSalarie(call);
-            if (accepts(answer) && call.changed()) {
-                salarie_ = call.value.text();
-                offreDePreparer(nomDe(salarie_), [this](const LigneDeGrille& ligne) {
-                    return ligne.matricule == salarie_;
-                });
-            }
+            if (accepts(answer) && call.changed())
+                changeEnTete(call.value);
             return answer;
         });
         const auto period = [this](Day& jour, std::function<Answer(FieldCall&)> saisie) {
@@ -218,12 +212,80 @@ private:
                                             : refuseAvec(call, programText(u"TPSINT"));
     }
 
-    void offreDePreparer(const QString& pour,
-                         const std::function<bool(const LigneDeGrille&)>& sienne)
+    ValueRef enTete() { return parNature() ? ValueRef(nature_) : ValueRef(salarie_); }
+
+    QString enTeteDe(const LigneDeGrille& ligne) const
     {
-        if (!pour.isEmpty() && std::ranges::none_of(lignes_.lignes, sienne) &&
-            MAIN_AfficheMessage(Boite::Question, Preparer, pour) == Reponse::Oui)
-            prepare();
+        return parNature() ? ligne.evenement.NE_CodeNature.text() : ligne.matricule.text();
+    }
+
+    QString nomDeLEnTete(const QString& code) const
+    {
+        return parNature() ? intituleNature(code) : nomDe(code);
+    }
+
+    // The columns don't tell whose a line is, so the lines of one header go before the next one's
+    // come. What was typed in them goes only as the user says; otherwise the header stays too.
+    void changeEnTete(const ValueRef& saisi)
+    {
+        const QString nouveau = saisi.text();
+        const auto isOfAnother = [&](const LigneDeGrille& ligne) {
+            const QString sien = enTeteDe(ligne);
+            return !sien.isEmpty() && sien != nouveau;
+        };
+        if (finishLines(isOfAnother) && acceptsLinesFor(nouveau, isOfAnother) &&
+            written(lignes_.remove(isOfAnother))) {
+            enTete().setText(nouveau);
+            for (LigneDeGrille& each : lignes_.lignes) {
+                completeParLEnTete(each);
+                written(lignes_.reecrit(each));
+            }
+            if (lignes_.lignes.empty())
+                prepare();
+        }
+        saisi.setText(enTete().text());
+    }
+
+    // False when lines that the user typed in are left.
+    bool finishLines(const std::function<bool(const LigneDeGrille&)>& visee)
+    {
+        const auto isTyped = [&](const LigneDeGrille& ligne) {
+            return visee(ligne) && (lignes_.complete(ligne) || lignes_.isBegun(ligne));
+        };
+        if (std::ranges::none_of(lignes_.lignes, isTyped))
+            return true;
+        if (nbCompletes() != 0)
+            validate();
+        else
+            vide();
+        return std::ranges::none_of(lignes_.lignes, isTyped);
+    }
+
+    // Asked only where there are none yet.
+    bool acceptsLinesFor(const QString& nouveau,
+                         const std::function<bool(const LigneDeGrille&)>& isOfAnother) const
+    {
+        return nouveau.isEmpty() || !std::ranges::all_of(lignes_.lignes, isOfAnother) ||
+               MAIN_AfficheMessage(Boite::Question, Preparer, nomDeLEnTete(nouveau)) ==
+                   Reponse::Oui;
+    }
+
+    // A line typed before the header keeps its number.
+    void completeParLEnTete(LigneDeGrille& ligne) const
+    {
+        F_GHRSAL& e = ligne.evenement;
+        const auto nature = readItsNature(nature_);
+        if (parNature() && nature && e.NE_CodeNature.isBlank()) {
+            const Operand saisi = e.CT_Nombre;
+            giveNatureTo(e, *nature);
+            if (saisi != Operand())
+                e.CT_Nombre = saisi;
+        }
+        const auto salarie = salarieDe(salarie_);
+        if (!parNature() && salarie && ligne.matricule.isBlank()) {
+            ligne.matricule = salarie->SA_Matricule;
+            e.SA_No_Salarie = salarie->SA_No_Salarie;
+        }
     }
 
     void prepare()
@@ -392,13 +454,16 @@ private:
                     return each.position == position;
                 }));
         });
-        declare(Vider, [this] {
-            if (MAIN_AfficheMessage(Boite::Question, ToutEffacer) == Reponse::Oui &&
-                written(lignes_.remove([](const LigneDeGrille&) { return true; })))
-                recommence();
-        });
+        declare(Vider, [this] { vide(); });
         declare(Commande::Valider, [this] { validate(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+    }
+
+    void vide()
+    {
+        if (MAIN_AfficheMessage(Boite::Question, ToutEffacer) == Reponse::Oui &&
+            written(lignes_.remove([](const LigneDeGrille&) { return true; })))
+            recommence();
     }
 
     void recommence()
@@ -412,24 +477,15 @@ private:
     void add(LigneDeGrille nouvelle)
     {
         nouvelle.position = 0;
-        const auto nature = readItsNature(nature_);
-        if (parNature() && nature && nouvelle.evenement.NE_CodeNature.isBlank())
-            giveNatureTo(nouvelle.evenement, *nature);
-        if (const auto salarie = parNature() ? std::nullopt : salarieDe(salarie_)) {
-            nouvelle.matricule = salarie->SA_Matricule;
-            nouvelle.evenement.SA_No_Salarie = salarie->SA_No_Salarie;
-        }
+        completeParLEnTete(nouvelle);
         if (written(lignes_.add(nouvelle)))
             rows_.select(int(lignes_.lignes.size()) - 1);
     }
 
-    // The user typed something in a line that was only proposed.
-    static bool isBegun(const F_GHRSAL& e)
+    int nbCompletes() const
     {
-        F_GHRSAL proposee;
-        if (const auto nature = readItsNature(e.NE_CodeNature))
-            giveNatureTo(proposee, *nature);
-        return e.EV_PeriodeDebut != 0 || e.CT_Nombre.value() != proposee.CT_Nombre.value();
+        return int(std::ranges::count_if(
+            lignes_.lignes, [this](const LigneDeGrille& each) { return lignes_.complete(each); }));
     }
 
     void validate()
@@ -437,22 +493,25 @@ private:
         const Reservation reservation = ReserveTraitement2024();
         if (!reservation)
             return;
-        const auto complete = std::ranges::count_if(
-            lignes_.lignes, [this](const LigneDeGrille& each) { return lignes_.complete(each); });
+        const int complete = nbCompletes();
         if (complete == 0) {
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRV"));
             return;
         }
+        QStringList pour;
         QStringList abandonnees;
         for (std::size_t rank = 0; rank < lignes_.lignes.size(); ++rank) {
             const LigneDeGrille& each = lignes_.lignes[rank];
-            if (lignes_.complete(each) || !isBegun(each.evenement))
+            if (lignes_.complete(each))
+                pour << nomDeLEnTete(enTeteDe(each));
+            if (lignes_.complete(each) || !lignes_.isBegun(each))
                 continue;
             const QString nom =
                 parNature() ? nomDe(each.matricule) : intituleNature(each.evenement.NE_CodeNature);
             abandonnees << (nom.isEmpty() ? programText(u"TPSGRN").arg(rank + 1) : nom);
         }
-        QString count = programText(u"TPSGRQ").arg(complete);
+        pour.removeDuplicates();
+        QString count = programText(u"TPSGRQ").arg(complete).arg(pour.join(", "));
         if (!abandonnees.isEmpty())
             count += u'\n' + programText(u"TPSGRI") + u'\n' + listeAbregee(abandonnees);
         if (MAIN_AfficheMessage(Boite::Question, Valider, count) != Reponse::Oui)
