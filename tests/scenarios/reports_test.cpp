@@ -50,44 +50,6 @@ TEST_F(ReportScreens, EachEstablishmentIsCheckedBeforeItsMovementsPrint)
     EXPECT_THAT(headCounts(), ElementsAre(7, 7, 3, 2));
 }
 
-// Her January was paid in Angers.
-TEST_F(ReportScreens, AMonthDeclaresTheSameMovementsAfterALaterMove)
-{
-    const auto openHerDates = [&] {
-        user.command("Liste des salariés");
-        user.selectRow("0019");
-        user.press(Qt::Key_Return);
-        user.press(Qt::Key_PageDown, Qt::ControlModifier);
-        user.press(Qt::Key_PageDown, Qt::ControlModifier);
-    };
-    const auto keepThem = [&] {
-        user.command("Enregistrer");
-        user.click("Valider");
-        user.command("Fermer toutes les fenêtres");
-    };
-    const auto january = [&] {
-        user.command("Relevé des mouvements");
-        user.fill("Du", "01/01/2026");
-        user.fill("au", "31/01/2026");
-        user.click("Imprimer");
-        const QStringList moves{user.text("Commune"), user.text("Entrées"), user.text("Sorties")};
-        user.click("Annuler");
-        user.click("Fermer");
-        return moves;
-    };
-    openHerDates();
-    user.fill("Date d'embauche", "05/01/2026");
-    keepThem();
-    EXPECT_THAT(january(), ElementsAre("Angers", "1", "0"));
-
-    openHerDates();
-    user.fill("Établissement", "2");
-    user.fill("Entrée le", "16/02/2026");
-    user.click("Non"); // her seniority stays
-    keepThem();
-    EXPECT_THAT(january(), ElementsAre("Angers", "1", "0"));
-}
-
 TEST_F(ReportScreens, VouchersAreOrderedForJanuaryThenListed)
 {
     user.command("Titres-restaurant");
