@@ -299,6 +299,11 @@ TEST_F(FundDeclarations, AreNeitherReplacedNorPurgedWithoutAQuestion)
 TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
 {
     compute("EDI");
+    user.selectRow("Mutuelle");
+    user.command("Modifier");
+    user.click("Dates et identification");
+    user.fill("Numéro d'affiliation", "XX-999");
+    user.command("Enregistrer");
     user.command("Générer le fichier EDI");
     user.fill("Du", "01/01/2026");
     user.click("Continuer");
@@ -320,7 +325,8 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     user.click("Terminer");
     EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
     user.press(Qt::Key_Return);
-    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")));
+    // That of the declaration, then that of the establishment.
+    EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 2);
 }
 
 TEST_F(FundDeclarations, GoToNoFileWhenOneCannotBeRead)

@@ -91,8 +91,13 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     hire();
     EXPECT_EQ(user.text("Matricule"), next);
     EXPECT_THAT(labels(), Says("À renseigner : date d'embauche, bulletin modèle"));
-    typeIn("Nom", "Roux");
+    typeIn("Nom", "Rous");
     typeIn("Prénom", "Paul");
+    nextPage(6);
+    EXPECT_EQ(user.text("Titulaire"), "M. ROUS Paul");
+    for (int page = 0; page < 6; ++page)
+        user.press(Qt::Key_PageUp, Qt::ControlModifier);
+    typeIn("Nom", "Roux");
     EXPECT_THAT(user.screen().title(), Says("ROUX Paul"));
     typeIn("Né(e) le", "05/07/1962");
     EXPECT_EQ(user.text("N° de sécurité sociale"), "16207");

@@ -7,6 +7,7 @@
 #include "app/shell/commands/navigation_chooser.h"
 #include "app/shell/commands/navigation_defaults.h"
 #include "app/shell/home/portal.h"
+#include "app/shell/root/root_window.h"
 #include "app/shell/window_list.h"
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -122,6 +123,9 @@ void MainWindow::registerViewCommands()
 
 void MainWindow::refresh()
 {
+    // The events that run under a message of the opening find a company that can't be read yet.
+    if (const RootWindow* root = RootWindow::instance(); root && root->switching())
+        return;
     if (SocieteCourante)
         SocieteCourante->ChargeParametres();
     menu_->refresh();

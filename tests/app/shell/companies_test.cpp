@@ -182,6 +182,7 @@ TEST_F(Companies, AFileThatIsRefusedLeavesTheUserInThePreviousCompany)
         SCOPED_TRACE(name);
         const QByteArray before = contentOf(productPath(name));
         const std::size_t boxes = user.messages().size();
+        user.command("Liste des salariés"); // it closes, and the menus follow under the boxes
         open(name);
         closeScreens();
         EXPECT_TRUE(!user.takeErrors().isEmpty() || user.messages().size() > boxes);
@@ -200,6 +201,7 @@ TEST_F(Companies, AnOlderFileOpensUpgradedAndKeepsItsOriginalBesideIt)
     });
     const QByteArray before = contentOf(productPath("OLDER.RVB"));
     writeFile(productPath("OLDER.BAK"), "à moi");
+    user.command("Liste des salariés");
     open("OLDER.RVB");
     EXPECT_THAT(user.boxText(), Says("gardé sous le nom OLDER (2).BAK"));
     closeScreens();

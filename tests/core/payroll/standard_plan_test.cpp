@@ -486,8 +486,8 @@ TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReported)
     enter(600, Element::MontantSalarial, 300);
     payFrom(day(1, 1), day(15, 1));
     closePayslip();
-    EXPECT_TRUE(calculate().anomalies.value(0).contains(
-        "Avantage en nature : voiture : montant de 300,00"));
+    EXPECT_TRUE(
+        calculate().anomalies.value(0).contains("Avantage en nature : voiture : encore 300,00"));
     enter(600, Element::MontantSalarial, 0);
     EXPECT_TRUE(calculate());
 }

@@ -146,15 +146,19 @@ bool RootWindow::enter(const Visit& visit)
 
 bool RootWindow::switchTo(const std::function<bool()>& open)
 {
-    const QScopedValueRollback busy(switching_, true);
-    const bool wasInPlan = modeExecution() != ModeExecution::Normal;
-    const bool wasLost = serverIsLost();
-    const Visit previous = leave();
-    const bool opened = open();
-    if (!opened && !wasLost)
-        enter(previous);
-    else if (opened && !wasInPlan)
-        beforePlan_ = previous;
+    bool opened = false;
+    {
+        const QScopedValueRollback busy(switching_, true);
+        const bool wasInPlan = modeExecution() != ModeExecution::Normal;
+        const bool wasLost = serverIsLost();
+        const Visit previous = leave();
+        reportAlertes(window_); // the alerts' icon would take clicks under a message
+        opened = open();
+        if (!opened && !wasLost)
+            enter(previous);
+        else if (opened && !wasInPlan)
+            beforePlan_ = previous;
+    }
     companyChanged();
     return opened;
 }

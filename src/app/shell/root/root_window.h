@@ -47,6 +47,9 @@ public:
     // Does the work with no company open, then goes back into the one that the user had.
     void horsSociete(const std::function<void()>& work);
 
+    // From the moment that a company is left until the next one is open, or the same again.
+    bool switching() const { return switching_; }
+
     RecentCompanies& recent() { return recent_; }
 
 protected:

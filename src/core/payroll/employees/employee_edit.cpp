@@ -90,7 +90,7 @@ void SaisieSalarie::commence(int copieDe)
     }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};
+    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference, {}};
     takeAsRead();
 }
 
@@ -198,6 +198,7 @@ bool SaisieSalarie::brutCongesFige() const
 std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
+    proposeTitulaire();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
@@ -243,6 +244,12 @@ QString SaisieSalarie::remarque() const
     return remarques.join('\n');
 }
 
+void SaisieSalarie::proposeTitulaire()
+{
+    if (creation_)
+        SAL_G_CompleteLibelleCompte(fiche, propose_.titulaire);
+}
+
 void SaisieSalarie::completeFiche()
 {
     // A certificate that told of another departure is to be sent again.
@@ -254,8 +261,6 @@ void SaisieSalarie::completeFiche()
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
     fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
-    if (creation_)
-        SAL_G_CompleteLibelleCompte(fiche);
     // It is that of the contract, until it is typed apart.
     const Operand& salaire = valeurs.salaire.SalaireBase;
     Operand& moyen = fiche.FP_InfosDADSU_.SalaireMoyen;

@@ -81,6 +81,8 @@ public:
     void changeTypeDeSalaire(Byte type);
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
+    // In a hire, the holder of the first account is himself, until another is typed.
+    void proposeTitulaire();
 
     // --- Check
 
@@ -138,11 +140,12 @@ private:
         Class_BulletinRubrique::Copy cumuls;
     };
 
-    // What the defaults, then the last model, put in a hire: anything else was typed.
+    // What the defaults, the last model and his name put in a hire: anything else was typed.
     struct Propose {
         Byte type;
         Operand horaire;
         Operand horaireReference;
+        QString titulaire;
     };
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);

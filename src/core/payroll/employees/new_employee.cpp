@@ -302,18 +302,21 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
         conventionParDefaut(owner, known ? &*etablissement : nullptr);
 }
 
-void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche)
+void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose)
 {
     auto& banque = fiche.FP_Banque;
     const auto& identite = fiche.FP_Identite_;
-    if (identite.Nom.isBlank() || !banque._LibelleCompte_1.isEmpty() ||
-        !banque._LibelleCompte_2.isEmpty())
+    const bool isFree = banque._LibelleCompte_1.isEmpty()
+                            ? banque._LibelleCompte_2.isEmpty()
+                            : banque._LibelleCompte_1.text() == propose;
+    if (identite.Nom.isBlank() || !isFree)
         return;
     const QString nom = (identite.Nom.text() + ' ' + identite.Prenom.text()).simplified();
     const QString complet =
         LibelleCodeTable(tableCivilitesAbregees, identite.Civilite + 1) + ' ' + nom;
     const bool fits = std::size_t(complet.size()) <= banque._LibelleCompte_1.capacity;
     banque._LibelleCompte_1 = fits ? complet : nom;
+    propose = banque._LibelleCompte_1;
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

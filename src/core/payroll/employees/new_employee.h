@@ -41,8 +41,9 @@ std::optional<QString> proposeMatricule();
 
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
-// Makes him the holder of his first account, unless either has one.
-void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
+// Makes him the holder of his first account, unless either has one. `propose` is the holder that an
+// earlier call gave it, who follows his name.
+void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 

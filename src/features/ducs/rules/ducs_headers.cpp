@@ -75,6 +75,7 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
     if (entete.ET_Etablissement == parametresSociete().ET_Etablissement)
         entete.D1_DecSalDematerialisee = 1;
     entete.D1_NumeroInterne = rattachement.EC_No_Affiliation;
+    entete.ZR_D1_FlagInfosGenerales &= Byte(~affiliationSaisie);
     entete.D1_DUCSVersion = caisse.KE_DucsV2.Version;
     entete.D1_AcomptesVerses = rattachement.EC_AcomptesVerses;
     entete.D1_RegulDiverses = rattachement.EC_Regularisation;

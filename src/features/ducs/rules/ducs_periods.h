@@ -61,6 +61,8 @@ constexpr Byte calculeeEtIntacte = 0x02;
 constexpr Byte recapitulative = 0x04;
 // The declaration service has received it, in this state or an earlier one.
 constexpr Byte transmise = 0x10;
+// Its affiliation number was typed. Otherwise it is that of the fund's attachment.
+constexpr Byte affiliationSaisie = 0x20;
 
 // D1_DateModif and D1_HeureModif. It is no longer the computation's alone.
 void horodateDUCS(F_DUCS1& entete);

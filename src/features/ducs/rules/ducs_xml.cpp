@@ -101,6 +101,25 @@ QString contentOf(const F_TAB* code, const QString& organisme)
     return content.join(' ');
 }
 
+// What the user corrected in the declaration goes before what the fund's attachment says.
+QString affiliationOf(const F_DUCS1& entete, const F_ETC& rattachement)
+{
+    const bool typed = (entete.ZR_D1_FlagInfosGenerales & affiliationSaisie) != 0 &&
+                       !entete.D1_NumeroInterne.isBlank();
+    return typed ? entete.D1_NumeroInterne.text() : rattachement.EC_No_Affiliation.text();
+}
+
+// That of the establishment that deposits.
+QString affiliationOf(const DeclarationDUCS& declaration)
+{
+    const auto& parties = declaration.parties;
+    for (const PartieDUCS& partie : parties) {
+        if (parties.size() == 1 || partie.etablissement.ET_Code == declaration.declarant.ET_Code)
+            return affiliationOf(partie.entete, declaration.rattachement);
+    }
+    return declaration.rattachement.EC_No_Affiliation;
+}
+
 QString mailOf(const QString& contact)
 {
     const auto contacts = openFile<F_CONTACT>();
@@ -157,7 +176,7 @@ public:
             {Declaration,
              {declaration.organisme(),
               declaration.caisse.KE_Intitule1,
-              declaration.rattachement.EC_No_Affiliation,
+              affiliationOf(declaration),
               QString("%1-%2").arg(entete.IdDucs1).arg(day(periode.fin)),
               day(periode.debut),
               day(periode.fin),
@@ -248,7 +267,7 @@ private:
               amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement),
               TObjetDUCS::EstASSEDIC(organisme) ? rattachement.EC_EDI_.NoAffilRegroup.text()
                                                 : QString(),
-              entete.D1_GroupeInterne.isBlank() ? rattachement.EC_No_Affiliation.text()
+              entete.D1_GroupeInterne.isBlank() ? affiliationOf(entete, rattachement)
                                                 : entete.D1_GroupeInterne.text().trimmed(),
               regularisationOf(organisme, entete.D1_RegulDiverses), adresse.Rue1, adresse.Rue2,
               adresse.CodePostal, adresse.Commune, adresse.BureauDistributeur, adresse.Pays,
@@ -268,24 +287,28 @@ private:
         const auto sites = openFile<F_ETA>();
         for (const F_DUCS1EFF& effectif : effectifs) {
             ChercheEtablissement(sites, effectif.D1E_Etablissement);
-            addHeadCounts(*sites, entete.EC_Caisse, effectif.D1E_Effectifs_Hommes,
-                          effectif.D1E_Effectifs_Femmes, effectif.D1E_EffAss_, effectif.D1E_EffCT_);
+            addHeadCounts(*sites,
+                          rattachementDUCS(sites->ET_Code, entete.EC_Caisse).EC_No_Affiliation,
+                          effectif.D1E_Effectifs_Hommes, effectif.D1E_Effectifs_Femmes,
+                          effectif.D1E_EffAss_, effectif.D1E_EffCT_);
         }
         if (effectifs.empty())
-            addHeadCounts(partie.etablissement, entete.EC_Caisse, entete.D1_Effectifs_.Hommes,
-                          entete.D1_Effectifs_.Femmes, entete.D1_EffAss_, entete.D1_EffCT_);
+            addHeadCounts(partie.etablissement,
+                          affiliationOf(entete, rattachementDUCS(partie.etablissement.ET_Code,
+                                                                 entete.EC_Caisse)),
+                          entete.D1_Effectifs_.Hommes, entete.D1_Effectifs_.Femmes,
+                          entete.D1_EffAss_, entete.D1_EffCT_);
     }
 
-    void addHeadCounts(const F_ETA& site, int caisse, int hommes, int femmes,
+    void addHeadCounts(const F_ETA& site, const QString& affiliation, int hommes, int femmes,
                        const TEffectifsChomage& chomage, const TEffectifsContrats& contrats)
     {
         QString variations;
         for (int motif = 0; motif < motifsDeVariation; ++motif)
             variations += chomage.VariationEff.test(motif) ? u'1' : u'0';
-        fiches.push_back(
-            {Effectifs,
-             {siretDe(site), QString::number(hommes), QString::number(femmes), variations,
-              site.ET_Intitule, rattachementDUCS(site.ET_Code, caisse).EC_No_Affiliation}});
+        fiches.push_back({Effectifs,
+                          {siretDe(site), QString::number(hommes), QString::number(femmes),
+                           variations, site.ET_Intitule, affiliation}});
         for (int numero = premierContrat; numero <= dernierContrat; ++numero) {
             const int nombre = TObjetDUCS::DonneEffectif(chomage, contrats, numero);
             if (nombre != 0)

@@ -155,6 +155,8 @@ private:
     void beforeWrite() override
     {
         longues_.emplace(fiche);
+        if (fiche.D1_NumeroInterne != fichier->D1_NumeroInterne)
+            fiche.ZR_D1_FlagInfosGenerales |= affiliationSaisie;
         horodateDUCS(fiche);
     }
 

@@ -89,8 +89,7 @@ void FicheSalarie::declareBanques()
         return answer;
     });
     onField(personnel_.FP_Banque._LibelleCompte_1, {.display = [this](FieldCall&) {
-                if (creating())
-                    SAL_G_CompleteLibelleCompte(personnel_);
+                saisie_.proposeTitulaire();
                 return Answer::Yes;
             }});
 }

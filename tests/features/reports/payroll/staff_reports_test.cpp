@@ -127,6 +127,30 @@ TEST_F(Movements, AreNotCountedWhenTheUserGivesUpOrSeesOnlySome)
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
 
+// Her January was paid in Angers.
+TEST_F(Movements, StayWhereTheyWereAfterALaterMove)
+{
+    const auto salaries = files.add<F_SAL>();
+    const auto fiches = files.add<F_RENSSAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0019")));
+    ASSERT_TRUE(LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Fiche));
+    fiches->FP_Societe_.DateDEmbauche = JourDepuisDate(5, 1, 2026);
+    fiches->FP_Etab_.DateDEntree = JourDepuisDate(16, 2, 2026);
+    fiches->FP_Etab_.Code = nantes;
+    ASSERT_TRUE(ecrire_Sal_0(files, salaries->SA_No_Salarie, LireSal::Fiche));
+
+    const auto january = createEdition(Mouvements);
+    january->modePeriode = ModePeriode::Dates;
+    january->setPeriode(test::january);
+    const Sheet hired = sheetOf(*january);
+    EXPECT_EQ(hired.rows("TESSIER").size(), 1);
+    EXPECT_THAT(hired.rows("Feuillet 1 sur 1").at(0).mid(2, 2), ElementsAre("1", "0"));
+    const Sheet moved = sheetOf(*createEdition(Mouvements)).rows("TESSIER");
+    ASSERT_EQ(moved.size(), 2);
+    EXPECT_THAT(moved[0].mid(6, 2), ElementsAre("15/02/2026", "TS"));
+    EXPECT_THAT(moved[1].mid(4, 2), ElementsAre("16/02/2026", "TE"));
+}
+
 class Vouchers : public SampleReports {
 protected:
     static constexpr int item = 8650;

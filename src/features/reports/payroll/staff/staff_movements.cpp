@@ -161,67 +161,98 @@ Lancement TObjetMouvements::LanceImpression()
 
 // --- The moves
 
+// Where a closed payslip paid him that day.
+LigneSelection TObjetMouvements::placeLe(DayNumber jour, LigneSelection ligne)
+{
+    const auto bulletins = apart_.add<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, ligne.salarie.SA_No_Salarie, DonneDebutDeMois(jour), 0);
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin || isBefore(jour, startOf(bulletin)))
+            break;
+        if (!isBefore(bulletin.HA_FinPaiement, jour)) {
+            takeAffectation(ligne.salarie, bulletin);
+            break;
+        }
+    }
+    return ligne;
+}
+
+// The places that he went through since his hiring, the present one last. His closed payslips tell
+// of those that he left.
+std::vector<TObjetMouvements::Sejour> TObjetMouvements::sejoursDe(const LigneSelection& ligne,
+                                                                  const F_RENSSAL& personne)
+{
+    const DayNumber embauche = personne.FP_Societe_.DateDEmbauche;
+    const DayNumber entree = personne.FP_Etab_.DateDEntree;
+    const QString present = personne.FP_Etab_.Code;
+    std::vector<Sejour> sejours;
+    const auto isIn = [&](const QString& site) {
+        return !sejours.empty() && sejours.back().lieu.salarie.ET_Etablissement == site;
+    };
+    const auto bulletins = apart_.add<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, ligne.salarie.SA_No_Salarie, DonneDebutDeMois(embauche),
+                               0);
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        // One that pays the day of the move may pay it whole at the new place.
+        const bool tells =
+            isBefore(startOf(bulletin), entree) &&
+            (bulletin.ET_Etablissement != present || isBefore(bulletin.HA_FinPaiement, entree));
+        if (bulletin.HA_Date == DateSansFin || !tells || isIn(bulletin.ET_Etablissement))
+            continue;
+        sejours.push_back({ligne, sejours.empty() ? embauche : startOf(bulletin)});
+        takeAffectation(sejours.back().lieu.salarie, bulletin);
+    }
+    if (isIn(present))
+        sejours.back().lieu = ligne;
+    else
+        sejours.push_back({ligne, sejours.empty() && isBefore(fin, entree) ? embauche : entree});
+    return sejours;
+}
+
 std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection& ligne)
 {
-    const int numero = ligne.salarie.SA_No_Salarie;
-    LIRE_SAL(apart_, numero, LireSal::Fiche);
+    LIRE_SAL(apart_, ligne.salarie.SA_No_Salarie, LireSal::Fiche);
     const F_RENSSAL personne = *apart_.add<F_RENSSAL>();
     const DayNumber embauche = personne.FP_Societe_.DateDEmbauche;
     const DayNumber depart = personne.FP_Societe_.DateDepart;
     const DayNumber entree = personne.FP_Etab_.DateDEntree;
-    const DayNumber sortie = personne.FP_Etab_.DateDeSortie;
-    const auto counts = [this](DayNumber jour) {
-        return jour != 0 && !isBefore(jour, debut) && !isBefore(fin, jour);
+    const auto within = [this](DayNumber jour) {
+        return jour != 0 && !isBefore(jour, debut) && !isBefore(fin, jour) ? jour : DayNumber(0);
     };
+    const DayNumber hired = within(embauche);
+    const DayNumber gone = within(depart) ? depart : within(personne.FP_Etab_.DateDeSortie);
+    const QString leaving = gone != 0 && gone != depart ? departParTransfert : QString();
+
     std::vector<LigneSelection> moves;
-    if (std::ranges::none_of(std::array{embauche, depart, entree, sortie}, counts) ||
-        codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
-            contratSansMouvement)
-        return moves;
     const auto add = [&](LigneSelection move, DayNumber came, DayNumber left,
                          const QString& transfert) {
+        if (came == 0 && left == 0)
+            return;
         move.periode = {came, left};
         move.libellePeriode = transfert;
         moves.push_back(std::move(move));
     };
-    const QString leaving = counts(sortie) && !counts(depart) ? departParTransfert : QString();
-
-    if (counts(entree) && entree != embauche) {
-        // Backwards through his payslips, to each place that he left this month.
-        const auto bulletins = apart_.add<F_HAFF>();
-        PrepareCleHistoAffectation(*bulletins, numero, 0, 0);
-        std::vector<F_HAFF> paid;
-        for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
-            if (isBefore(startOf(bulletin), entree) && bulletin.HA_Date != DateSansFin)
-                paid.push_back(bulletin);
-        }
-        LigneSelection place = ligne;
-        place.salarie.ET_Etablissement = personne.FP_Etab_.Code;
-        DayNumber arrival = entree;
-        bool isCurrent = true;
-        for (const F_HAFF& bulletin : paid | std::views::reverse) {
-            if (bulletin.ET_Etablissement != place.salarie.ET_Etablissement) {
-                if (!counts(arrival))
-                    break;
-                if (!isCurrent)
-                    add(place, arrival, 0, arriveeParTransfert);
-                place = ligne;
-                takeAffectation(place.salarie, bulletin);
-                isCurrent = false;
-                add(place, 0, addDays(arrival, -1), departParTransfert);
-            }
-            if (!isCurrent)
-                arrival = startOf(bulletin);
-            if (isBefore(startOf(bulletin), debut))
-                break;
-        }
-        add(ligne, entree, counts(sortie) ? sortie : 0,
-            counts(sortie) ? leaving : arriveeParTransfert);
-    } else if (counts(embauche)) {
-        add(ligne, embauche, counts(depart) ? depart : counts(sortie) ? sortie : 0, leaving);
+    if (entree == 0 || entree == embauche || isBefore(entree, debut)) {
+        if (hired != 0 || gone != 0)
+            add(placeLe(hired != 0 ? hired : gone, ligne), hired, gone, leaving);
     } else {
-        add(ligne, 0, counts(depart) ? depart : sortie, leaving);
+        const std::vector<Sejour> sejours = sejoursDe(ligne, personne);
+        for (std::size_t i = 0; i < sejours.size(); ++i) {
+            const auto& [lieu, arrivee] = sejours[i];
+            const QString coming = arrivee == embauche ? QString() : arriveeParTransfert;
+            if (i + 1 == sejours.size()) {
+                add(lieu, within(arrivee), gone, gone != 0 ? leaving : coming);
+            } else {
+                // Both establishments declare the move in the month of the arrival.
+                const DayNumber next = within(sejours[i + 1].arrivee);
+                add(lieu, within(arrivee), 0, coming);
+                add(lieu, 0, next != 0 ? addDays(next, -1) : DayNumber(0), departParTransfert);
+            }
+        }
     }
+    if (!moves.empty() && codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
+                              contratSansMouvement)
+        moves.clear();
     return moves;
 }
 

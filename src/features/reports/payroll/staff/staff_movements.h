@@ -45,6 +45,13 @@ private:
         decltype(F_ETA::ET_AdresseDDTE_) inspection = {};
     };
 
+    struct Sejour {
+        LigneSelection lieu;
+        DayNumber arrivee;
+    };
+
+    LigneSelection placeLe(DayNumber jour, LigneSelection ligne);
+    std::vector<Sejour> sejoursDe(const LigneSelection& ligne, const F_RENSSAL& personne);
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
     static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
