@@ -96,7 +96,18 @@ private:
                !(nature && gardeSaValeur(evenement, *nature));
     }
 
-    // Answers whether it created events.
+    // What an earlier calculation gave to a day that has something else by now.
+    bool isOutdatedDay(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements) const
+    {
+        return e.NE_CodeNature == DefaultDayNature && e.EV_PeriodeDebut == e.EV_PeriodeFin &&
+               !e.CT_Nombre.isEntered() && isDue(e) &&
+               std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
+                   return other.NE_CodeNature != DefaultDayNature &&
+                          covers(other, e.EV_PeriodeDebut);
+               });
+    }
+
+    // Answers whether events may have changed.
     bool PrepareJours(const std::vector<F_GHRSAL>& evenements)
     {
         if (contexte_.fiche->FP_GHR_TypeDeSalarie != WithDefaultDays)
@@ -105,6 +116,10 @@ private:
         if (!nature) {
             bip_erreur();
             return false;
+        }
+        for (const F_GHRSAL& evenement : evenements) {
+            if (isOutdatedDay(evenement, evenements))
+                deleteEvenement(contexte_, evenement);
         }
         // With no recording yet the period starts in 1980, long before anyone was hired.
         const DayNumber first =

@@ -272,12 +272,15 @@ TEST_F(Events, ANumberThatCannotFitItsDatesIsNamed)
     EXPECT_THAT(said(), testing::HasSubstr("77,00 rendus en tout, pour 7,00"));
 }
 
-TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
+TEST_F(Events, OnlyDaysWithoutEventHaveTheDefaultOneAndOnce)
 {
     defineNature("0000", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
     fiche().FP_GHR_TypeDeSalarie = 1;
     addEvent("0100", {jan(2), jan(29)}, 7);
     ASSERT_TRUE(calculate());
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
+    addEvent("0100", {jan(30), jan(30)}, 7); // in place of the default one
     ASSERT_TRUE(calculate());
     EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
 }

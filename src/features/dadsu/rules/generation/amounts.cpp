@@ -31,7 +31,9 @@ const RegleMontant regles[] = {
     {R::Cotisations, 'A', 0, 1, nullptr, &T::basesTaxeNormale, tous, R::Aucune, &F_RUB::RU_DasTaux, 1},
     {R::Cotisations, 'A', 0, 1, nullptr, &T::basesTaxeMajoree, tous, R::Aucune, &F_RUB::RU_DasTaux, 2},
     {R::Cotisations, 'A', 0, 1, nullptr, &T::basesTaxeSecond, tous, R::Aucune, &F_RUB::RU_DasTaux, 3},
-    {R::Cotisations, 'A', 0, 5, nullptr, &T::montantTaxe},
+    {R::Cotisations, 'A', 0, 5, nullptr, &T::montantTaxe, tous, R::Aucune, &F_RUB::RU_DasTaux, 1},
+    {R::Cotisations, 'A', 0, 5, nullptr, &T::montantTaxe, tous, R::Aucune, &F_RUB::RU_DasTaux, 2},
+    {R::Cotisations, 'A', 0, 5, nullptr, &T::montantTaxe, tous, R::Aucune, &F_RUB::RU_DasTaux, 3},
 
     {R::Autres, 'G', 0, 3, &P::TitresRestaurant, nullptr, annuelles, R::Aucune, &F_RUB::RU_TypeAutresSommesExonerees, 0},
     {R::Autres, 'G', 0, 3, &P::TransportPublic, nullptr, annuelles, R::Aucune, &F_RUB::RU_TypeAutresSommesExonerees, 1},
