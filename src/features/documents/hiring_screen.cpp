@@ -185,6 +185,8 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
     if (!save())
         return call.stay();
     if (sortie_ == Imprimer) {
+        if (!confirmDate(document_))
+            return call.stay();
         chooseMasque();
         return Check::GoOn;
     }

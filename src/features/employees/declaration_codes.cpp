@@ -14,7 +14,7 @@ namespace {
 // TA_TypeMotifPeriodeDASU, between "start" and "end".
 constexpr Byte motifDeDebutEtDeFin = 1;
 
-const DemandeZoom zoomDNA{"ZOOM\\S41_G01_00_006.xml", "Liste des Codes DNA"};
+const DemandeZoom zoomDNA{"ZOOM\\S41_G01_00_006.xml"};
 
 TableDeCodes classificationsOf(const F_RENSSAL& fiche)
 {
@@ -58,10 +58,10 @@ std::optional<QString> titreDuCodeDNA(const QString& code)
     return ligne ? std::optional(ligne->value(1)) : std::nullopt;
 }
 
-Answer enterCodeDNA(FieldCall& call, QString& libelle)
+Answer enterCodeDNA(FieldCall& call, QString& libelle, const QString& titreDeLaListe)
 {
     if (call.zoom())
-        return ZoomCodeLibelleXML(call, zoomDNA, libelle);
+        return ZoomCodeLibelleXML(call, {zoomDNA.fichier, titreDeLaListe}, libelle);
     const std::optional<QString> titre = titreDuCodeDNA(call.value.text());
     const Answer answer = checkCode(call, [&] { return titre.has_value(); });
     if (accepts(answer))

@@ -17,7 +17,8 @@ IssueCode enterMotifDePeriode(FieldCall& call);
 
 // Validates a code of the norm's own list of situations. `libelle` takes the label of an accepted
 // one.
-Answer enterCodeDNA(FieldCall& call, QString& libelle);
+Answer enterCodeDNA(FieldCall& call, QString& libelle,
+                    const QString& titreDeLaListe = "Liste des Codes DNA");
 std::optional<QString> titreDuCodeDNA(const QString& code);
 
 // Validates a classification among those of his agreement; without one, he takes that of the code.

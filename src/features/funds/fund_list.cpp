@@ -174,8 +174,11 @@ Answer KES_ControleCaisse(FieldCall& call, bool interactif)
 {
     int code = int(call.value.integer());
     const bool unknown = call.validating() && code != 0 && !readCaisse(code);
-    if (interactif || !unknown)
-        return controlCode(call, NatureCode::Caisse);
+    if (interactif || !unknown) {
+        const Answer answer = controlCode(call, NatureCode::Caisse);
+        // Whoever gives up the creation of an unknown fund keeps the former one.
+        return unknown && call.value.integer() == 0 ? Answer::No : answer;
+    }
     return KES_L_ChoisitCaisse(code) && call.value.setNumber(code) ? Answer::YesRedisplay
                                                                    : Answer::No;
 }

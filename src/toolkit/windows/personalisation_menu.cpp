@@ -145,6 +145,8 @@ void addCommands(QMenu& menu, const ElementEcran& element)
     const auto* sentence = dynamic_cast<TStatic2*>(element.widget);
     if (element.field() || (sentence && !sentence->item().champ.asksForValue()))
         menu.addAction("Modifier le &Texte", change(rename))->setEnabled(!element.name.isEmpty());
+    if (dynamic_cast<TCustomOngletFP*>(element.widget))
+        return; // tabs have the colours of the theme
     const bool picture =
         element.field() && element.field()->descripteur().TypeChamp == FieldKind::Picture;
     menu.addAction("Changer la &Couleur", change(recolour))->setEnabled(!picture);

@@ -392,6 +392,23 @@ TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
     EXPECT_GT(entries(6101), 0);
 }
 
+TEST_F(Items, AFundChosenByMistakeCostsNoDeclarationCode)
+{
+    const F_RUB before = *item(2500);
+    ASSERT_FALSE(before.RU_CodeDUCS.isBlank());
+    onItem(2500, "Modifier");
+    user.fill("Caisse", "99");
+    user.click("Créer");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.text("Caisse"), QString::number(before.RU_Caisse));
+    EXPECT_EQ(user.text("Code DUCS").trimmed(), before.RU_CodeDUCS.text().trimmed());
+
+    user.fill("Caisse", "4");
+    EXPECT_EQ(user.text("Code DUCS"), "");
+    user.fill("Caisse", QString::number(before.RU_Caisse));
+    EXPECT_EQ(user.text("Code DUCS").trimmed(), before.RU_CodeDUCS.text().trimmed());
+}
+
 TEST_F(Items, AnItemInUseIsNotDeleted)
 {
     for (const int code : {701, 702, 703})

@@ -5,6 +5,8 @@
 #include "core/runtime/program.h"
 #include "core/runtime/trace.h"
 
+#include <QFile>
+
 namespace ravo {
 
 bool JournalMiseAJour::echoue(const QString& line)
@@ -31,10 +33,14 @@ bool JournalMiseAJour::stop()
 QString JournalMiseAJour::ecris(const QString& base, const QString& version) const
 {
     const QString path = withoutExtension(base) + "_MAJ" + VersionBase.toString() + ".TXT";
+    if (lines_.isEmpty()) {
+        // What a former attempt left no longer holds.
+        QFile::remove(path);
+        return {};
+    }
     QStringList all{version.trimmed()};
     all << lines_;
-    return !lines_.isEmpty() && replaceFile(path, all.join("\r\n").toUtf8() + "\r\n") ? path
-                                                                                      : QString();
+    return replaceFile(path, all.join("\r\n").toUtf8() + "\r\n") ? path : QString();
 }
 
 JournalMiseAJour& journalMiseAJour()

@@ -363,7 +363,7 @@ private:
         if (const DayNumber before = semblablePreparee(); before != 0)
             return MAIN_AfficheMessage(Boite::Question, DejaPreparee, FormateDate(before)) ==
                    Reponse::Oui;
-        return p_.typePeriode != Precedente ||
+        return p_.typePeriode != Precedente || p_.fin >= paie_.DonneDatesPeriode(0).debut ||
                MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
     }
 

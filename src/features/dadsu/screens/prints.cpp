@@ -168,7 +168,7 @@ std::function<void()> pensionAndProvident(Etat& etat, Visite& visite)
             etat.lignes.push_back(
                 {LigneEtat::Detail,
                  {code + "  " + titreDuCodeDADSU(TypeTable::OrganismeDestinataire, code), contract,
-                  QString("%1 salariés").arg(people.size())}});
+                  people.size() == 1 ? "1 salarié" : QString("%1 salariés").arg(people.size())}});
         }
         etat.lignes.push_back({LigneEtat::Titre, {"Contrats de prévoyance"}});
         contracts->printOn(etat);

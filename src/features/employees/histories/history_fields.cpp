@@ -451,7 +451,7 @@ void EcranHistorique::declareMotifs()
 {
     champ(Situation, [](FieldCall& call) {
         QString libelle; // worked out again at each display
-        return enterCodeDNA(call, libelle);
+        return enterCodeDNA(call, libelle, "Liste des codes situations");
     });
 }
 

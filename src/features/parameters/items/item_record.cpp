@@ -278,6 +278,12 @@ Answer FicheRubrique::takeFund(FieldCall& call)
                              fiche.RU_CodeCommunePourCodeDucs);
     if (!found(SCHERCHER(codes, 2)))
         setDucsCode(fiche, {});
+    // Another fund, chosen by mistake and corrected, costs no code.
+    if (fiche.RU_CodeDUCS.isBlank() && call.value.integer() == lue_.RU_Caisse) {
+        fiche.RU_CodeDUCS = lue_.RU_CodeDUCS;
+        fiche.RU_CodeCommunePourCodeDucs = lue_.RU_CodeCommunePourCodeDucs;
+        fiche.RU_TauxNominalPourCodeDucs = lue_.RU_TauxNominalPourCodeDucs;
+    }
     return Answer::YesRedisplay;
 }
 

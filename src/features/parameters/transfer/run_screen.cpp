@@ -53,8 +53,10 @@ private:
             !TRANSFERT_MontreRemplacements(resultats, options))
             return ScreenAnswer::Stay;
         if (imprime_ &&
-            compteRendu_.open(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee)
+            compteRendu_.open(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"TRFSAN"));
             return ScreenAnswer::Stay;
+        }
 
         std::vector<bool> possibles;
         for (std::size_t i = 0; i < options.size(); ++i) {
