@@ -720,6 +720,17 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
             EXPECT_GT(compteur->COM_SoldeN_cloture, 0);
         }
     }
+
+    markAllPrinted();
+    user.command("Clôture individuelle");
+    finish("Clôturer");
+    leave();
+    user.command("Mettre à jour les compteurs");
+    reportOf("Mettre à jour");
+    const auto compteur = openFile<FWF_COMPTEURS>();
+    PrepareCleCompteurNature(*compteur, "0004", "0200");
+    ASSERT_TRUE(found(SCHERCHER(compteur, 1)));
+    EXPECT_EQ(compteur->COM_CongesN_valides + compteur->COM_CongesNP1_valides, 6);
 }
 
 TEST_F(WorkingTime, AnAbsenceWithoutItsHoursIsNotSavedWithoutAWord)

@@ -74,6 +74,8 @@ constexpr Byte NombreMonetaire = 0x04;
 constexpr Byte NombreNonSaisissable = 0x08;
 // In the flags of an event's own number: what the program gave a part of an absence.
 constexpr Byte NombrePartage = 0x10;
+// The same, of a day of presence that a calculation gave and nobody has confirmed.
+constexpr Byte JourParDefaut = 0x20;
 
 // NE_SaisieMotifArret.
 enum SaisieMotif { MotifAbsent = 0, MotifImpose, MotifSaisi };

@@ -91,16 +91,19 @@ private:
     bool covers(const F_GHRSAL& evenement, DayNumber jour) const
     {
         const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature);
+        // Overtime and the rest that it earns come on top of a day's work.
+        const bool isOnTop =
+            nature && (nature->NE_TypeNombre == TypeNature::HeuresSupplementaires ||
+                       nature->NE_TypeNombre == TypeNature::Repos);
         return isDue(evenement) && evenement.EV_PeriodeDebut != 0 && !isCancelled(evenement) &&
-               contient({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}, jour) &&
+               contient({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}, jour) && !isOnTop &&
                !(nature && gardeSaValeur(evenement, *nature));
     }
 
     // What an earlier calculation gave to a day that has something else by now.
     bool isOutdatedDay(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements) const
     {
-        return e.NE_CodeNature == DefaultDayNature && e.EV_PeriodeDebut == e.EV_PeriodeFin &&
-               !e.CT_Nombre.isEntered() && isDue(e) &&
+        return (e.CT_Nombre.flags & JourParDefaut) && isDue(e) &&
                std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
                    return other.NE_CodeNature != DefaultDayNature &&
                           covers(other, e.EV_PeriodeDebut);
@@ -135,6 +138,7 @@ private:
     void createDefaultDay(const F_GHR& nature, DayNumber jour)
     {
         F_GHRSAL evenement = evenementDuJour(contexte_, nature, jour);
+        evenement.CT_Nombre.flags |= JourParDefaut;
         const QScopedValueRollback date(contexte_.dateDePaie, jour);
         if (valeurPour(contexte_, evenement, nature.NE_NombreDefaut) != 0)
             createEvenement(contexte_, evenement);

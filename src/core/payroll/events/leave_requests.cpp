@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
 #include "core/datamodel/records/FWF_CONGE.h"
@@ -47,6 +48,13 @@ void say(ContexteEvaluation& contexte, QStringView texte, const FWF_CONGE& deman
         CALCCST_FormateReel(0, DayDecimals, demande.CON_NombreCorrige)));
 }
 
+// Those that lower a balance when the month is closed.
+bool isLeaveTaken(int cumul)
+{
+    constexpr int firstTaken = 232, lastTaken = 243;
+    return cumul == PaidLeaveCumul || (cumul >= firstTaken && cumul <= lastTaken);
+}
+
 // The cumul that the events of a nature of leave are counted in; 0 when its number is the
 // request's.
 int counterCumul(DonneesDePaie& donnees, const F_GHR& nature)
@@ -59,11 +67,20 @@ int counterCumul(DonneesDePaie& donnees, const F_GHR& nature)
         if (cible.ACG_Type != VersCumul || cumul == 0)
             continue;
         first = first != 0 ? first : cumul;
-        constexpr int firstTaken = 232, lastTaken = 243;
-        if (cumul == PaidLeaveCumul || (cumul >= firstTaken && cumul <= lastTaken))
+        if (isLeaveTaken(cumul))
             leave = cumul;
     }
     return leave != 0 ? leave : first;
+}
+
+// By payslips that were closed one by one, while the month is still open.
+double takenBeforeTheClosing(const ContexteEvaluation& contexte, int cumul)
+{
+    const F_CUMSAL* taken =
+        isLeaveTaken(cumul) && contexte.fiche->FP_Salaire_.EtaPaie != EtatPaie::Cloture
+            ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul)
+            : nullptr;
+    return taken ? taken->VB_.ValeurCum_.Mois.get() : 0;
 }
 
 double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
@@ -74,6 +91,7 @@ double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
         days += demande.NE_Code == nature.NE_Code ? demande.CON_NombreCorrige.get() : 0;
 
     const int cumul = counterCumul(*contexte.donnees, nature);
+    days += takenBeforeTheClosing(contexte, cumul);
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            premierJourOuvert(&nature, *contexte.fiche))) {

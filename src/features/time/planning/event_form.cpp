@@ -244,6 +244,7 @@ bool openItsFiche(SalarieMontre& salarie, F_GHRSAL& evenement, const OuvertureEv
     // A number that was typed is no longer the nature's own.
     if (saisi.CT_Nombre != evenement.CT_Nombre && !(saisi.CT_Nombre.flags & NombrePartage))
         saisi.CT_Nombre.flags |= Operand::Entered;
+    saisi.CT_Nombre.flags &= Byte(~JourParDefaut);
     evenement = saisi;
     return true;
 }

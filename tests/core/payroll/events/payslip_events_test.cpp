@@ -283,6 +283,12 @@ TEST_F(Events, OnlyDaysWithoutEventHaveTheDefaultOneAndOnce)
     addEvent("0100", {jan(30), jan(30)}, 7); // in place of the default one
     ASSERT_TRUE(calculate());
     EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
+    addEvent("0300", {jan(31), jan(31)}, 2);                      // beside it
+    addEvent("0000", {jan(30), jan(30)}, 0, [](F_GHRSAL& typed) { // the afternoon, by hand
+        typed.CT_Nombre = Operand::ofValue(1);
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(all<F_GHRSAL>().size(), 6u);
 }
 
 // 28 hours a week, and free on Wednesdays. 12 January is a Monday.
