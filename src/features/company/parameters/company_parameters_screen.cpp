@@ -29,6 +29,7 @@ enum Champ {
 constexpr int listeDesContacts = 487;
 constexpr int highestLevel = 15;
 constexpr int questionIdentifiant = 26;
+constexpr int sansRaisonSociale = 937;
 
 QString nomEtablissement(const F_PSC& societe)
 {
@@ -43,8 +44,12 @@ public:
     {
         bind(200, 1, principal_);
         // It is the employer's name on the payslips.
-        onValidate(fiche.PS_Raison,
-                   [](FieldCall& call) { return yesIf(!call.value.text().trimmed().isEmpty()); });
+        onValidate(fiche.PS_Raison, [](FieldCall& call) {
+            if (!call.value.text().trimmed().isEmpty())
+                return Answer::Yes;
+            MAIN_AfficheMessage(Boite::Information, sansRaisonSociale);
+            return Answer::No;
+        });
         onField(fiche.ET_Etablissement, [this](FieldCall& call) {
             if (call.displaying())
                 principal_ = nomEtablissement(fiche);

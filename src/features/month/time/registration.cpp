@@ -70,7 +70,12 @@ void registerTimeBatches()
             declareScreenSample(entry.ecran, entry.run);
     }
     registerReport({.numero = 510, .libelle = siCongesEnLigne(u"TPSC10")},
-                   {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>});
+                   {GenreEdition::DemandesDeConges,
+                    6002,
+                    0,
+                    "DEMCONGES",
+                    fabriqueDe<TObjetConge>,
+                    {.anticipe = true}});
     for (const int etape : {1, 2})
         declareScreenSample(1541 + etape, [etape] { GHR_DeverseLesConges(etape); });
     declareControlSamples();
