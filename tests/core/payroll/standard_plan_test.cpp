@@ -1,13 +1,18 @@
 // The standard plan: its loading, and the payslips that it gives.
+#include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -138,6 +143,27 @@ TEST_F(PlanLoading, ItsOfficialCodesAreInTheListsThatTheirFieldsOffer)
                                              {code.TA_CodeBilanSocial, report}})
             EXPECT_TRUE(official.isEmpty() || !titleIn(name, official).startsWith("absent"))
                 << code.TA_Code.text().toStdString() << ' ' << official.toStdString();
+    }
+}
+
+// Whoever takes them needs them in the tables of a new company.
+TEST_F(PlanLoading, ItHasEveryCodeThatAHireAndACategoryGive)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    const auto lost = [](auto record) {
+        decltype(record) before;
+        const auto code = premierCodePerdu(
+            *databaseOf(), {record.table(), recordBytes(record), recordBytes(before)});
+        return code ? code->title : QString();
+    };
+    for (int type = TypeCategorie::Artisan; type <= TypeCategorie::Ouvrier; ++type) {
+        F_ORG categorie;
+        setTypeDeCategorie(categorie, type);
+        EXPECT_EQ(lost(categorie), "") << type;
+        F_RENSSAL fiche;
+        SAL_G_DefautsSalarie(owner(), fiche);
+        takeCategorie(fiche, categorie);
+        EXPECT_EQ(lost(fiche), "") << type;
     }
 }
 
@@ -480,16 +506,43 @@ TEST_F(StandardPlan, TheGeneralReductionIsThatOfTheWholeMonth)
     }
 }
 
-TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReported)
+TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReportedAndMayBeEmptiedThere)
 {
+    constexpr int car = 600, health = 6200;
     hirePaid("1", 2000);
-    enter(600, Element::MontantSalarial, 300);
+    enter(car, Element::MontantSalarial, 300);
+    enter(health, Element::MontantSalarial, 45);
+    enter(health, Element::MontantPatronal, 30);
     payFrom(day(1, 1), day(15, 1));
     closePayslip();
     EXPECT_TRUE(
         calculate().anomalies.value(0).contains("Avantage en nature : voiture : encore 300,00"));
-    enter(600, Element::MontantSalarial, 0);
-    EXPECT_TRUE(calculate());
+    // Corrected before it is emptied, and closed alone again
+    for (int payslip = 0; payslip < 2; ++payslip) {
+        for (const double typed : {30, 0}) {
+            enter(car, Element::MontantSalarial, typed);
+            enter(health, Element::MontantSalarial, typed);
+            enter(health, Element::MontantPatronal, typed);
+            EXPECT_EQ(bool(calculate()), typed == 0);
+        }
+        payslip == 0 ? closePayslip() : closeMonth();
+    }
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(car), 300);
+    EXPECT_EQ(value(health), 45);
+    EXPECT_EQ(employer(health), 30);
+
+    // A late payslip of January is a further one too; that of February is not.
+    enter(car, Element::MontantSalarial, 0);
+    payFrom(day(16, 1), day(31, 1));
+    closePayslip();
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(car), 300);
+    closeMonth();
+    enter(car, Element::MontantSalarial, 0);
+    closeMonth();
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(car), 0);
 }
 
 TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)
@@ -1031,6 +1084,14 @@ TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(cumul(Cumul::NetBanque1), c.bank1);
         EXPECT_NEAR(cumul(Cumul::NetBanque2), 2075.78 - c.bank1, 1e-6);
+    }
+    // An amount is that of the month, whatever its payslips.
+    for (const auto& [given, bank1] : {std::pair(500, 500), {500, 0}, {800, 300}, {100, 0}}) {
+        fiche().FP_PaiementBanque = Operand::ofValue(given);
+        enter(310, Element::MontantSalarial, 1000);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::NetBanque1), bank1);
+        closePayslip();
     }
 }
 

@@ -36,10 +36,10 @@ DayNumber dateDeLAlerte(const F_ALRT& definition, ContexteEvaluation& contexte)
     return date && *date != 0 ? addDays(*date, definition.AL_Decalage) : 0;
 }
 
-// Those of another date were made by a date that has moved since, or by another definition. What
-// somebody has dealt with stays.
+// Those of another date were made by a date that has moved since, or by another definition: `moved`
+// says that there was one. What somebody has dealt with stays.
 bool keepOnly(DayNumber date, const File<F_ALRTDETAIL>& alertes, int definition,
-              const ShortString<10>& matricule)
+              const ShortString<10>& matricule, bool& moved)
 {
     PrepareCleDetailAlerte(*alertes, definition, matricule, 0);
     return changeGroup(
@@ -48,17 +48,21 @@ bool keepOnly(DayNumber date, const File<F_ALRTDETAIL>& alertes, int definition,
             return a.IdAlerte == definition && a.SA_Matricule == matricule;
         },
         [&](const F_ALRTDETAIL& a) {
-            return a.ALD_DateReelle == date || a.ALD_Etat >= AlerteFaite ||
-                   written(SDETRUIRE(alertes));
+            if (a.ALD_DateReelle == date || a.ALD_Etat >= AlerteFaite)
+                return true;
+            moved = true;
+            return written(SDETRUIRE(alertes));
         });
 }
 
-// A date that has come since the last run is told, however long ago that was.
+// What an employee's own date asks for is due until somebody has done it. A date that is the same
+// for all is past for those who come long after it, unless it has come since the last run.
 bool isDue(const F_ALRT& definition, DayNumber date, DayNumber aujourdHui)
 {
     const DayNumber dernier = definition.AL_DateDernierTraitement;
-    return date != 0 && ((dernier != 0 && !isBefore(date, dernier)) ||
-                         daysBetween(date, aujourdHui) <= definition.AL_NbreJoursAff);
+    return definition.AL_TypeDAlerte == AlerteCalculee ||
+           (dernier != 0 && !isBefore(date, dernier)) ||
+           daysBetween(date, aujourdHui) <= definition.AL_NbreJoursAff;
 }
 
 bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
@@ -99,8 +103,9 @@ public:
             }
             if (date != 0 && isBefore(addDays(aujourdHui, definition->AL_NbreJoursAff), date))
                 date = 0; // it is early yet
-            if (!keepOnly(date, alertes_, definition->IdAlerte, salarie.SA_Matricule) ||
-                (isDue(definition, date, aujourdHui) &&
+            bool moved = false;
+            if (!keepOnly(date, alertes_, definition->IdAlerte, salarie.SA_Matricule, moved) ||
+                (date != 0 && (moved || isDue(definition, date, aujourdHui)) &&
                  !creeSiAbsente(alertes_, definition, salarie.SA_Matricule, date)))
                 return false;
         }

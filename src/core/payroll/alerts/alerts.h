@@ -25,9 +25,9 @@ enum TypeAlerte {
 // ALD_Etat
 enum EtatAlerte { AlerteNouvelle = 0, AlerteVue, AlerteFaite };
 
-// Creates the alerts that have come near or passed since the last run, once for each date, and
-// takes back those whose date has moved. A definition is worked out once a day. False when
-// something could not be written; what was done before stays.
+// Creates the alerts that have come near or passed, once for each date, and takes back those whose
+// date has moved. A definition is worked out once a day. False when something could not be written;
+// what was done before stays.
 [[nodiscard]] bool generateAlertes();
 
 // Inside the caller's transaction.

@@ -283,14 +283,8 @@ private:
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         if (montant == 0 || !isFurther || !(isAmountFixed() || repeatsMonth(montant, mois)))
             return;
-        const bool typed = ligne_.operande(element).isEntered();
-        const bool kept =
-            operandeDeRubrique(rubrique_, element).flags & IndicateurElement::Conserve;
-        contexte_.report(programText(typed  ? u"CAL14"
-                                     : kept ? u"CAL84" // a 0 would stay too
-                                            : u"CAL83")
-                             .arg(rubrique_.RU_Intitule.text(),
-                                  formatAmount(montant, contexte_.decimales.montant)));
+        contexte_.report(programText(u"CAL14").arg(
+            rubrique_.RU_Intitule.text(), formatAmount(montant, contexte_.decimales.montant)));
     }
 
     void CALCUL_TotaliseListeResultat()

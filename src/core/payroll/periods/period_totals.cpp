@@ -42,7 +42,28 @@ Totaux totalsOf(double periode, Values& values)
     return {periode, values.Mois, values.Trimestre, values.Annee};
 }
 
-void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates)
+// An earlier payslip has paid that month.
+bool isFurther(const F_RENSSAL& fiche)
+{
+    const auto& salaire = fiche.FP_Salaire_;
+    const DayNumber fin = salaire.FinPeriodePaie;
+    const bool late = fin != 0 && fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return salaire.Clot & IndicateurCloture::MensuelleDue ||
+           (late && salaire.Clot & IndicateurCloture::DejaCloture);
+}
+
+// What is emptied on a further payslip was in excess there, and comes back on the next one.
+void keepTyped(const LigneBulletin& ligne, Element element, bool further)
+{
+    Operand& typed = ligne.operande(element);
+    const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
+    Operand& before = ligne.precedent(element);
+    if (further && emptied)
+        typed = before;
+    before = typed;
+}
+
+void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates, bool further)
 {
     std::vector<std::pair<Element, double>> rates;
     for (const Element rate : {Element::TauxSalarial, Element::TauxPatronal}) {
@@ -57,8 +78,11 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
 
     for (int index = 0; ligne.has(Element(index)); ++index) {
         const auto element = Element(index);
-        if (element != Element::Assiette &&
-            !(operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve))
+        if (element == Element::Assiette)
+            continue;
+        if (operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve)
+            keepTyped(ligne, element, further);
+        else
             ligne.operande(element) = {};
     }
     ligne.store();
@@ -179,8 +203,9 @@ void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)
 
 void SalarieEnPaie::emptyPeriode(bool garderTaux)
 {
+    const bool further = garderTaux && isFurther(fiche);
     for (const F_RUB* rubrique : rubriques())
-        clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux);
+        clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux, further);
     for (F_CUMSAL* ligne : cumuls.lignes<F_CUMSAL>()) {
         ligne->VB_.ValeurCum_.Intermediaire = ligne->VB_.ValeurEvt = 0;
         CSAL_X_Ecr_Cum_Sal(cumuls, *ligne);

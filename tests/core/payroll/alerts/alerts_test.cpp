@@ -41,12 +41,14 @@ protected:
         definition.AL_TypeDAlerte = AlerteCalculee;
         definition.AL_DateDebutCst = Operand::ofCode(u"VISITE");
     }
-    // As on another day.
-    static bool generateAgain()
+    // As on another day, when the last run was the day before.
+    static bool generateAgain(const std::function<void(F_ALRT&)>& change = {})
     {
         const auto definitions = openFile<F_ALRT>();
         for (F_ALRT& definition : records(definitions, 3)) {
-            definition.AL_DateDernierTraitement = 0;
+            definition.AL_DateDernierTraitement = addDays(DonneDateDuJour(), -1);
+            if (change)
+                change(definition);
             EXPECT_TRUE(written(SMODIFIER(definitions)));
         }
         return generateAlertes();
@@ -66,33 +68,33 @@ TEST_F(Alerts, AnAlertComesWhenItsDateIsNearAndNotAgainOnceDone)
     EXPECT_THAT(salariesEnAlerte(), IsEmpty());
 }
 
-TEST_F(Alerts, AnAlertFollowsItsDateAndNoneIsMissedWhileNobodyWasThere)
+TEST_F(Alerts, AnAlertFollowsItsDateAndStaysUntilItIsDone)
 {
     define([](F_ALRT& definition) {
         onVisit(definition);
         definition.AL_Decalage = 5;
     });
-    const auto visit = [this](int day) {
+    ASSERT_TRUE(generateAlertes());
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
+    for (const auto& [day, told] :
+         {std::pair(12, 1), {200, 0}, {-60, 1}, {-61, 1}, {400, 0}, {-2000, 1}}) {
         select("0001");
         fiche().FP_Medecine_.DateVisite = addDays(DonneDateDuJour(), day);
         save();
-    };
-    const auto generateSince = [](int day) {
-        const auto definitions = openFile<F_ALRT>();
-        for (F_ALRT& definition : records(definitions, 3)) {
-            definition.AL_DateDernierTraitement = addDays(DonneDateDuJour(), day);
-            EXPECT_TRUE(written(SMODIFIER(definitions)));
-        }
-        return generateAlertes();
-    };
-    ASSERT_TRUE(generateAlertes());
-    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
-    for (const auto& [day, since, told] :
-         {std::tuple(12, -1, 1), {200, -1, 0}, {-60, -1, 0}, {-60, -90, 1}, {400, -1, 0}}) {
-        visit(day);
-        ASSERT_TRUE(generateSince(since));
+        ASSERT_TRUE(generateAgain());
         EXPECT_EQ(alertesOuvertes("0001").size(), std::size_t(told)) << day;
     }
+}
+
+// Whoever comes after it has nothing to do about it.
+TEST_F(Alerts, ADateForAllIsForThoseWhoWereThere)
+{
+    define([](F_ALRT& definition) { definition.AL_DateDebut = DonneDateDuJour(); });
+    ASSERT_TRUE(generateAlertes());
+    hirePaid("0003", 2000);
+    ASSERT_TRUE(generateAgain(
+        [](F_ALRT& definition) { definition.AL_DateDebut = addDays(DonneDateDuJour(), -60); }));
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001", "0002"));
 }
 
 TEST_F(Alerts, WhatAnOlderVersionToldStays)

@@ -123,9 +123,11 @@ void Conversion::lignes(SalarieEnPaie& salarie)
 {
     for (const F_RUB* rubrique : salarie.rubriques()) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
-        saisies(*rubrique, [&](Element element) {
-            return ligne.has(element) ? &ligne.operande(element) : nullptr;
-        });
+        for (const auto operande : {&LigneBulletin::operande, &LigneBulletin::precedent}) {
+            saisies(*rubrique, [&](Element element) {
+                return ligne.has(element) ? &(ligne.*operande)(element) : nullptr;
+            });
+        }
         for (const Element element : elementsDUneRubrique) {
             if (ligne.has(element) && element != TauxSalarial && element != TauxPatronal)
                 ligne.valeur(element) = ligne.valeurEvenement(element) = 0;
