@@ -248,6 +248,103 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         }
     }
 }
+
+// What was declared is settled, wherever the rest of its quarter is declared.
+TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItIsDeclaredWithAnother)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const auto give = [](const char* group, int first, int last) {
+        const auto items = openFile<F_RUB>();
+        for (F_RUB& item : records(items, 1)) {
+            if (item.RU_Rubrique >= first && item.RU_Rubrique <= last) {
+                item.RU_GroupeInterneDUCS = group;
+                ASSERT_TRUE(written(SMODIFIER(items)));
+            }
+        }
+    };
+    const auto attach = [](const auto& change) {
+        const auto attachments = openFile<F_ETC>();
+        for (F_ETC& each : records(attachments, 1)) {
+            change(each);
+            ASSERT_TRUE(written(SMODIFIER(attachments)));
+        }
+    };
+    const std::pair<const char*, std::function<void()>> joins[] = {
+        {"its fund joins another",
+         [&] {
+             attach([](F_ETC& each) {
+                 if (each.EC_NoCaisse == 3)
+                     each.EC_PDUCS_.CaisseRegroupement = 2;
+             });
+         }},
+        {"its site joins the other",
+         [&] {
+             attach([](F_ETC& each) {
+                 each.EC_PDUCS_.Rupture = RuptureDUCS::Societe;
+                 each.EC_CodeEtabDeposant = "   1";
+             });
+         }},
+        {"its items have two groups", [&] {
+             attach([](F_ETC& each) { each.EC_PDUCS_.Rupture = RuptureDUCS::GroupeInterne; });
+             give("G1", 2000, 2999);
+             give("G2", 3000, 9999);
+         }}};
+    for (const auto& [name, join] : joins) {
+        for (const bool sent : {false, true}) {
+            SCOPED_TRACE(name);
+            const Transaction undone;
+            usual(1, 9)(GetParam());
+            month(10)(GetParam());
+            if (sent) {
+                std::vector<F_DUCS1> all;
+                for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+                    all.push_back(entete);
+                ASSERT_TRUE(markTransmises(all));
+            }
+            join();
+            if (sent)
+                month(10)(GetParam());
+            usual(10)(GetParam());
+            constexpr double roundings = 5;
+            EXPECT_NEAR(toPay(), owed(), roundings) << sent;
+        }
+    }
+}
+
+// What a fund has received once is deducted once, whatever part of its period is declared.
+TEST_P(YearOfAFund, DeductsTheAdvanceOfEachPeriodOnce)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    constexpr double advance = 100, adjustment = 7;
+    const auto attachments = openFile<F_ETC>();
+    int attached = 0;
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_AcomptesVerses = advance;
+        each.EC_Regularisation = adjustment;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+        ++attached;
+    }
+    const GenreDUCS genre = genreDePeriodicite(GetParam());
+    const int periods = genre == GenreDUCS::Annee ? 1 : genre == GenreDUCS::Mois ? 12 : 4;
+    const Way apart[] = {{"as the fund asks", {usual()}},
+                         {"by months", {months(1, 12)}},
+                         {"then its own periods", {months(1, 12), usual()}},
+                         {"then the quarters", {months(1, 12), quarter(2), quarter(4)}},
+                         {"a month again", {months(1, 12), quarter(2), month(5)}}};
+    for (const Way& way : apart) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps)
+            step(GetParam());
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), owed() - attached * periods * (advance - adjustment), roundings);
+    }
+}
+
 // Its quarter and its year follow a month that is changed by hand, or ask to be computed again.
 TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItsMonthsAreChangedByHand)
 {
