@@ -32,6 +32,8 @@
 #include "support/payroll/mark_printed.h"
 #include "support/sample/sample_fixture.h"
 
+#include <gmock/gmock.h>
+
 #include <random>
 
 namespace ravo::test {
@@ -526,6 +528,17 @@ GrossBySite grossOfTheDadsu()
     return declared;
 }
 
+// Whoever an annual declaration no longer gives the pay of.
+std::array<QStringList, 3> changedSincePrepared()
+{
+    constexpr int fund = 2;
+    const BaseDADSU das{GSOC_CheminBase()};
+    const auto declarations = das.fichier<F_TDU_DECLARATION>();
+    EXPECT_TRUE(hasRecord(SDERNIERE(declarations, 1)));
+    return {DAS_X2_PaiesChangees(), CRC_X_PaiesChangees(fund),
+            paiesChangees(das, declarations->IdDeclaration)};
+}
+
 // One of the sample's employees is paid at the other site from June on.
 void dateTheMoveInMidMonth()
 {
@@ -570,6 +583,35 @@ TEST(AnnualDeclarations, PutEachPayslipWhereItWasMadeHoweverOftenTheyAreMade)
     }
 }
 
+void calculateFebruary()
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot february(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        february.BCAL_G_CalculeSalarie();
+    ASSERT_TRUE(february.finish().echecs.isEmpty());
+}
+
+TEST(AnnualDeclarations, NameWhoseOpenPayslipHasChangedSinceTheirPreparation)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    calculateFebruary();
+    grossOfTheDas();
+    grossOfThePensionFund();
+    grossOfTheDadsu();
+    EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList()));
+    enterPayslip("0001", [](BulletinEnSaisie& bulletin) {
+        bulletin.enter(itemOf(310), Element::MontantSalarial,
+                       Operand::ofValue(700, Operand::Entered));
+    });
+    calculateFebruary();
+    markAllPrinted();
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList("0001 AUBRY")));
+}
+
 // His box is ticked for that payslip, and unticked once it is closed, as the guide says. Another's
 // record is corrected after he left.
 TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
@@ -588,12 +630,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
         bulletin.enter(itemOf(310), Element::MontantSalarial,
                        Operand::ofValue(700, Operand::Entered));
     });
-    FileOwner owner;
-    ContexteLot lot;
-    CalculParLot february(owner, lot);
-    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-        february.BCAL_G_CalculeSalarie();
-    ASSERT_TRUE(february.finish().echecs.isEmpty());
+    calculateFebruary();
     markAllPrinted();
     ASSERT_TRUE(closeMois().moisCloture);
     expectsAnotherPayslip(EtatComplementaire::Aucun);
