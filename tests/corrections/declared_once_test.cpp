@@ -220,15 +220,26 @@ double summedUp()
     return sum;
 }
 
-void declareBy(int periodicite)
+// Answers how many there are.
+int attach(const std::function<void(F_ETC&)>& change)
 {
-    constexpr Byte toTheCent = 3;
+    int count = 0;
     const auto attachments = openFile<F_ETC>();
     for (F_ETC& each : records(attachments, 1)) {
+        change(each);
+        EXPECT_TRUE(written(SMODIFIER(attachments)));
+        ++count;
+    }
+    return count;
+}
+
+void declareBy(int periodicite)
+{
+    attach([=](F_ETC& each) {
+        constexpr Byte toTheCent = 3;
         each.EC_PDUCS_.Periodicite = Byte(periodicite);
         each.EC_PDUCS_.Base.Arrondi = each.EC_PDUCS_.Montant.Arrondi = toTheCent;
-        ASSERT_TRUE(written(SMODIFIER(attachments)));
-    }
+    });
 }
 
 class YearOfAFund : public ::testing::TestWithParam<int> {};
@@ -264,13 +275,6 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItIsDeclaredWithAnother)
                 item.RU_GroupeInterneDUCS = group;
                 ASSERT_TRUE(written(SMODIFIER(items)));
             }
-        }
-    };
-    const auto attach = [](const auto& change) {
-        const auto attachments = openFile<F_ETC>();
-        for (F_ETC& each : records(attachments, 1)) {
-            change(each);
-            ASSERT_TRUE(written(SMODIFIER(attachments)));
         }
     };
     const std::pair<const char*, std::function<void()>> joins[] = {
@@ -322,14 +326,10 @@ TEST_P(YearOfAFund, DeductsTheAdvanceOfEachPeriodOnce)
     const OpenSample sample(SampleCompany::Annual);
     declareBy(GetParam());
     constexpr double advance = 100, adjustment = 7;
-    const auto attachments = openFile<F_ETC>();
-    int attached = 0;
-    for (F_ETC& each : records(attachments, 1)) {
+    const int attached = attach([](F_ETC& each) {
         each.EC_AcomptesVerses = advance;
         each.EC_Regularisation = adjustment;
-        ASSERT_TRUE(written(SMODIFIER(attachments)));
-        ++attached;
-    }
+    });
     const GenreDUCS genre = genreDePeriodicite(GetParam());
     const int periods = genre == GenreDUCS::Annee ? 1 : genre == GenreDUCS::Mois ? 12 : 4;
     const Way apart[] = {{"as the fund asks", {usual()}},
@@ -529,7 +529,7 @@ GrossBySite grossOfTheDadsu()
 }
 
 // Whoever an annual declaration no longer gives the pay of.
-std::array<QStringList, 3> changedSincePrepared()
+std::array<std::optional<QStringList>, 3> changedSincePrepared()
 {
     constexpr int fund = 2;
     const BaseDADSU das{GSOC_CheminBase()};

@@ -140,7 +140,9 @@ ControleDADSU controleDADSU(int declaration)
     const Sablier wait;
     const BaseDADSU base(GSOC_CheminBase());
     ControleDADSU controle = checkDeclaration(base, declaration);
-    for (const QString& each : paiesChangees(base, declaration))
+    const std::optional<QStringList> changed = paiesChangees(base, declaration);
+    controle.lu &= changed.has_value();
+    for (const QString& each : changed.value_or(QStringList()))
         controle.anomalies.push_back(
             {each, {}, "Paie", "Ses bulletins ont changé : préparez à nouveau la déclaration."});
     return controle;
@@ -179,11 +181,12 @@ void transferDADSU(int declaration, bool envoi)
         return;
     }
     ControleDADSU controle;
-    QStringList changed;
+    std::optional<QStringList> changed;
     {
         const Sablier wait;
         controle = checkDeclaration(base, declaration);
         changed = paiesChangees(base, declaration);
+        controle.lu &= changed.has_value();
     }
     if (!isRead(controle))
         return;
@@ -196,8 +199,8 @@ void transferDADSU(int declaration, bool envoi)
         sent != 0 &&
         MAIN_AfficheMessage(Boite::Confirmation, DejaTransferee, FormateDate(sent)) != Reponse::Oui)
         return;
-    if (!changed.isEmpty() && MAIN_AfficheMessage(Boite::Confirmation, PaiesChangees,
-                                                  listeAbregee(changed)) != Reponse::Oui)
+    if (!changed->isEmpty() && MAIN_AfficheMessage(Boite::Confirmation, PaiesChangees,
+                                                   listeAbregee(*changed)) != Reponse::Oui)
         return;
     const QString path = cheminFichierDADSU(base, declaration);
     if (const QString failure = writeFichierDADSU(base, declaration, path); !failure.isEmpty()) {

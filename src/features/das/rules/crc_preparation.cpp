@@ -105,7 +105,7 @@ public:
     }
 
     // The lines that nobody has corrected since are compared with what they would be now.
-    QStringList changed()
+    std::optional<QStringList> changed()
     {
         const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
@@ -115,7 +115,7 @@ public:
                 prepared.push_back(line);
         }
         if (prepared.empty())
-            return {};
+            return QStringList();
         annee_ = anneeDeclaree(prepared.front());
         periode_ = {prepared.front().RS_DebutPeriode, prepared.front().RS_FinPeriode};
         loadItems();
@@ -149,7 +149,7 @@ public:
                                                     : line.FP_NomMarital.text());
         }
         changed.removeDuplicates();
-        return reads.failed() ? QStringList() : changed;
+        return reads.failed() ? std::nullopt : std::optional(changed);
     }
 
     // A payslip belongs to the stay that its first day is in, even when it is dated after the exit.
@@ -478,7 +478,7 @@ BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande)
     return PreparationCRC(demande).run();
 }
 
-QStringList CRC_X_PaiesChangees(int caisse)
+std::optional<QStringList> CRC_X_PaiesChangees(int caisse)
 {
     const DemandeCRC demande{.caisse = caisse};
     return PreparationCRC(demande).changed();

@@ -26,7 +26,7 @@ struct DemandeCRC {
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
 
 // The employees whose payslips would now give the fund other amounts than were prepared.
-QStringList CRC_X_PaiesChangees(int caisse);
+std::optional<QStringList> CRC_X_PaiesChangees(int caisse);
 
 // How many payroll years ago is the one that the line declares, and its days.
 int anneesDepuis(const F_CRC& ligne);

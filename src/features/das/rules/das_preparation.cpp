@@ -94,13 +94,13 @@ public:
     }
 
     // The lines that nobody has corrected since are compared with what they would be now.
-    QStringList changed()
+    std::optional<QStringList> changed()
     {
         const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
         periode_ = periodeDeLaDAS();
         if (!ChargeParametresDAS(parametres_) || !readEmployees() || reads.failed())
-            return {};
+            return std::nullopt;
         QStringList changed;
         const auto prepared = openFile<F_DAS>();
         const TDateHeure& stamp = parametres_->DO_.DateHeure[EtapeDeclaration::SalariesPrepares];
@@ -116,7 +116,7 @@ public:
                 changed << whoIs(now);
         }
         changed.removeDuplicates();
-        return changed;
+        return reads.failed() ? std::nullopt : std::optional(changed);
     }
 
 private:
@@ -553,7 +553,7 @@ bool manqueAuMoisOuvert(const F_SAL& salarie, const F_RENSSAL& fiche)
            !salarie.SA_MiseEnSommeil;
 }
 
-QStringList DAS_X2_PaiesChangees()
+std::optional<QStringList> DAS_X2_PaiesChangees()
 {
     const DemandeDAS salaries{.partie = PartieDAS::Salaries};
     return Preparation(salaries).changed();

@@ -308,7 +308,8 @@ VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tab
     if (!deduitSesParties(entete))
         return {};
     VersementsDUCS versements = paidBefore(entete, tables);
-    if (const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse)) {
+    const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse);
+    if (own && (own->EC_AcomptesVerses != 0 || own->EC_Regularisation != 0)) {
         const auto [periods, taken] = takenForItsPeriods(entete, tables);
         versements.acomptes -= excess(own->EC_AcomptesVerses, periods, taken.acomptes);
         versements.regularisations -=

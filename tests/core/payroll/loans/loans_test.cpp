@@ -176,6 +176,9 @@ TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
 {
     lend("0001");
     lend("0002", [](F_PRET& pret) { pret.PR_PeriodiciteEcheance = Trimestrielle; });
+    const int repaid = lend("0001").PR_NoPret;
+    decide({repaid}, DecisionPret::Deblocage);
+    EXPECT_THAT(decide({repaid}, DecisionPret::RemboursementTotal), IsEmpty());
     for (const EtatPrets etat :
          {EtatPrets::Preteurs, EtatPrets::Salaries, EtatPrets::Endettement, EtatPrets::Echeances}) {
         const auto dueFrom = [&](DayNumber debut, DayNumber fin) {
@@ -184,6 +187,7 @@ TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
         };
         const double quarter = dueFrom(date(1, 2), date(30, 4));
         EXPECT_GT(quarter, 3 * 250);
+        EXPECT_LT(quarter, 7 * 250) << "the loan that was repaid asks for nothing";
         EXPECT_NEAR(quarter,
                     dueFrom(date(1, 2), date(28, 2)) + dueFrom(date(1, 3), date(31, 3)) +
                         dueFrom(date(1, 4), date(30, 4)),

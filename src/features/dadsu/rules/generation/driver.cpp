@@ -204,7 +204,7 @@ bool Generateur::openExisting()
     return true;
 }
 
-QStringList Generateur::changedSince()
+std::optional<QStringList> Generateur::changedSince()
 {
     const ReadGuard reads;
     SocieteCourante->ChargeParametres();
@@ -255,7 +255,7 @@ QStringList Generateur::changedSince()
             }))
             changed << QString("%1 %2").arg(now.Matricule.text().trimmed(), now.Nom);
     });
-    return reads.failed() ? QStringList() : changed;
+    return reads.failed() ? std::nullopt : std::optional(changed);
 }
 
 // Adds who is not in it yet, with no amount: they are typed in the consultation.
@@ -627,11 +627,15 @@ double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
     return sum;
 }
 
-QStringList paiesChangees(const BaseDADSU& base, int declaration)
+std::optional<QStringList> paiesChangees(const BaseDADSU& base, int declaration)
 {
     TParamGenerationDADSU parametres;
     parametres.declaration = declaration;
-    return Generateur(parametres, base).changedSince();
+    try {
+        return Generateur(parametres, base).changedSince();
+    } catch (const EchecGeneration&) {
+        return std::nullopt;
+    }
 }
 
 } // namespace ravo

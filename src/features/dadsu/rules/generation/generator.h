@@ -143,8 +143,8 @@ public:
 
     // DADSU_GenereDeclaration. Answers 0 or a CodeGeneration.
     int generate();
-    // Who would now be declared for another pay than in the declaration of the parameters.
-    QStringList changedSince();
+    // paiesChangees, for the declaration of the parameters.
+    std::optional<QStringList> changedSince();
 
 private:
     // An employee's record, and the pay agreed with him.
@@ -390,7 +390,8 @@ private:
     bool siegeDeclare_ = false;
 };
 
-// The employees whose payslips now give another pay than that declaration.
-QStringList paiesChangees(const BaseDADSU& base, int declaration);
+// The employees whose payslips now give another pay than that declaration; nothing when they could
+// not be read.
+std::optional<QStringList> paiesChangees(const BaseDADSU& base, int declaration);
 
 } // namespace ravo

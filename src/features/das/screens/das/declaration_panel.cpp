@@ -125,15 +125,17 @@ void refuseDeclaration(const QString& raison)
     MAIN_AfficheMessage(Boite::Information, refus, raison);
 }
 
-bool acceptPaiesChangees(const std::function<QStringList()>& changees)
+bool acceptPaiesChangees(const std::function<std::optional<QStringList>()>& changees)
 {
     constexpr int paiesChangees = 6622;
-    const QStringList noms = [&] {
+    const std::optional<QStringList> noms = [&] {
         const Sablier wait;
         return changees();
     }();
-    return noms.isEmpty() || MAIN_AfficheMessage(Boite::Confirmation, paiesChangees,
-                                                 listeAbregee(noms)) == Reponse::Oui;
+    if (!noms)
+        MAIN_AfficheMessage(Boite::Information, OperationEchouee);
+    return noms && (noms->isEmpty() || MAIN_AfficheMessage(Boite::Confirmation, paiesChangees,
+                                                           listeAbregee(*noms)) == Reponse::Oui);
 }
 
 bool writeDeclaration(
