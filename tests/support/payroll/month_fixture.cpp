@@ -1,6 +1,7 @@
 #include "support/payroll/month_fixture.h"
 
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 
 namespace ravo::test {
@@ -63,9 +64,9 @@ QByteArray MonthCompany::snapshot()
     for (const int number : {parameters, establishments, employees, 44, 45, 46, 47,
                              HST_NumeroFichier(TypeHistorique::Salaire)})
         append(set.add(number));
-    for (const RecordFile& file :
-         std::initializer_list<RecordFile>{openFile<F_BNSSAL>(), openFile<F_COTSAL>(),
-                                           openFile<F_CUMSAL>(), openFile<F_VERSEMENT>()})
+    for (const RecordFile& file : std::initializer_list<RecordFile>{
+             openFile<F_BNSSAL>(), openFile<F_COTSAL>(), openFile<F_CUMSAL>(),
+             openFile<F_VERSEMENT>(), openFile<F_SAISIEGARDEE>()})
         append(file);
     // Each write stamps the end of the personnel record.
     for (const F_RENSSAL& stored : all<F_RENSSAL>())

@@ -43,7 +43,6 @@ void clearCurrentValues(F_COTSAL& ligne)
     rub.Mod_Active = 0;
     rub.Elements_ = {};
     rub.Plafond = rub.Plancher = rub.RapportTB = rub.RapportTC = rub.Base = Operand();
-    rub.Precedents = {};
     rub.Valeurs_ = rub.ValeursEvt_ = TValeursCotisation();
     for (auto* values : {&rub.Plafond_, &rub.Plancher_, &rub.RapportTB_, &rub.RapportTC_})
         values->Intermediaire = 0;

@@ -82,12 +82,6 @@ Operand& LigneBulletin::operande(Element element) const
                                &l.RapportTC, nullptr, &l.Base);
 }
 
-Operand& LigneBulletin::precedent(Element element) const
-{
-    const auto rank = std::size_t(element);
-    return brut_ ? brut_->RB_Rub_.Precedents[rank] : cotisation_->CB_Rub_.Precedents[rank];
-}
-
 Real& LigneBulletin::valeurEvenement(Element element) const
 {
     if (brut_) {

@@ -47,8 +47,6 @@ public:
     Real& valeur(Element element) const;
     // Not for Element::Assiette, which has neither.
     Operand& operande(Element element) const;
-    // What the payslip before this one left there.
-    Operand& precedent(Element element) const;
     Real& valeurEvenement(Element element) const;
     // None for the elements that are not totalled, such as rates.
     std::optional<TotauxElement> totaux(Element element) const;

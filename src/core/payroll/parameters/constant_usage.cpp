@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_kinds.h"
@@ -104,6 +105,7 @@ QStringList salariesQuiCitent(const F_CST& constante)
     std::set<int> numeros;
     collect(numeros, &F_BNSSAL::Sa_No_Salarie, code);
     collect(numeros, &F_COTSAL::SA_No_Salarie, code);
+    collect(numeros, &F_SAISIEGARDEE::SA_No_Salarie, code);
     collect(numeros, &F_CUMSAL::SA_No_Salarie, code);
     collect(numeros, &F_CUM2SAL::SA_NumeroSal, code);
     collect(numeros, &F_CUMPARTSAL::SA_No_Salarie, code);

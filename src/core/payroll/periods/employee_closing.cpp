@@ -193,8 +193,8 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
                                               salarie.cumul(Cumul::ReposPris).Intermediaire);
     carryRoundingOver(fiche);
-    salarie.emptyPeriode(true);
-    if (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls())
+    if (!salarie.emptyPeriode(true) ||
+        (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls()))
         return false;
 
     markClosed(fiche, position);
@@ -214,9 +214,8 @@ bool abandonBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique)
 {
     // What the last payslip that was really paid left over is still to be given back.
     salarie.fiche.FP_RompuBilletage_.Courant = 0;
-    salarie.emptyPeriode(true);
-    return historique.BCLO_G_DateHistoriques() && historique.BCLO_G_SupprimeVentilations() &&
-           historique.BCLO_G_SoldeEcheances(false);
+    return salarie.emptyPeriode(true) && historique.BCLO_G_DateHistoriques() &&
+           historique.BCLO_G_SupprimeVentilations() && historique.BCLO_G_SoldeEcheances(false);
 }
 
 bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)

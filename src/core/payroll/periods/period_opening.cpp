@@ -112,7 +112,8 @@ bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carr
         rollLeave(salarie, carryLeaveOver);
     BOUV_G_CompteursLibres(salarie, leaveMonth);
     clearEndedTotals(salarie, leaveMonth);
-    salarie.emptyPeriode(false);
+    if (!salarie.emptyPeriode(false))
+        return false;
     clearClosingMarks(salarie.fiche);
     BOUV_G_NouvellePeriode(salarie, month);
     return salarie.BCLO_G_InitialiseCumuls() && salarie.write();

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -52,18 +53,60 @@ bool isFurther(const F_RENSSAL& fiche)
            (late && salaire.Clot & IndicateurCloture::DejaCloture);
 }
 
-// What is emptied on a further payslip was in excess there, and comes back on the next one.
-void keepTyped(const LigneBulletin& ligne, Element element, bool further)
-{
-    Operand& typed = ligne.operande(element);
-    const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
-    Operand& before = ligne.precedent(element);
-    if (further && emptied)
-        typed = before;
-    before = typed;
-}
+// What an employee's payslips keep from one to the next.
+class KeptEntries {
+public:
+    KeptEntries(const File<F_SAISIEGARDEE>& file, int salarie, bool further)
+        : file_(file), salarie_(salarie), further_(further)
+    {
+        PrepareCleSaisieGardee(*file_, salarie_);
+        for (const F_SAISIEGARDEE& entry : recordsOf(file_, 1, &F_SAISIEGARDEE::SA_No_Salarie))
+            before_[{entry.SI_Rubrique, entry.SI_Element}] = entry.SI_Valeur;
+        read_ = file_.status() != Status::Failed;
+    }
 
-void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates, bool further)
+    // What is emptied on a further payslip was in excess there, and comes back on the next one.
+    void keep(Operand& typed, int rubrique, Element element)
+    {
+        const std::pair key(rubrique, int(element));
+        const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
+        if (further_ && emptied) {
+            const auto before = before_.find(key);
+            typed = before == before_.end() ? Operand() : before->second;
+        }
+        if (typed.isEntered())
+            now_[key] = typed;
+    }
+
+    [[nodiscard]] bool store() const
+    {
+        if (!read_ || now_ == before_)
+            return read_;
+        PrepareCleSaisieGardee(*file_, salarie_);
+        return deleteGroup(file_, 1,
+                           [this](const F_SAISIEGARDEE& entry) {
+                               return entry.SA_No_Salarie == salarie_;
+                           }) &&
+               std::ranges::all_of(now_, [this](const auto& entry) {
+                   PrepareCleSaisieGardee(*file_, salarie_);
+                   file_->SI_Rubrique = Int16(entry.first.first);
+                   file_->SI_Element = Byte(entry.first.second);
+                   file_->SI_Valeur = entry.second;
+                   return written(SCREER(file_));
+               });
+    }
+
+private:
+    const File<F_SAISIEGARDEE> file_;
+    const int salarie_;
+    const bool further_;
+    bool read_ = false;
+    std::map<std::pair<int, int>, Operand> before_; // by item and element
+    std::map<std::pair<int, int>, Operand> now_;
+};
+
+void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates,
+               KeptEntries& entries)
 {
     std::vector<std::pair<Element, double>> rates;
     for (const Element rate : {Element::TauxSalarial, Element::TauxPatronal}) {
@@ -80,8 +123,9 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
         const auto element = Element(index);
         if (element == Element::Assiette)
             continue;
-        if (operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve)
-            keepTyped(ligne, element, further);
+        if (ligne.estActive() &&
+            operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve)
+            entries.keep(ligne.operande(element), rubrique.RU_Rubrique, element);
         else
             ligne.operande(element) = {};
     }
@@ -201,15 +245,17 @@ void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)
     cumuls.markAllModified();
 }
 
-void SalarieEnPaie::emptyPeriode(bool garderTaux)
+bool SalarieEnPaie::emptyPeriode(bool garderTaux)
 {
-    const bool further = garderTaux && isFurther(fiche);
+    KeptEntries entries(donnees.file<F_SAISIEGARDEE>(), salarie->SA_No_Salarie,
+                        garderTaux && isFurther(fiche));
     for (const F_RUB* rubrique : rubriques())
-        clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux, further);
+        clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux, entries);
     for (F_CUMSAL* ligne : cumuls.lignes<F_CUMSAL>()) {
         ligne->VB_.ValeurCum_.Intermediaire = ligne->VB_.ValeurEvt = 0;
         CSAL_X_Ecr_Cum_Sal(cumuls, *ligne);
     }
+    return entries.store();
 }
 
 bool SalarieEnPaie::BCLO_G_InitialiseCumuls()

@@ -85,7 +85,7 @@ public:
     TValeursPeriodes cumul(int numero) const;
 
     // Clears the values of the open payslip, and the operands that their items do not keep.
-    void emptyPeriode(bool garderTaux);
+    [[nodiscard]] bool emptyPeriode(bool garderTaux);
     // Gives their defaults to the cumuls that are entered afresh each month, and drops the comments
     // that are not carried over.
     [[nodiscard]] bool BCLO_G_InitialiseCumuls();

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/maintenance/conversion/currency/conversion.h"
 #include "core/payroll/calculation/item_elements.h"
@@ -67,6 +68,11 @@ void Conversion::convertBulletins()
     parcourt<F_VERSEMENT>([this](F_VERSEMENT& versement) {
         return convert(versement.VE_Montant, GenreDecimales::Montants);
     });
+    parcourt<F_SAISIEGARDEE>([this](F_SAISIEGARDEE& saisie) {
+        const auto element = Element(saisie.SI_Element);
+        return marques_.element(saisie.SI_Rubrique, element) &&
+               convert(saisie.SI_Valeur, genreDe(element));
+    });
     convertOpenBulletins();
     pass<F_HAFF>([this](F_HAFF& bulletin) {
         bulletin.HA_FlagsBulletin |= enMonnaieEquivalence;
@@ -123,11 +129,9 @@ void Conversion::lignes(SalarieEnPaie& salarie)
 {
     for (const F_RUB* rubrique : salarie.rubriques()) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
-        for (const auto operande : {&LigneBulletin::operande, &LigneBulletin::precedent}) {
-            saisies(*rubrique, [&](Element element) {
-                return ligne.has(element) ? &(ligne.*operande)(element) : nullptr;
-            });
-        }
+        saisies(*rubrique, [&](Element element) {
+            return ligne.has(element) ? &ligne.operande(element) : nullptr;
+        });
         for (const Element element : elementsDUneRubrique) {
             if (ligne.has(element) && element != TauxSalarial && element != TauxPatronal)
                 ligne.valeur(element) = ligne.valeurEvenement(element) = 0;
