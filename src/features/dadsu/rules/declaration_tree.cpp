@@ -106,8 +106,8 @@ struct Record {
 
 class Tree {
 public:
-    explicit Tree(const BaseDADSU& base, QSet<QString> hidden = {})
-        : base_(base), hidden_(std::move(hidden))
+    explicit Tree(const BaseDADSU& base, const SalariesCaches& hidden = SalariesCaches())
+        : base_(base), hidden_(hidden)
     {
     }
 
@@ -222,7 +222,7 @@ private:
     }
 
     const BaseDADSU& base_;
-    const QSet<QString> hidden_; // by their matricules
+    const SalariesCaches hidden_; // by their matricules
     std::map<const Branch*, RecordFile> files_;
 };
 
@@ -233,7 +233,7 @@ File<F_TDU_DECLARATION> find(const BaseDADSU& base, int declaration)
     return found(SCHERCHER(declarations, 1)) ? declarations : File<F_TDU_DECLARATION>();
 }
 
-bool walk(const BaseDADSU& base, int declaration, const QSet<QString>& hidden,
+bool walk(const BaseDADSU& base, int declaration, const SalariesCaches& hidden,
           const std::function<void(const FicheDADSU&)>& visite, int* hiddenCount = nullptr)
 {
     const ReadGuard reads;
@@ -250,14 +250,14 @@ bool walk(const BaseDADSU& base, int declaration, const QSet<QString>& hidden,
 bool walkDeclaration(const BaseDADSU& base, int declaration,
                      const std::function<void(const FicheDADSU&)>& visite)
 {
-    return walk(base, declaration, {}, visite);
+    return walk(base, declaration, SalariesCaches(), visite);
 }
 
 bool walkVisibleDeclaration(const BaseDADSU& base, int declaration,
                             const std::function<void(const FicheDADSU&)>& visite, int* horsNiveau)
 {
     constexpr int droitDeclarations = 44100;
-    return walk(base, declaration, salariesCaches(droitDeclarations), visite, horsNiveau);
+    return walk(base, declaration, SalariesCaches(droitDeclarations), visite, horsNiveau);
 }
 
 bool declareQuelquUn(const BaseDADSU& base, int declaration)
