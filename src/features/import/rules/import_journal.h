@@ -187,6 +187,7 @@ enum : int {
     NombreDeVariable = 960,
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
+    AcompteVerse = 963,
     PlusDeCumul = 965,
     PayeIci = 966,
     SoldesGardes = 967,
