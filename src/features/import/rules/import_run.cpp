@@ -298,7 +298,7 @@ private:
         if (reprise_ == ReprisePaie::Arret)
             pay_->takeTravail(std::move(work));
         else
-            pay_->takePasse(std::move(work));
+            pay_->takePasse(std::move(work), MoisRepris::ligne(reprise_, line, payslip));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

@@ -14,6 +14,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
@@ -105,6 +106,20 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
             return each;
     }
     return std::nullopt;
+}
+
+// What he has been paid so far.
+auto totauxDe(const ContexteEvaluation& contexte)
+{
+    const auto lines = []<typename R>(std::type_identity<R>, const auto& table) {
+        std::vector<R> copies;
+        for (const R* line : table.template lignes<R>())
+            copies.push_back(*line);
+        return copies;
+    };
+    return std::tuple(lines(std::type_identity<F_BNSSAL>(), *contexte.bulletin),
+                      lines(std::type_identity<F_COTSAL>(), *contexte.bulletin),
+                      lines(std::type_identity<F_CUMSAL>(), *contexte.cumuls));
 }
 
 } // namespace
@@ -276,9 +291,9 @@ void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
     travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
-void ImportPaie::takePasse(TravailDePaie travail)
+void ImportPaie::takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois)
 {
-    travaux_.push_back({journal_.ligne, std::move(travail), true});
+    travaux_.push_back({journal_.ligne, std::move(travail), true, mois});
 }
 
 void ImportPaie::noteSiDejaDonnee(const ValeurDonnee& valeur)
@@ -315,13 +330,10 @@ bool ImportPaie::save()
             if (replacesElements(valeur))
                 journal_.note(LigneImportation::Avertissement, programText(u"RAP970"));
         }
-        for (const Travail& each : travaux_) {
-            journal_.ligne = each.ligne;
-            if (const int error = each.fait(contexte))
-                journal_.refuse(texteErreur(error));
-        }
-        if (std::ranges::any_of(travaux_, &Travail::passe))
-            defautsDuPasse_[ouvert_] = {journal_.ligne, defautsDuPasse(contexte)};
+        if (std::ranges::none_of(travaux_, &Travail::passe))
+            writeTravaux(contexte);
+        else if (!writePasse(contexte))
+            return false;
         std::vector<F_GHRSAL> saisis;
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
@@ -339,6 +351,37 @@ bool ImportPaie::save()
     const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
     journal_.echec |= !done;
     return done;
+}
+
+void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
+{
+    for (const Travail& each : travaux_) {
+        journal_.ligne = each.ligne;
+        const int error = each.fait(contexte);
+        if (error == CompteurRemplace)
+            journal_.note(LigneImportation::Avertissement, texteErreur(error));
+        else if (error != 0)
+            journal_.refuse(texteErreur(error));
+    }
+}
+
+bool ImportPaie::writePasse(ContexteEvaluation& contexte)
+{
+    const auto before = totauxDe(contexte);
+    std::vector<MoisRepris::Ligne> mois;
+    for (const Travail& each : travaux_) {
+        if (each.mois)
+            mois.push_back(*each.mois);
+    }
+    Passe& passe = passes_[ouvert_];
+    if (!passe.mois.remplace(contexte, mois))
+        return false;
+    writeTravaux(contexte);
+    passe.ligne = journal_.ligne;
+    passe.salarie = contexte.salarie->SA_No_Salarie;
+    passe.defauts = defautsDuPasse(contexte);
+    passe.apresSonDepart |= departDejaPaye(*contexte.fiche) && totauxDe(contexte) != before;
+    return true;
 }
 
 // An amount is paid as it stands: the number, the base and the rate given beside it show as 0.
@@ -360,8 +403,11 @@ void ImportPaie::noteDefautsDuPasse()
         QStringList matricules;
     };
     std::map<QString, Defaut> defauts;
-    for (const auto& [matricule, passe] : defautsDuPasse_) {
-        for (const QString& defaut : passe.textes) {
+    for (const auto& [matricule, passe] : passes_) {
+        QStringList textes = passe.defauts + passe.mois.remarques(donnees_, passe.salarie);
+        if (passe.apresSonDepart)
+            textes << programText(u"IMDPAR");
+        for (const QString& defaut : textes) {
             Defaut& seen = defauts[defaut];
             seen.ligne = std::max(seen.ligne, passe.ligne);
             seen.matricules << matricule.trimmed();

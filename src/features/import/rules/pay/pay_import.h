@@ -37,8 +37,8 @@ public:
     void takeEvenement(bool pointage);
     // `duBulletin`: what it gives is lost without an open payslip.
     void takeTravail(TravailDePaie travail, bool duBulletin = false);
-    // It gives him pay that another program paid.
-    void takePasse(TravailDePaie travail);
+    // It gives him pay that another program paid: of a closed month, or in his totals.
+    void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
@@ -58,6 +58,7 @@ private:
         int ligne = 0;
         TravailDePaie fait;
         bool passe = false; // gives pay that another program paid
+        std::optional<MoisRepris::Ligne> mois = {};
     };
     struct Evenement {
         int ligne = 0;
@@ -65,6 +66,8 @@ private:
         bool pointage = false;
     };
 
+    void writeTravaux(ContexteEvaluation& contexte);
+    bool writePasse(ContexteEvaluation& contexte);
     void noteDefautsDuPasse();
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
@@ -102,9 +105,12 @@ private:
     std::vector<Travail> travaux_;
     struct Passe {
         int ligne = 0;
-        QStringList textes;
+        int salarie = 0;
+        QStringList defauts; // as the last of his lines left it
+        MoisRepris mois;
+        bool apresSonDepart = false; // his last payslip was closed without it
     };
-    std::map<QString, Passe> defautsDuPasse_; // by employee, as the last of his lines left it
+    std::map<QString, Passe> passes_; // by employee
 };
 
 } // namespace ravo

@@ -125,6 +125,8 @@ int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     rattachements_ = {};
+    soldesGardes_.clear();
+    soldesRemplaces_.clear();
     QString code = codeDeSalarie()(matricule.trimmed());
     const int numero = matricule.startsWith('$') ? matricule.mid(1).trimmed().toInt() : 0;
     if (numero != 0 && code.isEmpty() && parametresPaie().PP_NumAutoSal)
@@ -206,6 +208,7 @@ bool ImportSalaries::write()
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
     notePersonneConnue();
     noteHoraire();
+    noteSoldes();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -304,6 +307,16 @@ void ImportSalaries::noteHoraire()
                       .arg(texte(horaire.value()), texte(horaire.value() * weeksPerMonth)));
 }
 
+void ImportSalaries::noteSoldes()
+{
+    for (const auto& [soldes, erreur] :
+         {std::pair(soldesGardes_, SoldesGardes), std::pair(soldesRemplaces_, SoldesRemplaces)}) {
+        if (!soldes.isEmpty())
+            journal_.note(LigneImportation::Avertissement,
+                          texteErreur(erreur).arg(soldes.join(", ")));
+    }
+}
+
 void ImportSalaries::accordeLesComptes()
 {
     F_RENSSAL& fiche = saisie_.fiche;
@@ -376,6 +389,7 @@ void ImportSalaries::declare()
     declareCodes();
     declareDates();
     declareSalaire();
+    declareSoldes();
     declareRattachements();
     declareBanques();
 }
@@ -615,6 +629,25 @@ void ImportSalaries::declareSalaire()
             return true;
         });
     }
+}
+
+// Each closing moves these balances. The list that hires people gives them as they were when the
+// company started, and keeps what became of them since; the one of their leave corrects them.
+void ImportSalaries::declareSoldes()
+{
+    constexpr int solde = 1526; // ours
+    constexpr int deDepart = 1;
+    checkChamp(solde, [this](const ChampLu& champ) {
+        const double donne = champ.valeur.number();
+        champ.reprend();
+        const double actuel = champ.valeur.number();
+        const bool change = donne != actuel && saisie_.lue.FP_Salaire_.DateDeCloture != 0;
+        const bool garde = change && champ.rang == deDepart;
+        if (change)
+            (garde ? soldesGardes_ : soldesRemplaces_)
+                << IMPORTE_TitreDuChamp() + ' ' + formatAmount(actuel);
+        return garde || champ.valeur.setNumber(donne);
+    });
 }
 
 void ImportSalaries::declareRattachements()

@@ -39,6 +39,8 @@ private:
     void declareCodes();
     void declareDates();
     void declareSalaire();
+    void declareSoldes();
+    void noteSoldes();
     void declareRattachements();
     void declareBanques();
     void followItsEtablissement();
@@ -58,6 +60,9 @@ private:
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
     std::set<QString> colonnesRefusees_;
+    // What closings had made of his balances: those that stay, and those that the line replaces.
+    QStringList soldesGardes_;
+    QStringList soldesRemplaces_;
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
