@@ -187,6 +187,7 @@ enum : int {
     NombreDeVariable = 960,
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
+    CodeMemoPris = 963,
     PlusDeCumul = 965,
     BadgePartage = 975,
     HeureManquante = 980,

@@ -43,6 +43,7 @@ private:
     void accordeLesComptes();
     void notePersonneConnue();
     void noteHoraire();
+    void noteBulletin();
     void putSalaire();
     bool createCompteAuxiliaire();
 
