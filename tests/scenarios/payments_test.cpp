@@ -1,5 +1,7 @@
 // The payments through the menus, on the sample company: 20 payslips of February, 45,503.35 euros.
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CUMSAL.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
@@ -30,13 +32,13 @@ protected:
     }
 
     // On that day of February.
-    void closeFirstAlone(int day)
+    void closeAlone(const QString& matricule, int day)
     {
-        user.run([day] {
+        user.run([&] {
             FileOwner owner;
             ClotureParLot closing(
                 owner, {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(day, 2, 2026)});
-            ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+            ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
             ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
             closing.BCLO_G_TermineCloture();
         });
@@ -264,6 +266,83 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     EXPECT_EQ(user.screenNumber(), 5662);
 }
 
+// Whatever is typed once it has left.
+TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
+{
+    const auto enter = [this](const QString& amount) {
+        user.command("Acomptes");
+        user.selectRow("0013");
+        user.press(Qt::Key_Return);
+        user.fill("À verser", amount);
+        user.click("Enregistrer");
+    };
+    enter("250");
+    close();
+    user.command("Virements des acomptes");
+    user.file = productPath("ACOMPTE.xml");
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    close();
+    enter("");
+    EXPECT_THAT(user.boxText(), Says("Un acompte de 250,00 a déjà été versé"));
+    user.click("Non");
+    user.fill("À verser", "200");
+    user.click("Enregistrer");
+    user.selectRow("0013");
+    user.press(Qt::Key_Plus);
+    user.command("Noter comme versé");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("MARCHAND Claire : 250,00 €"));
+    close();
+
+    user.command("Intégrer les acomptes");
+    {
+        const PrintedPdf integrated;
+        user.click("Intégrer");
+        EXPECT_TRUE(user.waitFor([&] { return !integrated.path().isEmpty(); }));
+        EXPECT_THAT(integrated.text(), Holds("250,00"));
+    }
+    user.command("Acomptes vers la comptabilité");
+    user.click("Transférer en comptabilité");
+    close();
+    const QString entries = contentOf(productPath("TRANSFERT/PONTCPT.PNM"));
+    EXPECT_EQ(entries.count("250,00"), 2) << qPrintable(entries);
+}
+
+TEST_F(Payments, AClosedNetIsNotTakenBackTwiceNorPaidAgainInAnotherWay)
+{
+    closeAlone("0001", 15);
+    closeAlone("0004", 15);
+    calculateFebruary();
+    const auto cumuls = openFile<F_HCUM>();
+    PrepareCleHistoConstante(*cumuls, 4, Cumul::NetAPayer, JourDepuisDate(15, 2, 2026), 0);
+    ASSERT_TRUE(found(SCHERCHER(cumuls, 1)));
+    cumuls->HU_ValeurCumul = -50; // which the next payslip takes back
+    ASSERT_TRUE(written(SMODIFIER(cumuls)));
+    const auto closed = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*closed, 1, JourDepuisDate(15, 2, 2026), 0);
+    ASSERT_TRUE(found(SCHERCHER(closed, 1)));
+    closed->HA_ModePaiement = 2; // cash
+    ASSERT_TRUE(written(SMODIFIER(closed)));
+
+    const QString angers = productPath("ANGERS.xml");
+    user.command("Virements");
+    user.click("Payer les bulletins clôturés pendant la période");
+    user.files = {angers, productPath("NANTES.xml")};
+    user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), AllOf(Says("n'étaient pas payés par ce moyen"), Says("0001 AUBRY"),
+                                      Not(Says("DA SILVA"))));
+    user.click("Non");
+    user.click("Créer le fichier");
+    const auto open = openFile<F_CUMSAL>();
+    open->SA_No_Salarie = 4;
+    open->VB_Numero = Cumul::NetAPayer;
+    ASSERT_TRUE(found(SCHERCHER(open, 1)));
+    const double net = open->VB_.ValeurCum_.Intermediaire;
+    EXPECT_GT(net, 50);
+    EXPECT_THAT(QString(contentOf(angers)), Says('>' + QString::number(net, 'f', 2) + '<'));
+}
+
 TEST_F(Payments, AnAdvanceThatNoPayslipTakesBackIsNamedBeforeTheNetLeaves)
 {
     user.command("Acomptes");
@@ -318,7 +397,7 @@ TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
         return from;
     };
     EXPECT_EQ(proposed(), "01/01/2026");
-    closeFirstAlone(15);
+    closeAlone("0001", 15);
     EXPECT_EQ(proposed(), "01/02/2026");
 }
 
@@ -409,7 +488,7 @@ TEST_F(Payments, WhoIsNotPaidIsNamed)
 
 TEST_F(Payments, WhoIsClosedAloneForTheWholeMonthIsPaidAndMissesNoPayslip)
 {
-    closeFirstAlone(28);
+    closeAlone("0001", 28);
     user.command("État des paiements");
     user.click("Payer les bulletins clôturés pendant la période");
     EXPECT_THAT(print(), Holds("AUBRY"));

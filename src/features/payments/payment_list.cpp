@@ -179,10 +179,12 @@ ListeDesPaiements::Du ListeDesPaiements::duDe(const PieceVersee& piece, Montants
     if (!options_.voie)
         return du;
     if (*options_.voie == Voie::Ecriture) {
-        // The entries follow what was really paid, once it is known.
+        // The entries follow what was really paid, once it is known. Of an advance that a payslip
+        // took back, a part may have been noted by hand: they follow the payslip.
+        const bool retenu = piece.acompte != PieceVersee::Net && piece.bulletin != DateSansFin;
         const DejaSorti paye = dejaSorti(owner_, piece);
         du.paye = paye.present;
-        if (paye.present)
+        if (paye.present && !retenu)
             du.entier = du.reste = {paye.total(), paye.parBanque[0], paye.parBanque[1]};
     }
     du.sorti = dejaSorti(owner_, piece, *options_.voie);
@@ -197,16 +199,23 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     const auto [openMonth, monthEnd] = SocieteCourante->DonnePAI().DonneMoisDePaie();
     bool ofOpenMonth = false;
     std::map<int, std::vector<Du>> byMode;
-    const auto take = [&](int mode, const PieceVersee& piece, const CumulsPayes& cumuls) {
+    const auto take = [&](int mode, const PieceVersee& piece, const CumulsPayes& cumuls,
+                          bool autreMode = false) {
         if (!options_.modes.contains(mode))
-            return 0.0;
+            return;
         ofOpenMonth |= !isBefore(piece.bulletin, openMonth);
         Montants montants{};
         for (std::size_t rank = 0; rank < cumulsDuNet.size(); ++rank) {
             if (const auto paid = cumuls.find(cumulsDuNet[rank]); paid != cumuls.end())
                 montants[rank] = paid->second;
         }
-        return byMode[mode].emplace_back(duDe(piece, montants)).reste[0];
+        // The next payslips take back a net below nothing.
+        const bool owed = rounded(montants[0]) < 0;
+        Du du = duDe(piece, owed ? Montants{} : montants);
+        du.autreMode = autreMode && !du.sorti.present && !du.paye;
+        std::vector<Du>& dus = byMode[mode];
+        if (!owed || du.sorti.present || du.paye)
+            dus.push_back(du);
     };
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
@@ -230,8 +239,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
             const int mode =
                 options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
-            netsClotures[DonneDebutDeMois(bulletin.HA_Date)][salarie.SA_No_Salarie] +=
-                take(mode, pieceDe(bulletin), paie_.paie(salarie, bulletin).cumuls);
+            take(mode, pieceDe(bulletin), paie_.paie(salarie, bulletin).cumuls,
+                 mode != bulletin.HA_ModePaiement);
         }
     }
     for (const auto& [mode, dus] : byMode) {
@@ -288,7 +297,7 @@ std::vector<Paiement> ListeDesPaiements::paymentsOf(const F_SAL& salarie, int mo
         for (const Du& du : dus) {
             if (const double part = rounded((du.*montants)[rank]); part != 0)
                 payment.parts.push_back(
-                    {du.piece, part, du.sorti.present && montants == &Du::reste});
+                    {du.piece, part, du.sorti.present && montants == &Du::reste, du.autreMode});
             payment.paye |= du.paye;
             payment.dejaSorti += rank == 0 ? du.sorti.total() : du.sorti.parBanque[banque];
             payment.sortiLe = std::max(payment.sortiLe, du.sorti.date);
@@ -314,17 +323,29 @@ std::vector<Paiement> ListeDesPaiements::paymentsOf(const F_SAL& salarie, int mo
 
 void ListeDesPaiements::payAdvance(const F_SAL& salarie)
 {
-    if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti ||
-        salarie.SA_MiseEnSommeil)
-        return;
     LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Acomptes);
     const int numero = NumeroCumul::PremierAcompte + *options_.acompte;
     const F_CUM2SAL* acompte = CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(owner_), numero);
     if (!acompte || !options_.modes.contains(acompte->VC_Cumul_.ModeDePaiement))
         return;
-    const auto details = acompte->VC_Cumul_;
-    const bool byConstant = details.ElementAVerser.isCode();
-    double montant = details.ElementAVerser.value();
+    const Acompte details = acompte->VC_Cumul_; // what follows reads the cumuls again
+    // The payslip that took it back has emptied it, and credits an account that its entry settles.
+    if (options_.voie == Voie::Ecriture) {
+        for (const auto& [bulletin, montant] : acomptesRetenus(
+                 owner_, salarie.SA_No_Salarie, *options_.acompte + 1, options_.periode)) {
+            const Du du = duDe({.salarie = salarie.SA_No_Salarie,
+                                .acompte = *options_.acompte + 1,
+                                .bulletin = bulletin},
+                               {montant, 0, 0});
+            addAdvance(salarie, details, du, rounded(du.reste[0]));
+        }
+    }
+    if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti ||
+        salarie.SA_MiseEnSommeil)
+        return;
+    const bool noted = isOpened(details.EtatAcompte);
+    const bool byConstant = !noted && details.ElementAVerser.isCode();
+    double montant = noted ? details.ValeurAVerser.get() : details.ElementAVerser.value();
     if (byConstant) {
         *owner_.files().add<F_SAL>() = salarie;
         LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout); // all that it may name
@@ -339,7 +360,6 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
     }
     Du du =
         duDe({.salarie = salarie.SA_No_Salarie, .acompte = *options_.acompte + 1}, {montant, 0, 0});
-    const bool noted = isOpened(details.EtatAcompte);
     if (noted && !options_.voie)
         dejaVerses << designation(salarie);
     if (noted && !du.sorti.present && options_.voie == Voie::Paiement) {
@@ -349,12 +369,16 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
         du.reste = restOf(du.entier, du.sorti);
     }
     // A constant may have another value since, which nobody asked to pay.
-    const double rest = byConstant && du.sorti.present ? 0 : rounded(du.reste[0]);
+    addAdvance(salarie, details, du, byConstant && du.sorti.present ? 0 : rounded(du.reste[0]));
+}
+
+void ListeDesPaiements::addAdvance(const F_SAL& salarie, const Acompte& details, const Du& du,
+                                   double rest)
+{
     const auto payment = [&](double amount, bool difference) {
         Paiement paiement =
             paymentTo(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, amount);
         paiement.modeDeLaFiche = details.ModeDePaiement;
-        paiement.parConstante = byConstant;
         paiement.paye = du.paye;
         paiement.parts = {{du.piece, paiement.montant, difference}};
         paiement.dejaSorti = du.sorti.total();

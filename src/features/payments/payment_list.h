@@ -49,6 +49,7 @@ struct PartDePaiement {
     PieceVersee piece;
     double montant = 0;
     bool difference = false; // it had been paid, and has changed since
+    bool autreMode = false;  // its payslip was to be paid in another way, and may have been
 };
 
 struct Paiement {
@@ -58,8 +59,7 @@ struct Paiement {
     int banque = 0; // of the employee: 0 for the first
     CompteBancaire compte;
     double montant = 0;
-    int modeDeLaFiche = 0;     // today's, when a closed payslip has its own
-    bool parConstante = false; // an advance whose amount may be another one tomorrow
+    int modeDeLaFiche = 0; // today's, when a closed payslip has its own
     std::vector<PartDePaiement> parts = {};
     bool paye = false;    // it is known to have been: its entry needs no account
     double dejaSorti = 0; // of the same payslips
@@ -108,8 +108,6 @@ public:
     QStringList dejaVerses;
     // Whose payslip of the open month doesn't take back an advance that he had.
     QStringList avecAcompte;
-    // What is left to pay of the closed payslips: by month, then by employee.
-    std::map<DayNumber, std::map<int, double>> netsClotures;
 
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second
@@ -121,6 +119,7 @@ private:
         Montants reste;
         DejaSorti sorti;
         bool paye = false;
+        bool autreMode = false;
     };
 
     Du duDe(const PieceVersee& piece, Montants montants);
@@ -128,6 +127,7 @@ private:
     CumulsPayes netOfOpenPayslip(const F_SAL& salarie);
     bool hasUnpaidClosedPayslip(const F_SAL& salarie);
     void payAdvance(const F_SAL& salarie);
+    void addAdvance(const F_SAL& salarie, const Acompte& details, const Du& du, double rest);
     bool payNets(const F_SAL& salarie, int mode, const std::vector<Du>& dus);
     std::vector<Paiement> paymentsOf(const F_SAL& salarie, int mode, const std::vector<Du>& dus,
                                      Montants Du::*montants, double rompu);

@@ -58,26 +58,6 @@ const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
 
 namespace {
 
-// An advance that a constant gives is taken back at the amount that was paid.
-void retientLesMontants(std::span<const Paiement> paiements)
-{
-    FileOwner apart;
-    TBaseF& set = apart.files();
-    const auto salaries = set.add<F_SAL>();
-    for (const Paiement& paiement : paiements) {
-        if (!paiement.parConstante || !found(readRecord(salaries, paiement.salarie.NoEnreg)))
-            continue;
-        const PieceVersee& piece = paiement.parts.front().piece;
-        // Whoever is open elsewhere keeps what the constant gives when the advance is noted.
-        const RecordLock lock(salaries);
-        if (lock && LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Cumuls) &&
-            retientMontantPaye(set, NumeroCumul::PremierAcompte + piece.acompte - 1,
-                               paiement.montant) &&
-            !ecrire_Sal_0(set, salaries->SA_No_Salarie, LireSal::Cumuls))
-            bip_erreur();
-    }
-}
-
 bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
 {
     FileOwner apart;
@@ -95,6 +75,14 @@ bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber da
         }
     }
     return transaction.commit();
+}
+
+// Whether both give something of one payslip or advance.
+bool payLeMeme(const Paiement& a, const Paiement& b)
+{
+    return std::ranges::any_of(a.parts, [&](const PartDePaiement& part) {
+        return std::ranges::find(b.parts, part.piece, &PartDePaiement::piece) != b.parts.end();
+    });
 }
 
 double sumOf(std::span<const Paiement> paiements, double Paiement::*montant = &Paiement::montant)
@@ -266,7 +254,12 @@ bool TObjetPaiements::composeRangs()
     if (!parcourt([this](const LigneSelection& ligne) { liste_->add(ligne.salarie); }))
         return false;
     liste_->sort();
-    if (!liste_->dejaSortis.empty() && !gardeLeReste())
+    const bool nobody = liste_->paiements.empty() && liste_->dejaSortis.empty();
+    if (!liste_->dejaSortis.empty())
+        gardeLeReste();
+    if (voie())
+        confirmeLesAutresModes();
+    if (!nobody && liste_->paiements.empty())
         return false;
     if (!liste_->paiements.empty() && !composePaiements())
         return false;
@@ -289,7 +282,7 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
                comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
 }
 
-bool TObjetPaiements::gardeLeReste()
+void TObjetPaiements::gardeLeReste()
 {
     std::vector<Paiement>& paiements = liste_->paiements;
     std::vector<Paiement> again;
@@ -305,38 +298,59 @@ bool TObjetPaiements::gardeLeReste()
     for (Paiement& paiement : again) {
         paiement.refait = true;
         std::erase_if(paiements, [&](const Paiement& reste) {
-            return !reste.refait && reste.salarie.SA_No_Salarie == paiement.salarie.SA_No_Salarie;
+            return !reste.refait && payLeMeme(reste, paiement);
         });
+        liste_->tropPayes.removeIf([name = designation(paiement.salarie) + " ("](
+                                       const QString& each) { return each.startsWith(name); });
     }
     std::ranges::move(again, std::back_inserter(paiements));
     liste_->sort();
     if (voie() == Voie::Paiement)
         confirmeLesDifferences();
-    return !paiements.empty();
 }
 
-void TObjetPaiements::confirmeLesDifferences()
+QStringList TObjetPaiements::partsMarquees(bool PartDePaiement::*marque) const
 {
-    QStringList changes;
+    QStringList lignes;
     for (const Paiement& paiement : liste_->paiements) {
         for (const PartDePaiement& part : paiement.parts) {
-            if (part.difference)
-                changes << QString("%1 : %2 €")
-                               .arg(designation(paiement.salarie), formatAmount(part.montant));
+            if (part.*marque)
+                lignes << QString("%1 : %2 €")
+                              .arg(designation(paiement.salarie), formatAmount(part.montant));
         }
     }
-    if (changes.isEmpty() ||
-        MAIN_AfficheBoite(Boite::Question, programText(u"NOU10"), quelquesUns(changes),
-                          programText(u"NOU11")) == Reponse::Oui)
-        return;
+    return lignes;
+}
+
+void TObjetPaiements::ecarteLesParts(bool PartDePaiement::*marque)
+{
     for (Paiement& paiement : liste_->paiements) {
         std::erase_if(paiement.parts, [&](const PartDePaiement& part) {
-            paiement.montant = sansBruit(paiement.montant - (part.difference ? part.montant : 0));
-            return part.difference;
+            paiement.montant = sansBruit(paiement.montant - (part.*marque ? part.montant : 0));
+            return part.*marque;
         });
     }
     std::erase_if(liste_->paiements,
                   [](const Paiement& paiement) { return paiement.parts.empty(); });
+}
+
+void TObjetPaiements::confirmeLesDifferences()
+{
+    const QStringList changes = partsMarquees(&PartDePaiement::difference);
+    if (!changes.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Question, programText(u"NOU10"), quelquesUns(changes),
+                          programText(u"NOU11")) != Reponse::Oui)
+        ecarteLesParts(&PartDePaiement::difference);
+}
+
+void TObjetPaiements::confirmeLesAutresModes()
+{
+    const QStringList autres = partsMarquees(&PartDePaiement::autreMode);
+    if (!autres.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Avertissement, programText(u"NOU15"), quelquesUns(autres),
+                          programText(voie() == Voie::Paiement ? u"NOU16" : u"NOU17")) !=
+            ouiMalgreTout)
+        ecarteLesParts(&PartDePaiement::autreMode);
 }
 
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
@@ -348,8 +362,6 @@ std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) c
             return;
         if (!noteLesSorties(paiements, voie, date))
             MAIN_AfficheMessage(Boite::Information, NonNotes);
-        else if (voie == Voie::Paiement)
-            retientLesMontants(paiements);
     };
 }
 
@@ -392,21 +404,21 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
         return true;
     if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
         return false;
-    const auto& closed = liste_->netsClotures;
-    const DayNumber premier = closed.empty() ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
-                                             : closed.begin()->first;
+    std::map<DayNumber, double> clotures;
+    for (const Paiement& paiement : paiements) {
+        for (const PartDePaiement& part : paiement.parts) {
+            if (part.piece.bulletin != DateSansFin)
+                clotures[DonneDebutDeMois(part.piece.bulletin)] += part.montant;
+        }
+    }
+    const DayNumber premier = clotures.empty() ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                                               : clotures.begin()->first;
     if (!isAcompte() && isBefore(datePaiement, premier) &&
         MAIN_AfficheBoite(Boite::Question, programText(u"NOU14").arg(FormateDate(datePaiement))) !=
             Reponse::Oui)
         return false;
-    std::set<int> paid;
-    for (const Paiement& paiement : paiements)
-        paid.insert(paiement.salarie.SA_No_Salarie);
     QStringList months;
-    for (const auto& [debut, nets] : liste_->netsClotures) {
-        double total = 0;
-        for (const auto& [salarie, net] : nets)
-            total += paid.contains(salarie) ? net : 0;
+    for (const auto& [debut, total] : clotures) {
         const CalendarDate mois = DateDepuisJour(debut);
         if (sansBruit(total) != 0)
             months << programText(u"NOU03")

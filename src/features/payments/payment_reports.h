@@ -63,11 +63,14 @@ private:
     bool nommeLesNonPayes();
     void chooseCompte();
     void proposeLeMoisClos();
-    // Asks whether what has gone out is to go out again, and a difference now. False when nothing
-    // is left.
-    bool gardeLeReste();
+    // Asks whether what has gone out is to go out again, and a difference now.
+    void gardeLeReste();
     bool refait(std::span<const Paiement> paiements) const;
+    // Each names the parts that are so marked, and leaves them out unless the user wants them.
     void confirmeLesDifferences();
+    void confirmeLesAutresModes();
+    QStringList partsMarquees(bool PartDePaiement::*marque) const;
+    void ecarteLesParts(bool PartDePaiement::*marque);
 
     // What was chosen before the closed month was proposed, for whoever ticked that by mistake.
     struct ChoixAvant {

@@ -517,8 +517,11 @@ TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
     ASSERT_EQ(report(VirementsAcomptes)->execute(), ResultatEdition::Faite);
     const long long sum = readDocument(filesWritten().front()).sum;
     EXPECT_GT(sum, 0);
-    ASSERT_TRUE(LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout));
-    EXPECT_EQ(cents(montantPaye(*SAL_L_LitAcompte(files, numero)).value_or(0)), sum);
+    FileOwner owner;
+    TBaseF& set = owner.files();
+    ASSERT_TRUE(LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout));
+    ASSERT_TRUE(payAcompte(set, numero, 1, january.fin));
+    EXPECT_EQ(cents(SAL_L_LitAcompte(set, numero)->ValeurAVerser), sum);
 }
 
 TEST_F(Payments, AnAmountOnAChequeStandsBetweenAsterisks)

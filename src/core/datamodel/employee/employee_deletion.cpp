@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
@@ -81,6 +82,14 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
         const Operand& aVerser = acompte.VC_Cumul_.ElementAVerser;
         if (aVerser.isCode() || aVerser.value() != 0)
             return RefusSuppression::AcompteEnCours;
+    }
+
+    // A payslip is still to account for it. Entries may be left of one that did not arrive.
+    const auto versements = openFile<F_VERSEMENT>();
+    versements->SA_No_Salarie = salarie.SA_No_Salarie;
+    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
+        if (versement.VE_Voie == 0)
+            return RefusSuppression::Paye;
     }
 
     LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche);

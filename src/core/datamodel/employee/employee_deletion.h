@@ -14,7 +14,7 @@ struct F_SAL;
                                    HistoriquesDePaie historiques = HistoriquesDePaie::Conserves);
 
 // Why an employee must stay. `set` holds F_RENSSAL.
-enum class RefusSuppression { Aucun, DejaCloture, PretDebloque, EnPaie, AcompteEnCours };
+enum class RefusSuppression { Aucun, DejaCloture, PretDebloque, EnPaie, AcompteEnCours, Paye };
 RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie);
 
 } // namespace ravo

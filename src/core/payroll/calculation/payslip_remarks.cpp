@@ -282,19 +282,18 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
     const ContexteEvaluation& contexte = bulletin.contexte;
     if (hasOpenAcompte(*contexte.cumuls))
         bulletin.remarques << programText(u"CAL47");
-    DayNumber payeLe = 0;
+    std::map<int, DayNumber> sortis =
+        acomptesSortis(contexte.fichiers, bulletin.fiche().SA_No_Salarie);
     bool impaye = false;
     for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
-        if (!attendSonVersement(acompte->VC_Cumul_))
-            continue;
-        const DejaSorti sorti = dejaSorti(
-            contexte.fichiers, {.salarie = acompte->SA_NumeroSal,
-                                .acompte = acompte->VC_Numero - NumeroCumul::PremierAcompte + 1});
-        payeLe = std::max(payeLe, sorti.date);
-        impaye |= !sorti.present;
+        const int numero = acompte->VC_Numero - NumeroCumul::PremierAcompte + 1;
+        if (isOpened(acompte->VC_Cumul_.EtatAcompte))
+            sortis.erase(numero);
+        else if (attendSonVersement(acompte->VC_Cumul_))
+            impaye |= !sortis.contains(numero);
     }
-    if (payeLe != 0)
-        bulletin.say(u"CAL48", FormateDate(payeLe));
+    if (!sortis.empty())
+        bulletin.say(u"CAL48", FormateDate(std::ranges::max(std::views::values(sortis))));
     if (impaye)
         bulletin.remarques << programText(u"CAL49");
 }

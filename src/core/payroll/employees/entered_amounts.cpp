@@ -3,6 +3,7 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -35,14 +36,22 @@ bool sameAmount(const Acompte& a, const Acompte& b)
     return a.ElementAVerser == other;
 }
 
+bool isNothing(const Operand& amount)
+{
+    return !amount.isCode() && amount.value() == 0;
+}
+
 // Nothing is asked for, to be paid, or taken back.
 bool isEmpty(const Acompte& acompte)
 {
-    const auto nothing = [](const Operand& amount) {
-        return !amount.isCode() && amount.value() == 0;
-    };
-    return acompte.EtatAcompte == EtatAcompte::Aucun && nothing(acompte.ElementAcompte) &&
-           nothing(acompte.ElementAVerser);
+    return acompte.EtatAcompte == EtatAcompte::Aucun && isNothing(acompte.ElementAcompte) &&
+           isNothing(acompte.ElementAVerser);
+}
+
+PieceVersee pieceDe(TBaseF& set, int numero)
+{
+    return {.salarie = Get_PCumulSalarie(set).key(),
+            .acompte = numero - NumeroCumul::PremierAcompte + 1};
 }
 
 Operand constantNamedBy(QStringView key)
@@ -70,10 +79,26 @@ Acompte acompteASaisir(TBaseF& set, int numero)
     return stored && !isEmpty(*stored) ? *stored : nouveau;
 }
 
+std::optional<double> acompteVerse(TBaseF& set, int numero)
+{
+    if (const DejaSorti sorti = dejaSorti(*set.owner(), pieceDe(set, numero)); sorti.present)
+        return sorti.total();
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    return stored && isOpened(stored->EtatAcompte) ? std::optional(stored->ValeurAVerser.get())
+                                                   : std::nullopt;
+}
+
 bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
 {
+    if (dejaSorti(*set.owner(), pieceDe(set, numero)).present)
+        return isNothing(saisi.ElementAVerser);
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
     return stored && isOpened(stored->EtatAcompte) && !sameAmount(*stored, saisi);
+}
+
+bool oublieAcompteVerse(TBaseF& set, int numero)
+{
+    return oublieSorties(*set.owner(), pieceDe(set, numero), Voie::Paiement);
 }
 
 bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
@@ -94,27 +119,19 @@ bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
     });
 }
 
-bool retientMontantPaye(TBaseF& set, int numero, double montant)
-{
-    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
-    return stored && !isOpened(stored->EtatAcompte) &&
-           changeCumul<F_CUM2SAL>(
-               set, numero, [&](F_CUM2SAL& cumul) { cumul.VC_Cumul_.ValeurAVerser = montant; });
-}
-
-std::optional<double> montantPaye(const Acompte& acompte)
-{
-    const double montant = acompte.ValeurAVerser;
-    return acompte.ElementAVerser.isCode() && montant != 0 ? std::optional(montant) : std::nullopt;
-}
-
 bool payAcompte(TBaseF& set, int numero, double montant, DayNumber jour)
 {
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
-    if (!stored || montant == 0 || isOpened(stored->EtatAcompte))
+    if (stored && isOpened(stored->EtatAcompte))
+        return true;
+    const std::optional<double> sorti = acompteVerse(set, numero);
+    montant = sorti.value_or(montant);
+    if (montant == 0)
         return true;
     return changeCumul<F_CUM2SAL>(set, numero, [&](F_CUM2SAL& cumul) {
         Acompte& acompte = cumul.VC_Cumul_;
+        if (sorti && !acompte.ElementAVerser.isCode())
+            acompte.ElementAVerser = Operand::ofValue(montant, acompte.ElementAVerser.flags);
         acompte.EtatAcompte = dejaIntegre(acompte) ? EtatAcompte::Verse : EtatAcompte::AVerser;
         acompte.ValeurAVerser = montant;
         acompte.DateDePaiement = jour;

@@ -16,16 +16,18 @@ using Participation = decltype(F_CUMPARTSAL::PB_Cumul_);
 std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero);
 // The same, or an empty one that is paid the way his salary is.
 Acompte acompteASaisir(TBaseF& set, int numero);
+// What was paid of it and no payslip has taken back: what a bank file or a cheque gave, which no
+// entry changes, or else what was noted.
+std::optional<double> acompteVerse(TBaseF& set, int numero);
 // Whether storing `saisi` would forget an amount that was paid and that no payslip has taken back.
 bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
+// The user says that no bank file or cheque has paid it after all.
+[[nodiscard]] bool oublieAcompteVerse(TBaseF& set, int numero);
 // A new amount to pay is an advance that has not been paid yet.
 [[nodiscard]] bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi);
-// Keeps what a bank file or a cheque has paid, for an advance that a constant gives: by the time it
-// is noted as paid, the constant may have another value. False when it is noted already.
-[[nodiscard]] bool retientMontantPaye(TBaseF& set, int numero, double montant);
-std::optional<double> montantPaye(const Acompte& acompte);
-// Notes that `montant` was paid on that day: the advance may then be taken back on a payslip. One
-// that is already paid, or has no amount, stays as it is.
+// Notes that `montant`, or else what a bank file or a cheque gave, was paid on that day: the
+// advance may then be taken back on a payslip. One that is already noted, or has no amount, stays
+// as it is.
 [[nodiscard]] bool payAcompte(TBaseF& set, int numero, double montant, DayNumber jour);
 
 // The three operands that a new entry starts with.

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -106,7 +107,12 @@ bool losesPrintedPayslip(const F_RENSSAL& avant, const F_RENSSAL& fiche)
                (f.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
                 etatDePaieAttendu(f, mois) == EtatPaie::ACalculer);
     };
-    return avant.FP_Salaire_.EtaPaie == EtatPaie::ACloturer && isPaid(avant) && !isPaid(fiche);
+    if (!isPaid(avant) || isPaid(fiche))
+        return false;
+    FileOwner apart;
+    return avant.FP_Salaire_.EtaPaie == EtatPaie::ACloturer ||
+           dejaSorti(apart, {.salarie = avant.SA_No_Salarie}).present ||
+           !acomptesSortis(apart, avant.SA_No_Salarie).empty();
 }
 
 bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche)

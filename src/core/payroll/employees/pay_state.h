@@ -17,8 +17,8 @@ Byte etatDePaieAttendu(const F_RENSSAL& fiche, const Periode& mois);
 // makes room for another one, unless it has paid him until his departure.
 bool attendSonBulletin(const F_SAL& salarie, const F_RENSSAL& fiche);
 
-// An edit that takes him out of the pay run leaves there a payslip that was printed, and may be
-// paid: nothing would close it.
+// An edit that takes him out of the pay run leaves there a payslip that was printed, or a payment
+// that it is to account for: nothing would close it.
 bool losesPrintedPayslip(const F_RENSSAL& avant, const F_RENSSAL& fiche);
 // After an edit: his payslip is ready to close, and need not be calculated again.
 bool peutResterEdite(const F_RENSSAL& avant, const F_RENSSAL& fiche);

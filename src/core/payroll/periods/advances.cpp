@@ -118,6 +118,11 @@ std::set<int> employeesWithPendingAcompte()
         if (isOpen(&acompte) || attendSonVersement(acompte.VC_Cumul_))
             numbers.insert(acompte.SA_NumeroSal);
     }
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (versement.VE_DateBulletin == DateSansFin && versement.VE_Acompte != PieceVersee::Net &&
+            versement.VE_Voie == Byte(Voie::Paiement))
+            numbers.insert(versement.SA_No_Salarie);
+    }
     return numbers;
 }
 
@@ -196,10 +201,11 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
     const int numeroSalarie = salarie.salarie->SA_No_Salarie;
     for (F_CUM2SAL* acompte : open) {
         const int numero = slotOf(acompte) + 1;
+        const PieceVersee retenue = retenueDuMois(numeroSalarie, numero);
         if (!record(salarie, *acompte, aujourdhui) ||
-            !dateSorties(owner, numeroSalarie, {numero}, aujourdhui) ||
-            !noteSortie(owner, retenueDuMois(numeroSalarie, numero), Voie::Retenue, 0,
-                        acompte->VC_Cumul_.ValeurAVerser, aujourdhui))
+            !dateSorties(owner, numeroSalarie, {numero}, retenue.bulletin) ||
+            !noteSortie(owner, retenue, Voie::Retenue, 0, acompte->VC_Cumul_.ValeurAVerser,
+                        aujourdhui))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);

@@ -41,6 +41,35 @@ DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie)
     return sorti;
 }
 
+std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie)
+{
+    std::map<int, DayNumber> sortis;
+    const auto versements = onFirstOf(owner, {.salarie = salarie}, Voie::Paiement);
+    for (const F_VERSEMENT& versement :
+         recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie, &F_VERSEMENT::VE_DateBulletin)) {
+        if (versement.VE_Acompte == PieceVersee::Net || versement.VE_Voie != Byte(Voie::Paiement))
+            continue;
+        DayNumber& last = sortis[versement.VE_Acompte];
+        last = std::max<DayNumber>(last, versement.VE_Date);
+    }
+    return sortis;
+}
+
+std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
+                                            const Periode& periode)
+{
+    std::map<DayNumber, double> retenus;
+    const auto versements =
+        onFirstOf(owner, {.salarie = salarie, .bulletin = periode.debut}, Voie::Paiement);
+    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
+        if (versement.VE_DateBulletin > periode.fin)
+            break;
+        if (versement.VE_Acompte == acompte && versement.VE_Voie == Byte(Voie::Retenue))
+            retenus[versement.VE_DateBulletin] += versement.VE_Montant;
+    }
+    return retenus;
+}
+
 bool moisNote(int piece)
 {
     for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {

@@ -4,10 +4,12 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/runtime/dates.h"
 
 #include <array>
+#include <map>
 
 namespace ravo {
 
@@ -36,6 +38,13 @@ struct DejaSorti {
 };
 
 DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie = Voie::Paiement);
+
+// His advances that were paid and that no payslip has taken back, by number, with the day of the
+// last payment.
+std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie);
+// What the payslips of that period took back of one of them, by the end of their month.
+std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
+                                            const Periode& periode);
 
 // Whether anybody's open payslip, or that advance, is noted as paid: the record then knows what
 // this month has paid.

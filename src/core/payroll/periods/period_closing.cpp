@@ -120,7 +120,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (monthly && hasOpenAcompte(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
-    if (monthly && hasAcompteToPay(salarie_.cumuls))
+    if (monthly && (hasAcompteToPay(salarie_.cumuls) ||
+                    !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
         return IssueCloture::AcompteAVerser;
     if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
         return IssueCloture::DejaCloture;
@@ -187,14 +188,18 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
 }
 
 // His payslips of the month were closed alone, and then he left the pay run: no closing of his own
-// will add them to his totals and his leave.
+// will add them to his totals and his leave. A payment that no payslip covers stays with the month,
+// so that it is named, and is not taken for that of his next payslip.
 bool ClotureParLot::closeMonthOfThoseOutside()
 {
     const File<F_SAL>& salarie = salarie_.salarie;
     const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     for (const F_SAL& courant : records(salarie, 1)) {
-        if (isActif(courant) || courant.SA_Etat_Paie == EtatPaie::Cloture ||
-            !(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
+        if (isActif(courant) || courant.SA_Etat_Paie == EtatPaie::Cloture)
+            continue;
+        if (!dateSorties(donnees_.owner(), courant.SA_No_Salarie, {PieceVersee::Net}, monthEnd))
+            return false;
+        if (!(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
             continue;
         const RecordLock lock(salarie);
         if (!lock || !salarie_.read())

@@ -55,11 +55,8 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
         total.mode = bulletin.HA_ModePaiement;
     }
     for (const Reglement& bulletin : std::views::values(bulletins)) {
-        // The next payslips take back a net below nothing.
-        if (!bulletin.present && bulletin.net <= 0)
-            continue;
         total.paye += bulletin.paye;
-        total.net += bulletin.net;
+        total.net += std::max(0.0, bulletin.net); // the next payslips take back what is below
         total.present |= bulletin.present;
     }
     return total;

@@ -41,11 +41,10 @@ bool receivesAcomptes(TBaseF& set)
     return estPresent(salarie) && !salarie.SA_MiseEnSommeil;
 }
 
-bool confirmeLeRemplacement(const Acompte& verse)
+bool confirmeLeRemplacement(double verse)
 {
     constexpr int boxDefaultingToNo = 4951;
-    return MAIN_AfficheBoite(boxDefaultingToNo,
-                             programText(u"SLDEJ1").arg(formatAmount(verse.ValeurAVerser)),
+    return MAIN_AfficheBoite(boxDefaultingToNo, programText(u"SLDEJ1").arg(formatAmount(verse)),
                              programText(u"SLDEJ2")) == Reponse::Oui;
 }
 
@@ -202,9 +201,11 @@ void ListeAcomptes::enterAcompte()
         },
         [&] { return std::memcmp(&saisi_, &lu, sizeof lu) != 0; },
         [this](TBaseF& set) {
-            return (!replaceAcompteVerse(set, numero_, saisi_) ||
-                    confirmeLeRemplacement(acompteASaisir(set, numero_))) &&
-                   SAL_L_EcritAcompte(set, numero_, saisi_);
+            if (replaceAcompteVerse(set, numero_, saisi_) &&
+                !(confirmeLeRemplacement(acompteVerse(set, numero_).value_or(0)) &&
+                  oublieAcompteVerse(set, numero_)))
+                return false;
+            return SAL_L_EcritAcompte(set, numero_, saisi_);
         });
 }
 
@@ -245,14 +246,19 @@ void ListeAcomptes::declareMarkedCommands()
         if (MAIN_AfficheBoite(Boite::Question, programText(u"SLVER1").arg(libelle_),
                               programText(u"SLVER2")) != Reponse::Oui)
             return;
-        editMarques([this](TBaseF& set) {
-            const Acompte acompte = acompteASaisir(set, numero_);
-            const std::optional<double> paye = montantPaye(acompte);
-            return !receivesAcomptes(set) ||
-                   payAcompte(set, numero_,
-                              paye ? *paye : evaluate(*set.owner(), acompte.ElementAVerser),
-                              DonneDateDuJour());
+        QStringList autrement;
+        editMarques([&](TBaseF& set) {
+            if (!receivesAcomptes(set))
+                return true;
+            const double saisi =
+                evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
+            const QString verse = formatAmount(acompteVerse(set, numero_).value_or(saisi));
+            if (verse != formatAmount(saisi))
+                autrement << QString("%1 : %2 €").arg(identiteSalarie(set.file<F_SAL>()), verse);
+            return payAcompte(set, numero_, saisi, DonneDateDuJour());
         });
+        if (!autrement.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"SLVER3"), listeAbregee(autrement));
     });
 }
 

@@ -324,6 +324,23 @@ TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)
     EXPECT_EQ(all<F_GHRSAL>().size(), before);
 }
 
+TEST_F(ImportDonnees, AnAdvanceThatWasPaidIsTakenBackAndIsNotReplaced)
+{
+    hirePaid("0001", 2500);
+    for (const auto& [amount, state] : {std::pair("80", "1"), {"0", ""}})
+        add("AO", {{"Matricule", "0001"},
+                   {"Acompte (0 à 4)", "0"},
+                   {"À verser", amount},
+                   {"État", state}});
+    EXPECT_EQ(run(), 0);
+    EXPECT_THAT(said(), testing::AllOf(testing::Not(HasSubstr("refus 1")), HasSubstr("refus 2")));
+    select("0001");
+    const auto* advance =
+        CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(owner()), NumeroCumul::PremierAcompte);
+    ASSERT_TRUE(advance);
+    EXPECT_EQ(advance->VC_Cumul_.ValeurAVerser, 80);
+}
+
 // A line of each kind, in the order in which they need each other.
 TEST_F(ImportDonnees, OneFileFillsACompany)
 {

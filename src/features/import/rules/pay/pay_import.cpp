@@ -61,14 +61,17 @@ int storeIn(Class_CumulSalarie& cumuls, int numero, const std::function<void(R&)
     return CSAL_X_Ecr_Cum2_Sal(cumuls, *cumul) ? 0 : int(BulletinPlein);
 }
 
-int storeCumul(Class_CumulSalarie& cumuls, int numero, const Operand& operande)
+int storeCumul(ContexteEvaluation& contexte, int numero, const Operand& operande)
 {
+    Class_CumulSalarie& cumuls = *contexte.cumuls;
     if (numero < premierAutreCumul)
         return storeIn<F_CUMSAL>(cumuls, numero,
                                  [&](F_CUMSAL& cumul) { cumul.VB_.ElementCum = operande; });
-    if (numero >= NumeroCumul::PremierAcompte && numero <= NumeroCumul::DernierAcompte)
-        return storeIn<F_CUM2SAL>(
-            cumuls, numero, [&](F_CUM2SAL& cumul) { cumul.VC_Cumul_.ElementAVerser = operande; });
+    if (numero >= NumeroCumul::PremierAcompte && numero <= NumeroCumul::DernierAcompte) {
+        Acompte acompte = acompteASaisir(contexte.fichiers.files(), numero);
+        acompte.ElementAVerser = operande;
+        return saisitAcompte(contexte, numero, acompte);
+    }
     if (numero == NumeroCumul::Participation)
         return storeIn<F_CUMPARTSAL>(cumuls, numero, [&](F_CUMPARTSAL& cumul) {
             cumul.PB_Cumul_.ElementRepartition = operande;
@@ -384,10 +387,18 @@ void ImportPaie::noteDefautsDuPasse()
     }
 }
 
+int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi)
+{
+    TBaseF& set = contexte.fichiers.files();
+    if (replaceAcompteVerse(set, numero, saisi))
+        return AcompteVerse;
+    return SAL_L_EcritAcompte(set, numero, saisi) ? 0 : int(BulletinPlein);
+}
+
 int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
 {
     if (valeur.element == typeCumul)
-        return storeCumul(*contexte.cumuls, valeur.numero, valeur.operande);
+        return storeCumul(contexte, valeur.numero, valeur.operande);
     const F_RUB& rubrique = *donnees_.rubrique(valeur.numero);
     if (!rubrique.RU_activite)
         return RubriqueDesactivee;

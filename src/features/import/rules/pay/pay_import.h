@@ -7,11 +7,15 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/field_descriptor.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/events/time_batch.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/pay/past_pay.h"
 
 namespace ravo {
+
+// Answers an error, or 0. One that was paid stays until a payslip has taken it back.
+int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi);
 
 class ImportPaie {
 public:

@@ -7,6 +7,9 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/periods/advances.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/field_checks.h"
 
@@ -118,6 +121,33 @@ int putCumul(ContexteEvaluation& contexte, const LigneDeFiche& lue, int numero)
     return CSAL_X_Ecr_Cum2_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
 }
 
+// Its state may say that it was paid, and its date when.
+int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue)
+{
+    TBaseF& set = contexte.fichiers.files();
+    const int numero = lu<F_CUM2SAL>(lue).VC_Numero;
+    F_CUM2SAL saisi{};
+    saisi.VC_Cumul_ = acompteASaisir(set, numero);
+    lue.putInto(octetsDe(saisi));
+    const Acompte& acompte = saisi.VC_Cumul_;
+    const Operand& aVerser = acompte.ElementAVerser;
+    const bool verse = isOpened(lu<F_CUM2SAL>(lue).VC_Cumul_.EtatAcompte);
+    const double montant =
+        verse && aVerser.isCode()
+            ? CALCCST_CalculConstanteParCode(contexte, nullptr, aVerser.code().text(), 0)
+            : aVerser.value();
+    if (verse && formatAmount(acompteVerse(set, numero).value_or(montant)) != formatAmount(montant))
+        return AcompteVerse;
+    if (const int refus = saisitAcompte(contexte, numero, acompte))
+        return refus;
+    if (!verse)
+        return putCumul<F_CUM2SAL>(contexte, lue, numero);
+    const DayNumber jour = acompte.DateDePaiement;
+    return payAcompte(set, numero, montant, jour != 0 ? jour : DonneDateDuJour())
+               ? 0
+               : int(BulletinPlein);
+}
+
 } // namespace
 
 // Their numbers in the line start from 0 or 1.
@@ -181,8 +211,9 @@ void ImportFichesDePaie::take(ImportPaie& paie)
             },
             true);
     case FicheDePaie::Acompte:
-        return cumul(std::type_identity<F_CUM2SAL>(),
-                     [](const F_CUM2SAL& each) { return int(each.VC_Numero); });
+        return paie.takeTravail([lue = fiches_.ligneDe(F_CUM2SAL::table())](
+                                    ContexteEvaluation& c) { return putAcompte(c, lue); },
+                                true);
     case FicheDePaie::Participation:
         return cumul(std::type_identity<F_CUMPARTSAL>(),
                      [](const F_CUMPARTSAL&) { return NumeroCumul::Participation; });
