@@ -126,7 +126,10 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     constexpr double itsOwn = 0.15;
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), value("ABS_RETENU"));
+    const double withheld = value("ABS_RETENU");
+    if (withheld == 0)
+        return;
+    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
     const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
     if (left > itsOwn * month)
         bulletin.say(u"CAL85", formatAmount(left, contexte.decimales.montant));
