@@ -29,6 +29,7 @@ namespace {
 // Months count from January 2026.
 constexpr int lastMonth = 14;
 constexpr int mutuelle = 6200;
+constexpr int impot = 8700;
 
 DayNumber day(int jour, int mois, int annee = 2026)
 {
@@ -78,6 +79,22 @@ Geste edited(const std::function<void(SaisieSalarie&)>& change)
 Geste hireDateIs(DayNumber date)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
+}
+
+// Another contract, saved « Sans historique ».
+Geste returnsWithoutHistory(DayNumber date)
+{
+    return [=](const QString& matricule) {
+        FileOwner owner;
+        const auto salaries = owner.files().add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+        SaisieSalarie saisie(owner);
+        ASSERT_TRUE(saisie.load());
+        saisie.changeEmbauche(date);
+        ASSERT_FALSE(saisie.prepare());
+        saisie.situation()->abandonne();
+        ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+    };
 }
 
 // 0 takes it back.
@@ -386,6 +403,22 @@ const std::vector<Vie>& lives()
          "du 16/04/2026 au 30/04/2026",
          1,
          true},
+        {"the same above the ceiling",
+         {{1, hired(day(1, 1), 5, 6000)}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1), 5, 6000)},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(100, Element::MontantSalarial, -3000)},
+          {5, typed(Cumul::HeuresPeriode, -151.67 / 2)},
+          {5, typed(Cumul::CongesAcquis, -1.25)},
+          {5, typed(mutuelle, Element::MontantSalarial, -10)},
+          {5, typed(mutuelle, Element::MontantPatronal, -10)},
+          {5, typed(Cumul::PlafondSalarie, -2002.5), apresLeCalcul},
+          {5, typed(impot, Element::MontantSalarial, -36.15), apresLeCalcul},
+          {6, furtherPayslip(false)}},
+         "tapez -2 002,50 dans « Plafond retenu pour le salarié »",
+         1,
+         true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1))},
           {4, leavesOn(day(15, 4))},
@@ -395,6 +428,15 @@ const std::vector<Vie>& lives()
           {4, leavesOn(day(15, 4))},
           {5, leavesOn(0)},
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
+        {"a second contract in the same month, with or without a history of the first",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, closesAlone},
+          {4, hireDateIs(day(16, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, closesAlone},
+          {4, returnsWithoutHistory(day(16, 4))}}},
         {"a departure in a period from the 26th, told before or after the period",
          {{1, hired(day(1, 1))},
           {4, periodIs({day(1, 4), day(25, 4)})},
@@ -583,7 +625,6 @@ Figures figuresOf(const QString& matricule)
                 add(name, line.HU_ValeurCumul);
         }
     }
-    constexpr int impot = 8700;
     for (F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
         if (line.SA_No_Salarie == numero && line.HB_Rubrique == impot)
             add("impôt", *valeurHistorique(line, Element::MontantSalarial));
@@ -592,6 +633,7 @@ Figures figuresOf(const QString& matricule)
     const auto echeances = openFile<F_AMORTIS>();
     for (const F_PRET& pret : loansOf(matricule))
         add("prêt dû", situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret)).due);
+    add("ancienneté", conges.AncienneteSociete);
     add("congés restants", conges.ResteAPrendre + conges.AcquisEnCours);
     add("brut des congés précédents", conges.CumulsBrutPrecedent);
     const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::BrutConges);

@@ -276,15 +276,29 @@ TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
         user.fill("À verser", amount);
         user.click("Enregistrer");
     };
-    enter("250");
+    const auto pay = [&] {
+        enter("250");
+        close();
+        user.command("Virements des acomptes");
+        user.file = productPath("ACOMPTE.xml");
+        user.click("Créer le fichier de virements");
+        user.click("Créer le fichier");
+        close();
+    };
+    pay();
+    user.command("Acomptes vers la comptabilité");
+    user.click("Transférer en comptabilité");
     close();
-    user.command("Virements des acomptes");
-    user.file = productPath("ACOMPTE.xml");
-    user.click("Créer le fichier de virements");
-    user.click("Créer le fichier");
-    close();
+    ASSERT_TRUE(QFile::remove(productPath("TRANSFERT/PONTCPT.PNM")));
     enter("");
-    EXPECT_THAT(user.boxText(), Says("Un acompte de 250,00 a déjà été versé"));
+    EXPECT_THAT(user.boxText(), Says("annulez aussi son écriture de 250,00"));
+    user.click("Oui"); // the bank sent it back
+    close();
+
+    pay();
+    enter("");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Un acompte de 250,00 a déjà été versé"),
+                                      Not(Says("annulez aussi son écriture"))));
     user.click("Non");
     user.fill("À verser", "200");
     user.click("Enregistrer");

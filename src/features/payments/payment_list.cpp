@@ -389,8 +389,9 @@ void ListeDesPaiements::addAdvance(const F_SAL& salarie, const Acompte& details,
         dejaSortis.push_back(payment(du.entier[0], false));
     if (!du.sorti.present || rest > 0)
         paiements.push_back(payment(rest, du.sorti.present));
-    else if (rest < 0)
+    else if (rest < 0 && options_.voie == Voie::Ecriture)
         tropPayes << QString("%1 (%2)").arg(designation(salarie), formatAmount(-rest));
+    // Else the payslip takes back all that was paid.
 }
 
 // ---

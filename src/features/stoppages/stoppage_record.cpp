@@ -484,10 +484,10 @@ private:
     {
         F_ArretRegul ligne;
         ligne.ARG_DateDeValidite = readFiche().FP_Salaire_.FinPeriodePaie;
-        if (ARRET_G_SaisitRegularisation(ligne) && confirmeRegularisation(lu_, ligne) &&
-            sousVerrou([&](ContexteEvaluation& contexte) {
-                return regulariseArret(contexte, lu_, ligne);
-            }))
+        if (ARRET_G_SaisitRegularisation(ligne) &&
+            sousVerrou(
+                [&](ContexteEvaluation& contexte) { return regulariseArret(contexte, lu_, ligne); },
+                [&](FileOwner& salarie) { return confirmeRegularisation(salarie, lu_, ligne); }))
             rereadRegularisations();
         return ScreenAnswer::Redisplay;
     }

@@ -201,13 +201,17 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
     if (premier == 0)
         return {};
     const JoursPayes tous(historique, fiche.SA_No_Salarie, premier);
+    // Somebody who was paid, and has no payslip, has lost them to a purge. It spares others.
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber premierConnu =
+        tous.bulletins().empty() && cloture != 0 ? std::max(premier, addDays(cloture, 1)) : premier;
     const std::vector<Periode> stays = sejours(fiche);
     const std::vector<Periode> sommeils = joursEnSommeil(fiche);
     JoursARegler aRegler;
 
     for (const Periode& stay : stays) {
         Jours impayes(
-            {std::max(stay.debut, premier), std::min(stay.fin, addDays(debutDuBulletin, -1))});
+            {std::max(stay.debut, premierConnu), std::min(stay.fin, addDays(debutDuBulletin, -1))});
         for (const Periode& sommeil : sommeils)
             impayes.remove(sommeil);
         for (const F_HAFF& bulletin : tous.bulletins()) {
@@ -225,12 +229,20 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
         std::ranges::copy(workingStretches(impayes), std::back_inserter(aRegler.impayes));
     }
 
+    // A contract may end and another begin in one month, with no history of the first: its last
+    // payslip knew it.
+    std::vector<Periode> contrats = stays;
+    for (const F_HAFF& bulletin : tous.bulletins()) {
+        if (bulletin.HA_Embauche != 0 && bulletin.HA_FinPaiement < presence.DateDEmbauche &&
+            bulletin.HA_FinPaiement >= DonneDebutDeMois(presence.DateDEmbauche))
+            contrats.push_back({bulletin.HA_Embauche, bulletin.HA_FinPaiement});
+    }
     for (const F_HAFF& bulletin : tous.bulletins()) {
         if (!paieDesJours(bulletin))
             continue;
         Jours enTrop(joursDe(bulletin));
-        for (const Periode& stay : stays)
-            enTrop.remove(stay);
+        for (const Periode& contrat : contrats)
+            enTrop.remove(contrat);
         for (const F_HAFF& suivant : tous.bulletins()) {
             if (!isEarlier(suivant))
                 continue;

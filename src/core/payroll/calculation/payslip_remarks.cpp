@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -19,6 +20,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -27,6 +29,9 @@
 namespace ravo {
 
 namespace {
+
+// The memo code of the item that withholds the income tax.
+constexpr QStringView memoImpot = u"IMPOT";
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -83,6 +88,60 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
 }
 
+// Nothing when the company's plan has no such constant.
+std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
+{
+    if (!contexte.donnees->BSEL_D_LitConstante(code))
+        return std::nullopt;
+    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
+}
+
+// What the days that are taken back from him leave on his payslip: they still raise his ceiling,
+// and their income tax stays withheld.
+void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const F_CST* plafond = contexte.donnees->constanteDuCumul(Cumul::PlafondSalarie);
+    const std::optional<double> mensuel = valueOf(contexte, "PLAF_MOIS");
+    if (plafond && mensuel) {
+        double attendu = CALCCST_CalculUneConstante(
+            contexte, defautDuCumul(*contexte.donnees, *plafond,
+                                    bulletin.fiche().FP_Salaire_.BulletinModele));
+        for (const Periode& jours : repris) {
+            for (DayNumber mois = DonneDebutDeMois(jours.debut); mois <= jours.fin;
+                 mois = AjouteMois(mois, 1)) {
+                const DayNumber fin = DonneFinDeMois(mois);
+                const int nombre =
+                    daysBetween(std::max(mois, jours.debut), std::min(fin, jours.fin)) + 1;
+                attendu -= *mensuel * nombre / (daysBetween(mois, fin) + 1);
+            }
+        }
+        attendu = ArrondiDecimales(decimals, attendu);
+        if (ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::PlafondSalarie)) !=
+            attendu)
+            return bulletin.say(u"CAL85", formatAmount(attendu, decimals),
+                                plafond->CT_Intitule.text()); // the tax depends on it
+    }
+
+    const double net = valueOf(contexte, "PAS_NET").value_or(0);
+    if (net >= 0)
+        return;
+    // The default scale has no rate for it.
+    const double impot =
+        ArrondiDecimales(decimals, net * valueOf(contexte, "PAS_TAUX").value_or(0) / 100);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() != memoImpot || !ligne.estActive())
+            continue;
+        const double rendu = ligne.valeur(Element::MontantSalarial);
+        if (impot != 0 && rendu != impot)
+            bulletin.say(u"CAL86", rubrique->RU_Intitule.text(), formatAmount(impot, decimals));
+        else if (rendu == 0 && valueOf(contexte, "TX_IMPOT").value_or(0) < 0)
+            bulletin.say(u"CAL87", rubrique->RU_Intitule.text());
+    }
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -99,6 +158,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     }
     for (const Periode& each : jours.enTrop)
         bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+    if (!jours.enTrop.empty())
+        remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
@@ -109,14 +170,6 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
     if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
         isFixedTerm(fiche))
         bulletin.say(u"CAL41", FormateDate(fin));
-}
-
-// Nothing when the company's plan has no such constant.
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
-{
-    if (!contexte.donnees->BSEL_D_LitConstante(code))
-        return std::nullopt;
-    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
 }
 
 // The salary of the month is all that its absences can take. Hours that are typed beyond it, but
@@ -132,7 +185,7 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
     const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
     if (left > itsOwn * month)
-        bulletin.say(u"CAL85", formatAmount(left, contexte.decimales.montant));
+        bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
 
 // What his last payslip leaves open.
@@ -153,7 +206,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
 
     if (const double tenth = valueOf(contexte, "CP_RAPPEL").value_or(0); tenth > 0)
-        bulletin.say(u"CAL86", formatAmount(tenth, contexte.decimales.montant));
+        bulletin.say(u"CAL89", formatAmount(tenth, contexte.decimales.montant));
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");

@@ -88,6 +88,11 @@ std::optional<double> acompteVerse(TBaseF& set, int numero)
                                                    : std::nullopt;
 }
 
+double acompteComptabilise(TBaseF& set, int numero)
+{
+    return dejaSorti(*set.owner(), pieceDe(set, numero), Voie::Ecriture).total();
+}
+
 bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
 {
     if (dejaSorti(*set.owner(), pieceDe(set, numero)).present)
@@ -98,7 +103,9 @@ bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
 
 bool oublieAcompteVerse(TBaseF& set, int numero)
 {
-    return oublieSorties(*set.owner(), pieceDe(set, numero), Voie::Paiement);
+    const PieceVersee piece = pieceDe(set, numero);
+    return oublieSorties(*set.owner(), piece, Voie::Paiement) &&
+           oublieSorties(*set.owner(), piece, Voie::Ecriture);
 }
 
 bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)

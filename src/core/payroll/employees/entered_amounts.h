@@ -19,9 +19,12 @@ Acompte acompteASaisir(TBaseF& set, int numero);
 // What was paid of it and no payslip has taken back: what a bank file or a cheque gave, which no
 // entry changes, or else what was noted.
 std::optional<double> acompteVerse(TBaseF& set, int numero);
+// What the entries that are out say was paid of it.
+double acompteComptabilise(TBaseF& set, int numero);
 // Whether storing `saisi` would forget an amount that was paid and that no payslip has taken back.
 bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
-// The user says that no bank file or cheque has paid it after all.
+// The user says that no bank file or cheque has paid it after all. Its entries are his to cancel:
+// the next advance is booked whole.
 [[nodiscard]] bool oublieAcompteVerse(TBaseF& set, int numero);
 // A new amount to pay is an advance that has not been paid yet.
 [[nodiscard]] bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi);

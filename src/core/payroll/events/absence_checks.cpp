@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -95,6 +96,18 @@ public:
         const double reste = nombre_ - std::floor(nombre_);
         const bool whole = jour != evenement_.EV_PeriodeFin || evenement_.EV_ApresMidi;
         return whole || reste < Negligible ? 1 : reste;
+    }
+
+    // What it takes of that day, or gives back when it is negative.
+    double nombreDuJour(DayNumber jour) const
+    {
+        const Periode jours{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin};
+        if (!contient(jours, jour))
+            return 0;
+        if (isLeave())
+            return std::copysign(partDuJour(jour), nombre_);
+        const double heures = heuresDe(jours);
+        return heures == 0 ? nombre_ / daysOf(evenement_) : nombre_ * heuresDuJour(jour) / heures;
     }
 
 private:
@@ -188,8 +201,73 @@ bool isSameAgain(const Absence& a, const Absence& b)
     return said(a) == said(b) && std::abs(a.nombre() - b.nombre()) < Negligible;
 }
 
-// The first run of days that two absences fill beyond what a day has; none when they fit.
-Periode countedTwice(const Absence& a, const Absence& b)
+// What absences of one nature withheld of a day, and what was given back of it.
+struct JourRetenu {
+    double retenu = 0;
+    double rendu = 0;
+
+    bool estRendu() const { return rendu > 0 && rendu >= retenu - Negligible; }
+    double partRestante() const { return estRendu() ? 0 : 1 - rendu / std::max(retenu, rendu); }
+};
+
+JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& nature,
+                      DayNumber jour)
+{
+    JourRetenu compte;
+    for (const Absence& absence : absences) {
+        if (absence.evenement().NE_CodeNature != nature)
+            continue;
+        const double nombre = absence.nombreDuJour(jour);
+        (nombre > 0 ? compte.retenu : compte.rendu) += std::abs(nombre);
+    }
+    return compte;
+}
+
+// Whether others gave back these days before, or the same number.
+bool isGivenBackAgain(const Absence& rendue, std::span<const Absence> absences)
+{
+    const F_GHRSAL& e = rendue.evenement();
+    const bool again = std::ranges::any_of(absences, [&](const Absence& autre) {
+        return &autre != &rendue && isSameAgain(rendue, autre);
+    });
+    for (int rank = e.EV_PeriodeDebut; !again && rank <= e.EV_PeriodeFin; ++rank) {
+        const auto jour = DayNumber(rank);
+        const JourRetenu compte = jourRetenu(absences, e.NE_CodeNature, jour);
+        const double avant = compte.rendu + rendue.nombreDuJour(jour);
+        if (compte.retenu > 0 && avant > Negligible && compte.rendu > compte.retenu + Negligible)
+            return true;
+    }
+    return again;
+}
+
+// Regularisations of stoppages have no days of their own: they take those of an absence each.
+void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences)
+{
+    std::set<int> arrets;
+    for (const Absence& absence : absences) {
+        if (absence.evenement().EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret)
+            arrets.insert(absence.evenement().EV_NumeroDeLaFicheDOrigine);
+    }
+    for (const int arret : arrets) {
+        if (const std::optional<F_GHRSAL> rendus = joursRegularises(contexte, arret))
+            absences.emplace_back(contexte, *rendus);
+    }
+}
+
+std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,
+                                   const std::vector<F_GHRSAL>& evenements)
+{
+    std::vector<Absence> absences;
+    for (const F_GHRSAL& e : evenements) {
+        if (!isCancelled(e) && estUneAbsence(*contexte.donnees, e))
+            absences.emplace_back(contexte, e);
+    }
+    addRegularisations(contexte, absences);
+    return absences;
+}
+
+// The first run of days that two of the absences fill beyond what a day has; none when they fit.
+Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence> absences)
 {
     const DayNumber debut = std::max(a.evenement().EV_PeriodeDebut, b.evenement().EV_PeriodeDebut);
     const DayNumber fin = std::min(a.evenement().EV_PeriodeFin, b.evenement().EV_PeriodeFin);
@@ -199,7 +277,12 @@ Periode countedTwice(const Absence& a, const Absence& b)
         const auto jour = DayNumber(rank);
         constexpr double wholeDay = 1 + Negligible;
         const double premiere = a.partDuJour(jour), seconde = b.partDuJour(jour);
-        if (premiere == 0 || seconde == 0 || (!again && premiere + seconde <= wholeDay))
+        if (premiere == 0 || seconde == 0)
+            continue;
+        const JourRetenu deA = jourRetenu(absences, a.evenement().NE_CodeNature, jour);
+        const JourRetenu deB = jourRetenu(absences, b.evenement().NE_CodeNature, jour);
+        const bool counted = again && deA.rendu == 0;
+        if (!counted && premiere * deA.partRestante() + seconde * deB.partRestante() <= wholeDay)
             continue;
         jours = {jours.debut != 0 ? jours.debut : jour, jour};
     }
@@ -227,6 +310,12 @@ bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenem
            evenement.EV_PeriodeFin < contexte.fiche->FP_Societe_.DateDEmbauche;
 }
 
+bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+              const ShortString<4>& nature, DayNumber jour)
+{
+    return jourRetenu(absencesParmi(contexte, evenements), nature, jour).estRendu();
+}
+
 std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                                                std::span<const F_GHRSAL> absences,
                                                std::span<const F_GHRSAL> supprimees)
@@ -240,17 +329,18 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
         return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
                e.EV_PeriodeFin >= e.EV_PeriodeDebut && estUneAbsence(donnees, e);
     };
-    std::vector<Absence> examinees;
+    std::vector<Absence> toutes; // those examined come first
     Periode jours{DateSansFin, 0};
     for (const F_GHRSAL& absence : absences) {
         if (!isSound(absence))
             continue;
-        examinees.emplace_back(contexte, absence);
+        toutes.emplace_back(contexte, absence);
         jours.debut = std::min(jours.debut, absence.EV_PeriodeDebut.get());
         jours.fin = std::max(jours.fin, absence.EV_PeriodeFin.get());
     }
-    if (examinees.empty())
+    if (toutes.empty())
         return {};
+    const std::size_t examinees = toutes.size();
     const std::vector<F_GHRSAL> stockees =
         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
     // The stored events that the absences stand for: a whole one has its other parts there.
@@ -266,13 +356,14 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                 siens.insert(partie.IdGHrSal);
         }
     }
-    std::vector<Absence> autres;
     for (const F_GHRSAL& autre : stockees) {
-        const bool near = std::ranges::any_of(
-            examinees, [&](const Absence& a) { return sharesADay(a.evenement(), autre); });
+        const bool near =
+            std::ranges::any_of(toutes | std::views::take(examinees),
+                                [&](const Absence& a) { return sharesADay(a.evenement(), autre); });
         if (near && !siens.contains(autre.IdGHrSal) && isSound(autre))
-            autres.emplace_back(contexte, autre);
+            toutes.emplace_back(contexte, autre);
     }
+    addRegularisations(contexte, toutes);
 
     const DayNumber reglees = premierJourRegleIci(*contexte.fiche);
     const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
@@ -280,24 +371,27 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
     const auto doubtWhatIsGivenBack = [&](const Absence& absence) {
         const F_GHRSAL& e = absence.evenement();
         double pris = 0, rendu = 0;
-        for (const std::vector<Absence>* absences : {&examinees, &autres}) {
-            for (const Absence& autre : *absences) {
-                const double nombre = autre.nombre();
-                if (autre.evenement().NE_CodeNature == e.NE_CodeNature)
-                    (nombre > 0 ? pris : rendu) += std::abs(nombre);
-                else if (nombre > 0 && sharesADay(e, autre.evenement()))
-                    return; // it may count days where this one counts hours
-            }
+        bool comparable = true;
+        for (const Absence& autre : toutes) {
+            const double nombre = autre.nombre();
+            if (autre.evenement().NE_CodeNature == e.NE_CodeNature)
+                (nombre > 0 ? pris : rendu) += std::abs(nombre);
+            else if (nombre > 0 && sharesADay(e, autre.evenement()))
+                comparable = false; // it may count days where this one counts hours
         }
-        if (rendu <= pris + Negligible)
-            return;
-        const QString sentence = texte(pris == 0 ? u"TPSANE" : u"TPSATR", e, absence.titre());
-        doutes.push_back({DouteAbsence::RienARendre,
-                          {e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                          pris == 0 ? sentence : sentence.arg(number(rendu), number(pris))});
+        QString sentence;
+        if (comparable && rendu > pris + Negligible)
+            sentence = pris == 0
+                           ? texte(u"TPSANE", e, absence.titre())
+                           : texte(u"TPSATR", e, absence.titre()).arg(number(rendu), number(pris));
+        else if (isGivenBackAgain(absence, toutes))
+            sentence = texte(u"TPSADR", e, absence.titre());
+        if (!sentence.isEmpty())
+            doutes.push_back(
+                {DouteAbsence::RienARendre, {e.EV_PeriodeDebut, e.EV_PeriodeFin}, sentence});
     };
-    for (std::size_t rang = 0; rang < examinees.size(); ++rang) {
-        const Absence& absence = examinees[rang];
+    for (std::size_t rang = 0; rang < examinees; ++rang) {
+        const Absence& absence = toutes[rang];
         const F_GHRSAL& e = absence.evenement();
         if (absence.nombre() <= 0) {
             if (absence.nombre() < 0)
@@ -327,13 +421,13 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
         const auto compare = [&](const Absence& autre) {
             if (autre.nombre() <= 0 || !sharesADay(e, autre.evenement()))
                 return;
-            if (const Periode deuxFois = countedTwice(absence, autre); deuxFois.debut != 0)
+            if (const Periode deuxFois = countedTwice(absence, autre, toutes); deuxFois.debut != 0)
                 doutes.push_back({DouteAbsence::CompteeDeuxFois, deuxFois,
                                   programText(u"CAL16").arg(FormateDate(deuxFois.debut),
                                                             FormateDate(deuxFois.fin))});
         };
-        std::ranges::for_each(examinees | std::views::take(rang), compare);
-        std::ranges::for_each(autres, compare);
+        std::ranges::for_each(toutes | std::views::take(rang), compare);
+        std::ranges::for_each(toutes | std::views::drop(examinees), compare);
     }
     return doutes;
 }
@@ -366,9 +460,11 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode)
 {
+    const std::vector<Absence> absences = absencesParmi(contexte, evenements);
     std::map<DayNumber, const F_GHR*> days;
-    for (const F_GHRSAL& e : evenements) {
-        if (isCancelled(e) || e.EV_Valeur <= 0 || !estUneAbsence(*contexte.donnees, e))
+    for (const Absence& absence : absences) {
+        const F_GHRSAL& e = absence.evenement();
+        if (e.EV_Valeur <= 0)
             continue;
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
@@ -380,7 +476,7 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
             const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
                                nature->NE_ImprimableBulletin ||
                                e.EV_Valeur > heuresPrevues(contexte, jour) - Negligible;
-            if (whole && !half)
+            if (whole && !half && !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
                 days.emplace(jour, nature);
         }
     }

@@ -50,6 +50,11 @@ bool confirmeLesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
+// Whether all that absences of that nature withheld of the day was given back, by these events or
+// by the regularisations of their stoppages.
+bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+              const ShortString<4>& nature, DayNumber jour);
+
 // The days of the period on which one of these events keeps him away all day, and its nature.
 std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,

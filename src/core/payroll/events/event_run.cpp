@@ -1,8 +1,10 @@
 #include "core/payroll/events/event_run.h"
 
 #include "core/datamodel/events/event_values.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/event_records.h"
@@ -10,6 +12,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -17,6 +20,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <set>
 
 namespace ravo {
 
@@ -95,19 +99,26 @@ private:
         const bool isOnTop =
             nature && (nature->NE_TypeNombre == TypeNature::HeuresSupplementaires ||
                        nature->NE_TypeNombre == TypeNature::Repos);
+        // What is given back, or put right, says nothing of the day that it is dated.
+        const bool corrects =
+            evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation ||
+            valeurEvenement(evenement) < 0;
         return isDue(evenement) && evenement.EV_PeriodeDebut != 0 && !isCancelled(evenement) &&
                contient({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}, jour) && !isOnTop &&
-               !(nature && gardeSaValeur(evenement, *nature));
+               !corrects && !(nature && gardeSaValeur(evenement, *nature));
     }
 
-    // What an earlier calculation gave to a day that has something else by now.
-    bool isOutdatedDay(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements) const
+    // What an earlier calculation of this payslip gave to a day that has something else by now, or
+    // corrected of an earlier day.
+    bool isOutdatedDay(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements,
+                       DayNumber ouverture) const
     {
-        return (e.CT_Nombre.flags & JourParDefaut) && isDue(e) &&
-               std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
-                   return other.NE_CodeNature != DefaultDayNature &&
-                          covers(other, e.EV_PeriodeDebut);
-               });
+        return (e.CT_Nombre.flags & JourParDefaut) && isDue(e) && e.EV_DateValidite >= ouverture &&
+               (e.EV_PeriodeDebut < ouverture ||
+                std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
+                    return other.NE_CodeNature != DefaultDayNature &&
+                           covers(other, e.EV_PeriodeDebut);
+                }));
     }
 
     // Answers whether events may have changed.
@@ -120,28 +131,85 @@ private:
             bip_erreur();
             return false;
         }
+        const DayNumber ouverture = premierJourOuvert(nature, *contexte_.fiche);
         for (const F_GHRSAL& evenement : evenements) {
-            if (isOutdatedDay(evenement, evenements))
+            if (isOutdatedDay(evenement, evenements, ouverture))
                 deleteEvenement(contexte_, evenement);
         }
         // With no recording yet the period starts in 1980, long before anyone was hired.
-        const DayNumber first =
-            std::max(demande_.periode.debut, contexte_.fiche->FP_Societe_.DateDEmbauche.get());
+        const DayNumber first = std::max(
+            {demande_.periode.debut, ouverture, contexte_.fiche->FP_Societe_.DateDEmbauche.get()});
         for (int jour = first; jour <= demande_.periode.fin; ++jour) {
             if (std::ranges::none_of(evenements,
                                      [&](auto& e) { return covers(e, DayNumber(jour)); }))
                 createDefaultDay(*nature, DayNumber(jour));
         }
+        correctEarlierDays(*nature, evenements, ouverture);
         return true;
+    }
+
+    // Whether something that was not given back since leaves that day without its default event.
+    bool isTaken(const std::vector<F_GHRSAL>& evenements, DayNumber jour) const
+    {
+        return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+            return !(e.CT_Nombre.flags & JourParDefaut) && covers(e, jour) &&
+                   !estRendu(contexte_, evenements, e.NE_CodeNature, jour);
+        });
+    }
+
+    // Closed payslips gave their days a default event, or none, by what was known then. What came
+    // since puts it right on this one.
+    void correctEarlierDays(const F_GHR& nature, const std::vector<F_GHRSAL>& evenements,
+                            DayNumber ouverture)
+    {
+        std::set<DayNumber> jours;
+        for (const F_GHRSAL& e : evenements) {
+            if ((e.CT_Nombre.flags & JourParDefaut) || !isDue(e) || e.EV_PeriodeDebut == 0 ||
+                !(covers(e, e.EV_PeriodeDebut) || valeurEvenement(e) < 0))
+                continue;
+            const DayNumber embauche = contexte_.fiche->FP_Societe_.DateDEmbauche;
+            for (int jour = std::max(e.EV_PeriodeDebut.get(), embauche);
+                 jour <= e.EV_PeriodeFin && jour < ouverture; ++jour)
+                jours.insert(DayNumber(jour));
+        }
+        if (jours.empty())
+            return;
+        const std::vector<F_GHRSAL> connus = evenementsDeLaPeriode(
+            donnees_.file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+            {DonneDebutDeMois(*jours.begin()), DonneFinDeMois(*jours.rbegin())});
+        for (const DayNumber jour : jours) {
+            bool hadDefaultDays = false; // in that month
+            double paye = 0;
+            for (const F_GHRSAL& e : connus) {
+                if (!(e.CT_Nombre.flags & JourParDefaut))
+                    continue;
+                hadDefaultDays |= DonneDebutDeMois(e.EV_PeriodeDebut) == DonneDebutDeMois(jour);
+                paye += e.EV_PeriodeDebut == jour ? e.EV_Valeur.get() : 0;
+            }
+            F_GHRSAL correction = evenementDuJour(contexte_, nature, jour);
+            const double du = isTaken(connus, jour) ? 0
+                              : paye != 0           ? paye
+                                                    : defaultNumber(nature, correction);
+            if (!hadDefaultDays || du == paye)
+                continue;
+            correction.EV_DateValidite = ouverture;
+            correction.CT_Nombre = Operand::ofValue(du - paye, JourParDefaut);
+            createEvenement(contexte_, correction);
+        }
     }
 
     void createDefaultDay(const F_GHR& nature, DayNumber jour)
     {
         F_GHRSAL evenement = evenementDuJour(contexte_, nature, jour);
         evenement.CT_Nombre.flags |= JourParDefaut;
-        const QScopedValueRollback date(contexte_.dateDePaie, jour);
-        if (valeurPour(contexte_, evenement, nature.NE_NombreDefaut) != 0)
+        if (defaultNumber(nature, evenement) != 0)
             createEvenement(contexte_, evenement);
+    }
+
+    double defaultNumber(const F_GHR& nature, const F_GHRSAL& evenement)
+    {
+        const QScopedValueRollback date(contexte_.dateDePaie, evenement.EV_PeriodeDebut.get());
+        return valeurPour(contexte_, evenement, nature.NE_NombreDefaut);
     }
 
     void OuvreJournal()

@@ -7,6 +7,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
@@ -51,6 +52,11 @@ QString texteDuRefus(RefusArret refus)
     }
 }
 
+QString texteDe(double nombre)
+{
+    return CALCCST_FormateReel(0, 2, nombre).trimmed();
+}
+
 bool refuse(ContexteEvaluation& contexte, RefusArret refus)
 {
     contexte.report(texteDuRefus(refus));
@@ -90,6 +96,8 @@ F_GHRSAL evenementDe(const F_ArretDeTravail& arret, const F_GHR& nature, Periode
     evenement.EV_PeriodeFin = jours.fin;
     evenement.EV_FlagsControl.set(EtatEvenement::ADeclarer);
     evenement.EV_DateDeDebutArretInitial = arret.ARR_DateDeDebutArretInitial;
+    evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Arret;
+    evenement.EV_NumeroDeLaFicheDOrigine = arret.IdArretDeTravail;
     return evenement;
 }
 
@@ -140,8 +148,6 @@ bool CreeEvenementArretTravail(ContexteEvaluation& contexte, const F_ArretDeTrav
         validite = evenement.EV_DateValidite;
     if (demande.nombre)
         evenement.CT_Nombre = Operand::ofValue(*demande.nombre, Operand::Entered);
-    evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Arret;
-    evenement.EV_NumeroDeLaFicheDOrigine = arret.IdArretDeTravail;
 
     if (demande.fin) {
         evenement.EV_FinArretDeTravail = 1;
@@ -200,23 +206,97 @@ std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
     return siens;
 }
 
-// What its events up to this day, and its regularisations, have withheld. Nothing when these have a
-// nature of their own: they count something else.
-double retenuParLArret(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements,
-                       const File<F_ArretRegul>& regularisations, DayNumber jusquAu)
+namespace {
+
+struct Regularisations {
+    double rendu = 0;
+    DayNumber derniere = 0;
+};
+
+// Nothing when they have a nature of their own: they count something else.
+Regularisations regularisationsDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
+    Regularisations total;
     if (!parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
-        return 0;
-    double retenu = 0;
-    for (const F_GHRSAL& evenement : evenementsDeLArret(arret, evenements)) {
-        if (evenement.EV_DateValidite <= jusquAu)
-            retenu += evenement.EV_Valeur;
-    }
+        return total;
+    const auto regularisations = contexte.donnees->file<F_ArretRegul>();
     PrepareCleRegularisationArret(*regularisations, arret.IdArretDeTravail, 0);
     for (const F_ArretRegul& regularisation :
-         recordsOf(regularisations, 1, &F_ArretRegul::ARG_IdArretDeTravail))
-        retenu += regularisation.ARG_MontantDeLaRegul;
-    return ArrondiDecimales(2, retenu);
+         recordsOf(regularisations, 1, &F_ArretRegul::ARG_IdArretDeTravail)) {
+        total.rendu -= regularisation.ARG_MontantDeLaRegul;
+        total.derniere = std::max(total.derniere, regularisation.ARG_DateDeValidite.get());
+    }
+    return total;
+}
+
+struct Retenu {
+    Periode jours;
+    double nombre = 0;
+};
+
+// By its events that count before this day.
+Retenu retenuAvant(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements, DayNumber jour)
+{
+    Retenu retenu{.jours = {arret.ARR_DateDeDebut, 0}};
+    for (const F_GHRSAL& evenement : evenementsDeLArret(arret, evenements)) {
+        if (evenement.EV_DateValidite < jour) {
+            retenu.nombre += evenement.EV_Valeur;
+            retenu.jours.fin = evenement.EV_PeriodeFin;
+        }
+    }
+    return retenu;
+}
+
+struct CompteArret {
+    double retenu = 0;
+    double rendu = 0;
+    double reste() const { return ArrondiDecimales(2, retenu - rendu); }
+};
+
+// What closed payslips withheld for it, and what was given back: by its regularisations, or by
+// negative absences on these days.
+CompteArret compteDeLArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    if (!parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
+        return {};
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    const Retenu retenu = retenuAvant(
+        arret, evenements, premierJourOuvert(natureDe(contexte, arret), *contexte.fiche));
+    CompteArret compte{retenu.nombre, regularisationsDe(contexte, arret).rendu};
+    for (const F_GHRSAL& autre :
+         evenementsDeLaPeriode(evenements, arret.SA_NumeroSal, retenu.jours)) {
+        if (autre.NE_CodeNature == arret.NE_CodeNature && estUneAbsence(*contexte.donnees, autre))
+            compte.rendu += std::max(-valeurEvenement(autre), 0.0);
+    }
+    return compte;
+}
+
+} // namespace
+
+std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant)
+{
+    const auto arret = readArret(contexte, identifiant);
+    const F_GHR* nature = arret ? natureDe(contexte, *arret) : nullptr;
+    const Regularisations total = nature ? regularisationsDe(contexte, *arret) : Regularisations();
+    if (total.rendu <= 0)
+        return std::nullopt;
+    auto [jours, retenu] =
+        retenuAvant(*arret, contexte.donnees->file<F_GHRSAL>(), DonneDebutDeMois(total.derniere));
+    if (retenu <= 0)
+        return std::nullopt;
+    double heures = 0;
+    for (int jour = jours.debut; jour <= jours.fin; ++jour)
+        heures += heuresDAbsence(contexte, DayNumber(jour));
+    constexpr double negligible = 0.005;
+    double restantes = heures * (1 - total.rendu / retenu);
+    while (restantes > negligible && jours.debut < jours.fin) {
+        restantes -= heuresDAbsence(contexte, jours.debut);
+        jours.debut = addDays(jours.debut, 1);
+    }
+    F_GHRSAL rendus = evenementDe(*arret, *nature, jours);
+    rendus.EV_FlagsControl.set(EtatEvenement::Valorise);
+    rendus.EV_Valeur = -total.rendu;
+    return rendus;
 }
 
 DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
@@ -259,11 +339,8 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
     if (paye != 0 && !kept)
         return RefusArret::DejaPaye;
     const bool cancels = (arret.ARR_Statut & ~lu->ARR_Statut) & StatutArret::Annule;
-    const DayNumber fige = dernierJourFige(natureDe(contexte, *lu), *contexte.fiche);
-    return cancels && retenuParLArret(*lu, contexte.donnees->file<F_GHRSAL>(),
-                                      contexte.donnees->file<F_ArretRegul>(), fige) != 0
-               ? RefusArret::EncoreRetenu
-               : RefusArret::Aucun;
+    return cancels && compteDeLArret(contexte, *lu).reste() != 0 ? RefusArret::EncoreRetenu
+                                                                 : RefusArret::Aucun;
 }
 
 bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const NombresArret& nombres)
@@ -285,8 +362,14 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
             absence.CT_Nombre = Operand::ofValue(saisi->second, Operand::Entered);
     }
     std::vector<F_GHRSAL> siens;
-    if (const auto lu = readArret(contexte, arret.IdArretDeTravail))
+    if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         siens = evenementsDeLArret(*lu, contexte.donnees->file<F_GHRSAL>());
+        const CompteArret compte = compteDeLArret(contexte, *lu);
+        if ((lu->ARR_Statut & StatutArret::Annule) && compte.retenu > 0 && compte.rendu > 0 &&
+            MAIN_AfficheBoite(Boite::Question, programText(u"ARRREN").arg(texteDe(compte.rendu)),
+                              programText(u"TPSAQU")) != Reponse::Oui)
+            return false;
+    }
     return confirmeLesAbsences(contexte, absences, siens);
 }
 
@@ -413,17 +496,18 @@ std::vector<F_GHRSAL> evenementsDe(const F_ArretRegul& regularisation, int salar
 
 } // namespace
 
-bool confirmeRegularisation(const F_ArretDeTravail& arret, const F_ArretRegul& regularisation)
+bool confirmeRegularisation(FileOwner& salarie, const F_ArretDeTravail& arret,
+                            const F_ArretRegul& regularisation)
 {
     const double rendu = -regularisation.ARG_MontantDeLaRegul;
-    if (rendu <= 0 || !parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
+    if (rendu <= 0 || !parametresPaie().PP_NatureDeRegularisationIJSS.isBlank() ||
+        !LIRE_SAL(employeeSet(salarie), arret.SA_NumeroSal, LireSal::Tout))
         return true;
-    const double retenu =
-        retenuParLArret(arret, openFile<F_GHRSAL>(), openFile<F_ArretRegul>(), DateSansFin);
-    const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
-    return rendu <= retenu ||
+    ContexteEvaluation contexte(salarie);
+    const double reste = std::max(compteDeLArret(contexte, arret).reste(), 0.0);
+    return rendu <= reste ||
            MAIN_AfficheBoite(Boite::Question,
-                             programText(u"ARRRGL").arg(number(retenu), number(rendu)),
+                             programText(u"ARRRGL").arg(texteDe(reste), texteDe(rendu)),
                              programText(u"TPSAQU")) == Reponse::Oui;
 }
 

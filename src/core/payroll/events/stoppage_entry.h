@@ -69,6 +69,9 @@ using NombresArret = std::map<DayNumber, double>;
 // The events that it made, in the order of their days.
 std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
                                          const File<F_GHRSAL>& evenements);
+// What its regularisations gave back, as one negative absence of the last days that were withheld
+// before. Nothing without any.
+std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant);
 // The last of its days whose event a closed payslip has taken; 0 when there is none.
 DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
                                   const F_RENSSAL& fiche, const File<F_GHRSAL>& evenements);
@@ -87,8 +90,9 @@ enum class RefusArret {
 };
 RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
-// Asks the user when he is absent on these days already, or when a typed number does not fit them.
-// On the owner's current employee, outside any transaction.
+// Asks the user when he is absent on these days already, when a typed number does not fit them, or
+// when what was given back to cancel it stays so. On the owner's current employee, outside any
+// transaction.
 [[nodiscard]] bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret,
                                  const NombresArret& nombres);
 
@@ -103,8 +107,9 @@ DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_Arret
 // of its events.
 [[nodiscard]] bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 [[nodiscard]] bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
-// Asks the user when it gives back more than the stoppage has taken. Outside any transaction.
-[[nodiscard]] bool confirmeRegularisation(const F_ArretDeTravail& arret,
+// Asks the user when it gives back more than closed payslips still withhold for the stoppage. On
+// the owner's employee, outside any transaction.
+[[nodiscard]] bool confirmeRegularisation(FileOwner& salarie, const F_ArretDeTravail& arret,
                                           const F_ArretRegul& regularisation);
 // Adds to the payslip of that day, or takes off it, what past events lacked.
 [[nodiscard]] bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,

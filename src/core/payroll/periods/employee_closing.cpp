@@ -1,9 +1,11 @@
 #include "core/payroll/periods/employee_closing.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -91,10 +93,29 @@ bool BCLO_G_CompteursLibres(SalarieEnPaie& salarie, Real TValeursPeriodes::*peri
     return true;
 }
 
+// A month that he was thought to be away for, and that nobody paid, now counts. That of somebody
+// entered late was counted from his dates.
+void countEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
+{
+    const Periode mois{DonneDebutDeMois(date), DonneFinDeMois(date)};
+    const JoursPayes payes(salarie.donnees.file<F_HAFF>(), salarie.salarie->SA_No_Salarie,
+                           mois.debut);
+    if (payes.manquants(mois) != std::vector{mois})
+        return;
+    F_RENSSAL& fiche = salarie.fiche;
+    for (Day* entree : {&fiche.FP_Societe_.DateAnciennete, &fiche.FP_Etab_.DateDEntree,
+                        &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf}) {
+        const RegleDate regle = regleDeDate(fiche, *entree);
+        if (regle.anciennete && *regle.anciennete < ancienneteEnMois(*entree))
+            *regle.anciennete += 1;
+    }
+}
+
 // The rights of a payslip that pays an earlier month, which the closing of this one doesn't see.
 // Its leave belongs to the reference year in which it was earned.
 bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
 {
+    countEarlierMonth(salarie, date);
     const auto payslip = [&](int numero) -> double { return salarie.cumul(numero).Intermediaire; };
     auto& conges = salarie.fiche.FP_Conges_;
     const double acquis = payslip(Cumul::CongesAcquis);

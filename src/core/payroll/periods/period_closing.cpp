@@ -8,9 +8,13 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -18,6 +22,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -59,19 +64,85 @@ std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber ho
     return oubliees;
 }
 
+// The variables of the month that hold something of their own: typed, not the default that comes
+// again with each payslip.
+std::vector<const F_CUMSAL*> variablesSaisies(const SalarieEnPaie& salarie)
+{
+    std::vector<const F_CUMSAL*> saisies;
+    for (const F_CUMSAL* cumul : salarie.cumuls.lignes<F_CUMSAL>()) {
+        const F_CST* constante = salarie.donnees.constanteDuCumul(cumul->VB_Numero);
+        const Operand& saisie = cumul->VB_.ElementCum;
+        if (!constante || !isVariableDuMois(*constante) ||
+            constante->CT_Operande2 & OptionCumul::Conserve ||
+            (saisie.isCode() ? cumul->VB_.ValeurCum_.Intermediaire.get() : saisie.value()) == 0)
+            continue;
+        Operand defaut =
+            defautDuCumul(salarie.donnees, *constante, salarie.fiche.FP_Salaire_.BulletinModele);
+        defaut.flags = saisie.flags;
+        if (saisie != defaut)
+            saisies.push_back(cumul);
+    }
+    return saisies;
+}
+
 // Whoever was closed alone has another payslip until the month closes. When it pays nothing, its
 // contract's hours and salary must not count for the year a second time.
 bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
 {
     // What the year so far leaves over is settled by the next payslip.
     constexpr double centsOfTheYear = 0.05;
-    const auto isNothing = [&](int cumul) {
-        return std::abs(salarie.cumul(cumul).Intermediaire) < centsOfTheYear;
-    };
-    constexpr int paid[] = {Cumul::Brut, Cumul::NetAPayer, Cumul::CoutTotal, Cumul::HeuresPeriode,
-                            Cumul::CongesPris};
+    const auto isNothing = [](double value) { return std::abs(value) < centsOfTheYear; };
+    constexpr int paid[] = {Cumul::Brut, Cumul::NetAPayer, Cumul::CoutTotal, Cumul::HeuresPeriode};
     return salarie.fiche.FP_Salaire_.Clot & IndicateurCloture::MensuelleDue &&
-           std::ranges::all_of(paid, isNothing);
+           std::ranges::all_of(
+               paid, [&](int cumul) { return isNothing(salarie.cumul(cumul).Intermediaire); }) &&
+           // Expenses that an advance has paid leave a net of 0.
+           std::ranges::all_of(salarie.bulletin.lignes<F_BNSSAL>(),
+                               [&](const F_BNSSAL* ligne) {
+                                   const F_RUB* rubrique =
+                                       salarie.donnees.rubrique(ligne->RB_Numero);
+                                   return isNothing(ligne->RB_Rub_.Valeur_MontantSal) ||
+                                          !rubrique || !sensDuCumul(*rubrique, Cumul::NetAPayer);
+                               }) &&
+           std::ranges::all_of(salarie.cumuls.lignes<F_CUMSAL>(),
+                               [](const F_CUMSAL* cumul) { return cumul->VB_.ValeurEvt == 0; }) &&
+           variablesSaisies(salarie).empty();
+}
+
+QString designation(const F_SAL& salarie)
+{
+    return salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+}
+
+// What he was paid in advance, and no payslip has taken back.
+double acomptesVerses(TBaseF& set, int salarie)
+{
+    double total = 0;
+    LIRE_SAL(set, salarie, LireSal::Acomptes);
+    for (int slot = 0; slot < nombreDAcomptes; ++slot)
+        total += acompteVerse(set, NumeroCumul::PremierAcompte + slot).value_or(0);
+    return total;
+}
+
+// What was typed on the open payslip, as messages name it, with its item; the variables have none.
+using Saisies = std::vector<std::pair<int, QString>>;
+
+Saisies saisiesDuBulletin(const SalarieEnPaie& salarie)
+{
+    Saisies saisies;
+    const auto add = [&](int rubrique, const QString& titre, const Operand& saisie, double valeur) {
+        const double montant = valeur != 0 || saisie.isCode() ? valeur : saisie.value();
+        saisies.emplace_back(rubrique, montant != 0 ? titre + ' ' + formatAmount(montant) : titre);
+    };
+    for (const F_RUB& rubrique : rubriquesSaisies(salarie.set)) {
+        const LigneBulletin ligne(salarie.bulletin, rubrique);
+        add(rubrique.RU_Rubrique, rubrique.RU_Intitule, ligne.operande(Element::MontantSalarial),
+            ligne.valeur(Element::MontantSalarial));
+    }
+    for (const F_CUMSAL* cumul : variablesSaisies(salarie))
+        add(0, salarie.donnees.constanteDuCumul(cumul->VB_Numero)->CT_Intitule,
+            cumul->VB_.ElementCum, cumul->VB_.ValeurCum_.Intermediaire);
+    return saisies;
 }
 
 } // namespace
@@ -155,10 +226,16 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
+    Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
         return IssueCloture::Echec;
+    if (!effacees.empty()) {
+        for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next
+            std::erase_if(effacees,
+                          [&](const auto& saisie) { return saisie.first == gardee.RU_Rubrique; });
+    }
     if (!monthly)
         SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});
 
@@ -171,6 +248,11 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (aEnregistrer != 0)
         evenementsAEnregistrer_
             << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
+    if (!effacees.empty()) {
+        QStringList titres;
+        std::ranges::copy(std::views::values(effacees), std::back_inserter(titres));
+        saisiesEffacees_ << designation(*salarie) + " : " + titres.join(", ");
+    }
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
 
@@ -230,7 +312,8 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     BilanCloture bilan{.erreur = !commit(),
                        .clotures = committed_,
                        .heuresSupOubliees = heuresSupOubliees_,
-                       .evenementsAEnregistrer = evenementsAEnregistrer_};
+                       .evenementsAEnregistrer = evenementsAEnregistrer_,
+                       .saisiesEffacees = saisiesEffacees_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)
         return bilan;
 
@@ -244,8 +327,14 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
         bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
         counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
-        if (!isActif(salarie))
+        if (!isActif(salarie)) {
+            const double verse = withAdvance.contains(salarie.SA_No_Salarie)
+                                     ? acomptesVerses(salarie_.set, salarie.SA_No_Salarie)
+                                     : 0;
+            if (verse != 0)
+                bilan.acomptesHorsPaie << designation(salarie) + " : " + formatAmount(verse);
             continue;
+        }
         bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
         bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
         mayForce &=

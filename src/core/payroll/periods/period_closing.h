@@ -52,6 +52,8 @@ struct BilanCloture {
     int avecAcompte = 0;
     QStringList heuresSupOubliees;      // the employees and weeks, for the next payslips
     QStringList evenementsAEnregistrer; // the employees, and how many
+    QStringList saisiesEffacees;        // the employees, and what their erased payslips held
+    QStringList acomptesHorsPaie;       // the employees out of the pay run, and what they still owe
     QStringList echeancesManquees;      // of the loans that no payslip of the closed month repaid
     // Everybody was visited, and those who are left have no printed payslip to lose.
     bool secondePassePossible = false;
@@ -89,6 +91,7 @@ private:
     bool failed_ = false;
     QStringList heuresSupOubliees_;
     QStringList evenementsAEnregistrer_;
+    QStringList saisiesEffacees_;
     std::unordered_set<int> visited_;
 };
 

@@ -41,11 +41,16 @@ bool receivesAcomptes(TBaseF& set)
     return estPresent(salarie) && !salarie.SA_MiseEnSommeil;
 }
 
-bool confirmeLeRemplacement(double verse)
+bool confirmeLeRemplacement(TBaseF& set, int numero)
 {
     constexpr int boxDefaultingToNo = 4951;
-    return MAIN_AfficheBoite(boxDefaultingToNo, programText(u"SLDEJ1").arg(formatAmount(verse)),
-                             programText(u"SLDEJ2")) == Reponse::Oui;
+    const double ecrit = acompteComptabilise(set, numero);
+    return MAIN_AfficheBoite(
+               boxDefaultingToNo,
+               programText(u"SLDEJ1").arg(formatAmount(acompteVerse(set, numero).value_or(0))),
+               programText(u"SLDEJ2"),
+               ecrit != 0 ? programText(u"SLDEJ4").arg(formatAmount(ecrit)) : QString()) ==
+           Reponse::Oui;
 }
 
 // What closed payslips took back of one advance.
@@ -202,8 +207,7 @@ void ListeAcomptes::enterAcompte()
         [&] { return std::memcmp(&saisi_, &lu, sizeof lu) != 0; },
         [this](TBaseF& set) {
             if (replaceAcompteVerse(set, numero_, saisi_) &&
-                !(confirmeLeRemplacement(acompteVerse(set, numero_).value_or(0)) &&
-                  oublieAcompteVerse(set, numero_)))
+                !(confirmeLeRemplacement(set, numero_) && oublieAcompteVerse(set, numero_)))
                 return false;
             return SAL_L_EcritAcompte(set, numero_, saisi_);
         });

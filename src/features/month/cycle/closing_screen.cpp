@@ -196,6 +196,10 @@ private:
             lines << programText(u"CLOHSO") + '\n' + listeAbregee(bilan.heuresSupOubliees);
         if (!bilan.evenementsAEnregistrer.isEmpty())
             lines << programText(u"CLOENR") + '\n' + listeAbregee(bilan.evenementsAEnregistrer);
+        if (!bilan.saisiesEffacees.isEmpty())
+            lines << programText(u"CLOEFF") + '\n' + listeAbregee(bilan.saisiesEffacees);
+        if (bilan.moisCloture && !bilan.acomptesHorsPaie.isEmpty())
+            lines << programText(u"CLOACO") + '\n' + listeAbregee(bilan.acomptesHorsPaie);
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         if (bilan.moisCloture) {

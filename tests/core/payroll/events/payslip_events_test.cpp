@@ -291,6 +291,34 @@ TEST_F(Events, OnlyDaysWithoutEventHaveTheDefaultOneAndOnce)
     EXPECT_EQ(all<F_GHRSAL>().size(), 6u);
 }
 
+TEST_F(Events, ADefaultDayFollowsAnAbsenceThatComesOrGoesOnceItWasPaid)
+{
+    defineNature("0000", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
+    fiche().FP_GHR_TypeDeSalarie = 1;
+    save();
+    // The hours typed for 28 January in each month, one after the other.
+    const std::pair<std::vector<int>, int> stories[] = {
+        {{0, 0, 0}, 90}, {{7, 0, 0}, 89}, {{0, 7, 0}, 89}, {{0, 7, -7}, 90}, {{7, -7, 0}, 90}};
+    for (const auto& [months, days] : stories) {
+        reopen();
+        const Transaction undone;
+        for (const int hours : months) {
+            select("1");
+            if (hours != 0)
+                addEvent("0100", {jan(28), jan(28)}, hours, [this](F_GHRSAL& e) {
+                    e.EV_DateValidite =
+                        std::max(jan(28), fiche().FP_Salaire_.DebutPeriodePaie.get());
+                });
+            ASSERT_TRUE(calculate());
+            runMonths(1);
+        }
+        double given = 0;
+        for (const F_GHRSAL& e : all<F_GHRSAL>())
+            given += e.NE_CodeNature == "0000" ? e.EV_Valeur.get() : 0;
+        EXPECT_EQ(given, days) << &months - &stories[0].first;
+    }
+}
+
 // 28 hours a week, and free on Wednesdays. 12 January is a Monday.
 TEST_F(Events, AbsencesAreCountedByTheEmployeesOwnPlanning)
 {

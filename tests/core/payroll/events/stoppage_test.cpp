@@ -204,12 +204,56 @@ TEST_F(Stoppages, APaidOneIsCancelledOnceAllThatItWithheldWasGivenBack)
     for (const int hours : {30, 5}) {
         EXPECT_FALSE(store(cancelled)) << hours;
         regularisation.ARG_MontantDeLaRegul = -hours;
-        EXPECT_TRUE(confirmeRegularisation(arret, regularisation)) << hours;
+        EXPECT_TRUE(confirmeRegularisation(owner(), arret, regularisation)) << hours;
         ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
     }
-    EXPECT_FALSE(confirmeRegularisation(arret, regularisation)) << "nothing is left to give back";
+    EXPECT_FALSE(confirmeRegularisation(owner(), arret, regularisation))
+        << "nothing is left to give back";
     EXPECT_TRUE(store(cancelled));
     EXPECT_EQ(hours(), -35);
+    EXPECT_FALSE(confirmeArret(owner(), arret, {})) << "it was the wrong person";
+    EXPECT_THAT(user.messages.back().text().toStdString(), testing::HasSubstr("35,00"));
+}
+
+TEST_F(Stoppages, DaysOfAClosedMonthAreGivenBackOnceAndFreeAgain)
+{
+    QString said;
+    const auto enter = [&](const char* nature, Periode jours, double hours) {
+        return work([&](ContexteEvaluation& c) {
+            F_GHRSAL event;
+            giveNatureTo(event, *c.donnees->nature(ShortString<4>(nature)));
+            event.EV_PeriodeDebut = jours.debut;
+            event.EV_PeriodeFin = jours.fin;
+            event.CT_Nombre = Operand::ofValue(hours, Operand::Entered);
+            const bool done = createEvenementSaisi(c, event, false) && finishSaisie(c, {&event, 1});
+            said = c.anomalies.join('|');
+            return done;
+        });
+    };
+    F_ArretDeTravail arrets[] = {stoppage(date(12, 1), date(16, 1)),
+                                 stoppage(date(26, 1), date(13, 2))};
+    for (F_ArretDeTravail& arret : arrets)
+        ASSERT_TRUE(store(arret));
+    runMonths(1);
+    F_ArretRegul regularisation;
+    regularisation.ARG_MontantDeLaRegul = -35;
+    regularisation.ARG_DateDeValidite = date(28, 2);
+    for (const F_ArretDeTravail& arret : arrets) {
+        const DayNumber monday = arret.ARR_DateDeDebut;
+        const Periode week{monday, addDays(monday, 4)};
+        const auto regularise = [&] {
+            return confirmeRegularisation(owner(), arret, regularisation) &&
+                   work([&](auto& c) { return regulariseArret(c, arret, regularisation); });
+        };
+        ASSERT_TRUE(&arret == arrets ? enter("0110", week, -35) : regularise());
+        EXPECT_EQ(said.toStdString(), "");
+        EXPECT_FALSE(regularise()) << "February's hours are not withheld yet";
+        ASSERT_TRUE(enter("0100", week, 35)); // which it was in fact
+        EXPECT_EQ(said.toStdString(), "");
+        ASSERT_TRUE(enter("0110", {monday, monday}, -7));
+        EXPECT_THAT(said.toStdString(), testing::HasSubstr("déjà rendus"));
+        said.clear();
+    }
 }
 
 TEST_F(Stoppages, OneMayTurnOutToHaveEndedWithTheLastClosedPayslip)

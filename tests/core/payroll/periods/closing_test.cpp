@@ -355,6 +355,64 @@ TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
     }
 }
 
+// In every way in which it can hold something that is not money.
+TEST_F(Months, ASecondPayslipThatPaysNothingIsKeptForItsDays)
+{
+    constexpr int frais = 8100, rttAcquis = CompteurLibre::PremierAcquis;
+    const std::function<void()> cases[] = {
+        [&] { enterCumul(Cumul::CongesSupplementaires, 2); },
+        [&] { enterCumul(Cumul::ReposAcquis, 14); },
+        [&] { enterCumul(Cumul::ReposPris, 7); },
+        [&] { enterCumul(Cumul::FormationPrise, 7); },
+        [&] { enterCumul(rttAcquis, 1); },
+        [&] {
+            enter(frais, Element::MontantSalarial, 300);
+            enter(acompte, Element::MontantSalarial, 300);
+        },
+    };
+    for (const auto& type : cases) {
+        SCOPED_TRACE(&type - cases);
+        const Transaction undone;
+        calculateAndPrint();
+        close({"0001"}, {ModeCloture::Individuelle});
+        select("0001");
+        type();
+        save();
+        calculateAndPrint();
+        const size_t before = all<F_HAFF>().size();
+        ASSERT_TRUE(closeMois().moisCloture);
+        EXPECT_EQ(all<F_HAFF>().size(), before + 2);
+    }
+}
+
+// It is erased with all that it held, which the user must type again.
+TEST_F(Months, WhatAnUnprintedSecondPayslipHeldIsNamed)
+{
+    calculateAndPrint();
+    close({"0001"}, {ModeCloture::Individuelle});
+    giveAdvance("0001", 1, 300, EtatAcompte::AVerser);
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    ASSERT_TRUE(integreAcomptes(salarie, *donnees.rubrique(acompte), 1, endOfJanuary).total == 300);
+    select("0001");
+    enterCumul(100, 7);
+    save();
+    const QStringList effacees = close({"0001", "0002"}, {}, true).saisiesEffacees;
+    ASSERT_EQ(effacees.size(), 1);
+    EXPECT_TRUE(effacees[0].endsWith(" : Acompte 300,00, Heures d'absence non payées 7,00"));
+}
+
+TEST_F(Months, AnAdvancePaidToWhoeverTurnsOutToHaveLeftIsNamed)
+{
+    giveAdvance("0001", 1, 300, EtatAcompte::AVerser);
+    change("0001", [](F_RENSSAL& f) { f.FP_Salaire_.EtaPaie = EtatPaie::Parti; });
+    calculateAndPrint({"0002"});
+    const BilanCloture bilan = closeMois();
+    EXPECT_TRUE(bilan.moisCloture);
+    ASSERT_EQ(bilan.acomptesHorsPaie.size(), 1);
+    EXPECT_TRUE(bilan.acomptesHorsPaie[0].endsWith(" : 300,00"));
+}
+
 // Whatever takes him out of the pay run once he was closed alone.
 TEST_F(Months, APayslipClosedAloneCountsForTheYearOfWhoeverLeavesThePayRunThen)
 {
@@ -717,6 +775,10 @@ TEST_F(Months, APurgeKeepsThePayslipsThatAFixedTermContractStillNeeds)
     EXPECT_EQ(purgeHistoriques({.limite = endOfJanuary}).cddEnCours, QStringList{"0002"});
     EXPECT_EQ(history("0001", Cumul::Brut), std::vector{3000.0});
     EXPECT_EQ(history("0002", Cumul::Brut), (std::vector{2000.0, 2000.0}));
+
+    // Those that are left don't make the others look unpaid.
+    ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(28, 2, 2026)}).terminee);
+    EXPECT_EQ(calculateAll().avecAnomalies, QStringList());
 }
 
 TEST_F(Months, ANewYearDeletesTheDepartedWhomNothingRefersTo)
