@@ -32,6 +32,8 @@
 #include "support/payroll/mark_printed.h"
 #include "support/sample/sample_fixture.h"
 
+#include <gmock/gmock.h>
+
 #include <random>
 
 namespace ravo::test {
@@ -218,15 +220,26 @@ double summedUp()
     return sum;
 }
 
-void declareBy(int periodicite)
+// Answers how many there are.
+int attach(const std::function<void(F_ETC&)>& change)
 {
-    constexpr Byte toTheCent = 3;
+    int count = 0;
     const auto attachments = openFile<F_ETC>();
     for (F_ETC& each : records(attachments, 1)) {
+        change(each);
+        EXPECT_TRUE(written(SMODIFIER(attachments)));
+        ++count;
+    }
+    return count;
+}
+
+void declareBy(int periodicite)
+{
+    attach([=](F_ETC& each) {
+        constexpr Byte toTheCent = 3;
         each.EC_PDUCS_.Periodicite = Byte(periodicite);
         each.EC_PDUCS_.Base.Arrondi = each.EC_PDUCS_.Montant.Arrondi = toTheCent;
-        ASSERT_TRUE(written(SMODIFIER(attachments)));
-    }
+    });
 }
 
 class YearOfAFund : public ::testing::TestWithParam<int> {};
@@ -248,6 +261,92 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         }
     }
 }
+
+// What was declared is settled, wherever the rest of its quarter is declared.
+TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItIsDeclaredWithAnother)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const auto give = [](const char* group, int first, int last) {
+        const auto items = openFile<F_RUB>();
+        for (F_RUB& item : records(items, 1)) {
+            if (item.RU_Rubrique >= first && item.RU_Rubrique <= last) {
+                item.RU_GroupeInterneDUCS = group;
+                ASSERT_TRUE(written(SMODIFIER(items)));
+            }
+        }
+    };
+    const std::pair<const char*, std::function<void()>> joins[] = {
+        {"its fund joins another",
+         [&] {
+             attach([](F_ETC& each) {
+                 if (each.EC_NoCaisse == 3)
+                     each.EC_PDUCS_.CaisseRegroupement = 2;
+             });
+         }},
+        {"its site joins the other",
+         [&] {
+             attach([](F_ETC& each) {
+                 each.EC_PDUCS_.Rupture = RuptureDUCS::Societe;
+                 each.EC_CodeEtabDeposant = "   1";
+             });
+         }},
+        {"its items have two groups", [&] {
+             attach([](F_ETC& each) { each.EC_PDUCS_.Rupture = RuptureDUCS::GroupeInterne; });
+             give("G1", 2000, 2999);
+             give("G2", 3000, 9999);
+         }}};
+    for (const auto& [name, join] : joins) {
+        for (const bool sent : {false, true}) {
+            SCOPED_TRACE(name);
+            const Transaction undone;
+            usual(1, 9)(GetParam());
+            month(10)(GetParam());
+            if (sent) {
+                std::vector<F_DUCS1> all;
+                for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+                    all.push_back(entete);
+                ASSERT_TRUE(markTransmises(all));
+            }
+            join();
+            if (sent)
+                month(10)(GetParam());
+            usual(10)(GetParam());
+            constexpr double roundings = 5;
+            EXPECT_NEAR(toPay(), owed(), roundings) << sent;
+        }
+    }
+}
+
+// What a fund has received once is deducted once, whatever part of its period is declared.
+TEST_P(YearOfAFund, DeductsTheAdvanceOfEachPeriodOnce)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    constexpr double advance = 100, adjustment = 7;
+    const int attached = attach([](F_ETC& each) {
+        each.EC_AcomptesVerses = advance;
+        each.EC_Regularisation = adjustment;
+    });
+    const GenreDUCS genre = genreDePeriodicite(GetParam());
+    const int periods = genre == GenreDUCS::Annee ? 1 : genre == GenreDUCS::Mois ? 12 : 4;
+    const Way apart[] = {{"as the fund asks", {usual()}},
+                         {"by months", {months(1, 12)}},
+                         {"then its own periods", {months(1, 12), usual()}},
+                         {"then the quarters", {months(1, 12), quarter(2), quarter(4)}},
+                         {"a month again", {months(1, 12), quarter(2), month(5)}}};
+    for (const Way& way : apart) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps)
+            step(GetParam());
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), owed() - attached * periods * (advance - adjustment), roundings);
+    }
+}
+
 // Its quarter and its year follow a month that is changed by hand, or ask to be computed again.
 TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItsMonthsAreChangedByHand)
 {
@@ -429,6 +528,17 @@ GrossBySite grossOfTheDadsu()
     return declared;
 }
 
+// Whoever an annual declaration no longer gives the pay of.
+std::array<std::optional<QStringList>, 3> changedSincePrepared()
+{
+    constexpr int fund = 2;
+    const BaseDADSU das{GSOC_CheminBase()};
+    const auto declarations = das.fichier<F_TDU_DECLARATION>();
+    EXPECT_TRUE(hasRecord(SDERNIERE(declarations, 1)));
+    return {DAS_X2_PaiesChangees(), CRC_X_PaiesChangees(fund),
+            paiesChangees(das, declarations->IdDeclaration)};
+}
+
 // One of the sample's employees is paid at the other site from June on.
 void dateTheMoveInMidMonth()
 {
@@ -473,6 +583,35 @@ TEST(AnnualDeclarations, PutEachPayslipWhereItWasMadeHoweverOftenTheyAreMade)
     }
 }
 
+void calculateFebruary()
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot february(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        february.BCAL_G_CalculeSalarie();
+    ASSERT_TRUE(february.finish().echecs.isEmpty());
+}
+
+TEST(AnnualDeclarations, NameWhoseOpenPayslipHasChangedSinceTheirPreparation)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    calculateFebruary();
+    grossOfTheDas();
+    grossOfThePensionFund();
+    grossOfTheDadsu();
+    EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList()));
+    enterPayslip("0001", [](BulletinEnSaisie& bulletin) {
+        bulletin.enter(itemOf(310), Element::MontantSalarial,
+                       Operand::ofValue(700, Operand::Entered));
+    });
+    calculateFebruary();
+    markAllPrinted();
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList("0001 AUBRY")));
+}
+
 // His box is ticked for that payslip, and unticked once it is closed, as the guide says. Another's
 // record is corrected after he left.
 TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
@@ -491,12 +630,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
         bulletin.enter(itemOf(310), Element::MontantSalarial,
                        Operand::ofValue(700, Operand::Entered));
     });
-    FileOwner owner;
-    ContexteLot lot;
-    CalculParLot february(owner, lot);
-    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-        february.BCAL_G_CalculeSalarie();
-    ASSERT_TRUE(february.finish().echecs.isEmpty());
+    calculateFebruary();
     markAllPrinted();
     ASSERT_TRUE(closeMois().moisCloture);
     expectsAnotherPayslip(EtatComplementaire::Aucun);

@@ -1,4 +1,6 @@
 // The accounting through the menus, on the sample company in February.
+#include "core/datamodel/employee/payslip_flags.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
 #include "february_fixture.h"
@@ -103,6 +105,12 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     EXPECT_THAT(transfer(), Says("rien à transférer"));
     user.press(Qt::Key_Return);
 
+    const auto payslips = openFile<F_HAFF>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(payslips, 1)));
+    payslips->HA_FlagsBulletin |= corrigeDepuisSonTransfert;
+    ASSERT_TRUE(written(SMODIFIER(payslips)));
+    close();
+    user.command("Transférer en comptabilité");
     writeFile(productPath("TRANSFERT/DEMO-01.PNM"), "sent");
     user.click("Reprendre les bulletins déjà transférés");
     user.fill("Du", "01/01/2026");
@@ -112,7 +120,8 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     EXPECT_EQ(file(), "sent");
     transfer();
     user.click("Oui");
-    EXPECT_THAT(user.boxText(), Says("Les écritures sont dans le fichier"));
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("Les écritures sont dans le fichier"), Not(Says("corrigés"))));
     EXPECT_EQ(file().size(), first.size());
 }
 

@@ -82,6 +82,7 @@ private:
     std::array<QString, 3> banques_;
 
     EnsembleMarques etablissementsExclus_;
+    QStringList gardees_; // by the establishments that have corrected their copy
     QStringList aMettreAJour_;
     F_KES avant_; // as it was stored when it is saved
     bool imprimeListe_ = true;

@@ -84,13 +84,20 @@ bool FicheCaisse::partsAcceptees() const
 void FicheCaisse::askForUpdate()
 {
     aMettreAJour_.clear();
+    gardees_.clear();
     etablissementsExclus_.clear();
     if (creating() ||
         etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, true).isEmpty())
         return;
     imprimeListe_ = true;
-    if (WINSTD_OuvreEcranStandard(*this, MiseAJour) == MettreAJour)
-        aMettreAJour_ = etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, false);
+    if (WINSTD_OuvreEcranStandard(*this, MiseAJour) != MettreAJour)
+        return;
+    aMettreAJour_ = etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, false);
+    for (const QString& site :
+         etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, true)) {
+        if (!aMettreAJour_.contains(site))
+            gardees_ << site.trimmed();
+    }
 }
 
 void FicheCaisse::beforeWrite()
@@ -111,6 +118,8 @@ void FicheCaisse::apresEnregistrement()
     codeEcrit = fiche.KE_Code;
     provisoire_ = 0;
     copieDemandee_ = false;
+    if (!gardees_.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"CAIGAR").arg(gardees_.join(", ")));
     if (imprimeListe_ && !aMettreAJour_.isEmpty())
         printUpdatedEtablissements(fiche, aMettreAJour_);
 }

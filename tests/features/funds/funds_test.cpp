@@ -133,6 +133,8 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
     ASSERT_EQ(user.screenNumber(), 1340);
     EXPECT_EQ(streetOfCopy("A", 1), "");
     user.click("Reporter");
+    EXPECT_THAT(user.boxText(), Holds("Établissements B"));
+    user.press(Qt::Key_Return);
 
     EXPECT_EQ(streetOfCopy("A", 1), "3 rue Gaëtan-Rondeau");
     EXPECT_EQ(streetOfCopy("B", 1), "");

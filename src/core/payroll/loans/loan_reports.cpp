@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/decimals.h"
+#include "core/payroll/calculation/loans.h"
 #include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/loans/debt.h"
@@ -56,6 +57,15 @@ const F_AMORTIS* echeanceAtteinte(const PretSelectionne& p, DayNumber date)
 bool isPostponed(const F_AMORTIS& e)
 {
     return e.AP_NombreReports >= 1 && e.AP_NombreReports <= plusLongReport;
+}
+
+// Due in the period: what an early repayment of the whole loan took the place of is not.
+bool isDueWithin(const Periode& periode, const F_PRET& pret, const F_AMORTIS& e)
+{
+    const bool replaced =
+        pret.PR_Pretsolde && e.AP_FlagagePret != EcheanceSoldee &&
+        (pret.RU_RubriqueRembourse != 0 || e.AP_DateEcheance >= pret.PR_DRemboursementAnticipe);
+    return dans(periode, e.AP_DateEcheance) && !replaced;
 }
 
 // --- Which loans
@@ -128,7 +138,7 @@ bool keepDates(const SelectionPrets& s, const PretSelectionne& p)
         return true;
     default:
         return premiereEcheance(
-            p, [&](const F_AMORTIS& e) { return dans(s.dates, e.AP_DateEcheance); });
+            p, [&](const F_AMORTIS& e) { return isDueWithin(s.dates, p.pret, e); });
     }
 }
 
@@ -291,7 +301,7 @@ void addEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
 void addEcheancesDe(LigneEtatPrets& ligne, const Periode& periode)
 {
     for (const F_AMORTIS& e : ligne.pret->echeances) {
-        if (dans(periode, e.AP_DateEcheance))
+        if (isDueWithin(periode, ligne.pret->pret, e))
             addEcheance(ligne, e);
     }
 }

@@ -7,6 +7,7 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/loans/debt.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -121,6 +122,85 @@ std::optional<QStringList> noteEcheancesManquees()
             return std::nullopt;
     }
     return manquees;
+}
+
+namespace {
+
+// Those that his closed payslips of a month have repaid through the item, or should have.
+std::vector<F_AMORTIS> closedInstalments(const ShortString<10>& matricule, int rubrique,
+                                         DayNumber date)
+{
+    std::vector<F_AMORTIS> closed;
+    const Periode mois{DonneDebutDeMois(date), DonneFinDeMois(date)};
+    const auto prets = openFile<F_PRET>();
+    PrepareClePret(*prets, 0, matricule, {});
+    for (const F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
+        if (pret.RU_RubriqueRembourse != rubrique)
+            continue;
+        for (const F_AMORTIS& e : echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret)) {
+            if (e.AP_DateEcheance >= mois.debut && e.AP_DateEcheance <= mois.fin &&
+                (e.AP_FlagagePret == EcheanceSoldee || e.AP_FlagagePret == EcheanceManquee))
+                closed.push_back(e);
+        }
+    }
+    return closed;
+}
+
+double sumOf(const std::vector<F_AMORTIS>& echeances)
+{
+    double sum = 0;
+    for (const F_AMORTIS& e : echeances)
+        sum += e.AP_Annuite;
+    return arrondi(sum);
+}
+
+} // namespace
+
+bool suitRetenueCorrigee(const ShortString<10>& matricule, int rubrique, DayNumber date,
+                         double montant)
+{
+    const std::vector<F_AMORTIS> closed = closedInstalments(matricule, rubrique, date);
+    const bool repaid = arrondi(montant) == sumOf(closed);
+    if (!repaid && montant != 0)
+        return true;
+    const auto echeances = openFile<F_AMORTIS>();
+    const auto prets = openFile<F_PRET>();
+    return std::ranges::all_of(closed, [&](const F_AMORTIS& e) {
+        if (!found(readRecord(echeances, e.NoEnreg)))
+            return false;
+        echeances->AP_FlagagePret = repaid ? EcheanceSoldee : EcheanceManquee;
+        if (!written(SMODIFIER(echeances)))
+            return false;
+        PrepareClePretNumero(*prets, e.PR_NoPret);
+        if (repaid || !found(SCHERCHER(prets, 1)) || !prets->PR_Pretsolde ||
+            prets->PR_DRemboursementAnticipe != 0 || prets->PR_DateArret != 0)
+            return !repaid || soldePretRembourse(e.PR_NoPret);
+        prets->PR_Pretsolde = prets->PR_Pretarrete = 0; // its payslips alone had ended it
+        return written(SMODIFIER(prets));
+    });
+}
+
+QStringList pretsRetenusEnPartie(const ShortString<10>& matricule, int rubrique, DayNumber date,
+                                 double montant)
+{
+    const std::vector<F_AMORTIS> closed = closedInstalments(matricule, rubrique, date);
+    QStringList numbers;
+    if (montant != 0 && arrondi(montant) != sumOf(closed)) {
+        for (const F_AMORTIS& e : closed)
+            numbers << QString::number(e.PR_NoPret);
+    }
+    return numbers;
+}
+
+bool soldePretRembourse(int noPret)
+{
+    const auto prets = openFile<F_PRET>();
+    PrepareClePretNumero(*prets, noPret);
+    if (!found(SCHERCHER(prets, 1)) ||
+        situationDuPret(*prets, echeancesDe(openFile<F_AMORTIS>(), noPret)).due > 0)
+        return true;
+    prets->PR_Pretsolde = prets->PR_Pretarrete = 1;
+    return written(SMODIFIER(prets));
 }
 
 bool replaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,

@@ -41,6 +41,17 @@ std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret)
 // transaction.
 std::optional<QStringList> noteEcheancesManquees();
 
+// What a closed payslip of that day withholds through the item has been corrected: the instalments
+// of its month are missed when nothing is left, and repaid when all of it is back. Inside the
+// caller's transaction; false when a write was refused.
+[[nodiscard]] bool suitRetenueCorrigee(const ShortString<10>& matricule, int rubrique,
+                                       DayNumber date, double montant);
+// The loans whose instalments it neither repays whole nor misses, and which stay as they are.
+QStringList pretsRetenusEnPartie(const ShortString<10>& matricule, int rubrique, DayNumber date,
+                                 double montant);
+// Ends the loan when its last instalment has been repaid. Inside the caller's transaction.
+[[nodiscard]] bool soldePretRembourse(int noPret);
+
 // Both change the stored instalments inside the caller's transaction; false when refused.
 [[nodiscard]] bool replaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
                                      const std::vector<F_AMORTIS>& nouvelles);

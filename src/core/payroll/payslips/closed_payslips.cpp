@@ -9,6 +9,7 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -59,16 +60,37 @@ std::optional<EcartsDeLigne> store(const File<R>& file, const LigneCloturee& lin
     return written(SMODIFIER(file)) ? std::optional(changes) : std::nullopt;
 }
 
+// Of changes that undo each other, the sum is 0; of others, hardly ever.
+quint32 sumUp(const LigneCloturee& line, const EcartsDeLigne& changes)
+{
+    constexpr double decimals = 1e4;
+    constexpr quint32 mixed = 2654435761;
+    quint32 sum = 0;
+    for (const auto& [element, change] : changes) {
+        const quint32 value = quint32(line.code * 64 + int(line.genre) * 16 + int(element));
+        sum += ((value * value * mixed) | 1) * quint32(std::llround(change * decimals));
+    }
+    return sum;
+}
+
 // The payslip says who last corrected it, and when.
-bool stamp(SalarieEnPaie& salarie, DayNumber date, int type)
+bool stamp(SalarieEnPaie& salarie, DayNumber date, int type, quint32 change)
 {
     const auto bulletins = salarie.donnees.file<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, salarie.salarie->SA_No_Salarie, date, type);
     if (!found(SCHERCHER(bulletins, 1)))
         return true;
     bulletins->HA_ModiFiche_ = modificationActuelle();
-    if (bulletins->HA_FlagsBulletin & bulletinTransfere)
-        bulletins->HA_FlagsBulletin |= corrigeDepuisSonTransfert;
+    if (bulletins->HA_FlagsBulletin & bulletinTransfere) {
+        quint32 sum = quint32(bulletins->HA_EcartTransfert.get());
+        if (sum == 0 && (bulletins->HA_FlagsBulletin & corrigeDepuisSonTransfert))
+            sum = 1; // corrected before the sum was kept
+        sum += change;
+        bulletins->HA_EcartTransfert = qint32(sum);
+        bulletins->HA_FlagsBulletin &= ~corrigeDepuisSonTransfert;
+        if (sum != 0)
+            bulletins->HA_FlagsBulletin |= corrigeDepuisSonTransfert;
+    }
     return written(SMODIFIER(bulletins));
 }
 
@@ -78,7 +100,11 @@ bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date
     const auto file = salarie.donnees.file<R>();
     const auto changes = store(file, line);
     const F_RUB* rubrique = salarie.donnees.rubrique(line.code);
-    return changes && stamp(salarie, (*file).*date, (*file).*type) &&
+    const bool withheld = changes && changes->at(Element::MontantSalarial) != 0;
+    return changes && stamp(salarie, (*file).*date, (*file).*type, sumUp(line, *changes)) &&
+           (!withheld ||
+            suitRetenueCorrigee(salarie.salarie->SA_Matricule, line.code, (*file).*date,
+                                line.valeurs[int(Element::MontantSalarial)])) &&
            (!rubrique || carryEcarts(salarie.bulletin, *rubrique, *changes,
                                      totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
 }
@@ -87,7 +113,8 @@ bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
 {
     const auto file = salarie.donnees.file<F_HCUM>();
     const auto changes = store(file, line);
-    return changes && stamp(salarie, file->HU_Date, file->HU_TypeDuBulletin) &&
+    return changes &&
+           stamp(salarie, file->HU_Date, file->HU_TypeDuBulletin, sumUp(line, *changes)) &&
            (&cumulTable(line.code) != &F_CUMSAL::table() ||
             carryEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
                        totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));

@@ -12,7 +12,6 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HVAN.h"
-#include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
@@ -21,7 +20,6 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/employees/pay_state.h"
-#include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/payments_made.h"
@@ -308,15 +306,6 @@ bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
     const auto echeances = donnees_.file<F_AMORTIS>();
-    const auto prets = donnees_.file<F_PRET>();
-    const auto endLoanOnceRepaid = [&](int noPret) {
-        PrepareClePretNumero(*prets, noPret);
-        if (!found(SCHERCHER(prets, 1)) ||
-            situationDuPret(*prets, echeancesDe(openFile<F_AMORTIS>(), noPret)).due > 0)
-            return true;
-        prets->PR_Pretsolde = prets->PR_Pretarrete = 1;
-        return written(SMODIFIER(prets));
-    };
     PrepareCleEcheancePret(*echeances, matricule_, 0, 0);
     return changeGroup(
         echeances, 2, [this](const F_AMORTIS& e) { return e.SA_Matricule == matricule_; },
@@ -325,7 +314,7 @@ bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
                 return true;
             echeance.AP_FlagagePret = payees ? EcheanceSoldee : EcheanceDue;
             return written(SMODIFIER(echeances)) &&
-                   (!payees || endLoanOnceRepaid(echeance.PR_NoPret));
+                   (!payees || soldePretRembourse(echeance.PR_NoPret));
         });
 }
 

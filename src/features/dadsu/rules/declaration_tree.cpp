@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
+#include "features/dadsu/rules/parameters.h"
 #include "features/dadsu/rules/records/F_TDU_BASEBRUTE.h"
 #include "features/dadsu/rules/records/F_TDU_BASEPLAFONNEE.h"
 #include "features/dadsu/rules/records/F_TDU_BASEPREV.h"
@@ -256,8 +257,7 @@ bool walkDeclaration(const BaseDADSU& base, int declaration,
 bool walkVisibleDeclaration(const BaseDADSU& base, int declaration,
                             const std::function<void(const FicheDADSU&)>& visite, int* horsNiveau)
 {
-    constexpr int droitDeclarations = 44100;
-    return walk(base, declaration, salariesCaches(droitDeclarations), visite, horsNiveau);
+    return walk(base, declaration, salariesCaches(droitDeclarationsDADSU), visite, horsNiveau);
 }
 
 bool declareQuelquUn(const BaseDADSU& base, int declaration)

@@ -29,6 +29,8 @@ enum class FamilleDADSU : Byte { Annuelle = 0, Mensuelle = 1, Assurances = 2 };
 
 constexpr Byte sousTypeNeant = 3;
 
+constexpr int droitDeclarationsDADSU = 44100;
+
 // The kind of a choice of the screen.
 Byte DADSU_TypeDeclaration(int choix, FamilleDADSU famille);
 

@@ -5,10 +5,13 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "features/dadsu/rules/file/declaration_file.h"
+#include "features/dadsu/rules/generation/generator.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -19,7 +22,14 @@
 namespace ravo {
 namespace {
 
-enum Message { Illisible = 6806, Refus = 6807, NonEcrit = 6808, NonNote = 6809 };
+enum Message {
+    Illisible = 6806,
+    Refus = 6807,
+    NonEcrit = 6808,
+    NonNote = 6809,
+    PaiesChangees = 6829,
+    DejaTransferee = 6830,
+};
 constexpr int commandeImprimer = 610;
 
 class ResultatDADSU : public ContexteStandard {
@@ -61,14 +71,11 @@ void show(int declaration, const QString& conclusion, ControleDADSU controle)
                {.alwaysModal = true});
 }
 
-std::optional<ControleDADSU> check(int declaration)
+bool isRead(const ControleDADSU& controle)
 {
-    const Sablier wait;
-    ControleDADSU controle = checkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
-    if (controle.lu)
-        return controle;
-    MAIN_AfficheMessage(Boite::Information, Illisible);
-    return std::nullopt;
+    if (!controle.lu)
+        MAIN_AfficheMessage(Boite::Information, Illisible);
+    return controle.lu;
 }
 
 QString countOf(const ControleDADSU& controle)
@@ -77,6 +84,28 @@ QString countOf(const ControleDADSU& controle)
     return count == 0   ? QString("Aucune anomalie.")
            : count == 1 ? QString("Une anomalie est à corriger.")
                         : QString("%1 anomalies sont à corriger.").arg(count);
+}
+
+// When another one that isn't said to replace it was sent for the same days; 0 for none.
+DayNumber normaleTransferee(const BaseDADSU& base, const F_TDU_DECLARATION& declaration,
+                            const F_TDU_ENTETE& entete)
+{
+    constexpr std::array normales{"51", "52"};
+    const auto isNormal = [&](const F_TDU_ENTETE& each) {
+        return std::ranges::find(normales, each.TypeDeclaration) != normales.end();
+    };
+    DayNumber sent = 0;
+    const auto entetes = base.fichier<F_TDU_ENTETE>();
+    for (const F_TDU_DECLARATION& each : records(base.fichier<F_TDU_DECLARATION>(), 1)) {
+        PrepareCleEnteteDADSU(entetes, each.IdDeclaration);
+        if (each.IdDeclaration != declaration.IdDeclaration && each.DateTransfert != 0 &&
+            isNormal(entete) && found(SCHERCHER(entetes, 1)) && isNormal(entetes) &&
+            entetes->Nature == entete.Nature && entetes->Fraction == entete.Fraction &&
+            entetes->DebutPeriode == entete.DebutPeriode &&
+            entetes->FinPeriode == entete.FinPeriode)
+            sent = each.DateTransfert;
+    }
+    return sent;
 }
 
 bool noteTransfer(const BaseDADSU& base, const F_TDU_DECLARATION& declaration)
@@ -106,12 +135,25 @@ void send(const F_TDU_ENTETE& entete, const QString& path)
 
 } // namespace
 
+ControleDADSU controleDADSU(int declaration)
+{
+    const Sablier wait;
+    const BaseDADSU base(GSOC_CheminBase());
+    ControleDADSU controle = checkDeclaration(base, declaration);
+    const std::optional<QStringList> changed = paiesChangees(base, declaration);
+    controle.lu &= changed.has_value();
+    for (const QString& each : changed.value_or(QStringList()))
+        controle.anomalies.push_back(
+            {each, {}, "Paie", "Ses bulletins ont changé : préparez à nouveau la déclaration."});
+    return controle;
+}
+
 void checkDADSU(int declaration)
 {
-    if (auto controle = check(declaration)) {
-        const QString conclusion = countOf(*controle);
-        show(declaration, conclusion, std::move(*controle));
-    }
+    ControleDADSU controle = controleDADSU(declaration);
+    const QString conclusion = countOf(controle);
+    if (isRead(controle))
+        show(declaration, conclusion, std::move(controle));
 }
 
 void declareControlSample()
@@ -138,14 +180,28 @@ void transferDADSU(int declaration, bool envoi)
         MAIN_AfficheMessage(Boite::Information, Refus, reason);
         return;
     }
-    auto controle = check(declaration);
-    if (!controle)
+    ControleDADSU controle;
+    std::optional<QStringList> changed;
+    {
+        const Sablier wait;
+        controle = checkDeclaration(base, declaration);
+        changed = paiesChangees(base, declaration);
+        controle.lu &= changed.has_value();
+    }
+    if (!isRead(controle))
         return;
-    if (!controle->anomalies.empty()) {
-        const QString conclusion = countOf(*controle) + " Le fichier n'a pas été écrit.";
-        show(declaration, conclusion, std::move(*controle));
+    if (!controle.anomalies.empty()) {
+        const QString conclusion = countOf(controle) + " Le fichier n'a pas été écrit.";
+        show(declaration, conclusion, std::move(controle));
         return;
     }
+    if (const DayNumber sent = normaleTransferee(base, declarations, entetes);
+        sent != 0 &&
+        MAIN_AfficheMessage(Boite::Confirmation, DejaTransferee, FormateDate(sent)) != Reponse::Oui)
+        return;
+    if (!changed->isEmpty() && MAIN_AfficheMessage(Boite::Confirmation, PaiesChangees,
+                                                   listeAbregee(*changed)) != Reponse::Oui)
+        return;
     const QString path = cheminFichierDADSU(base, declaration);
     if (const QString failure = writeFichierDADSU(base, declaration, path); !failure.isEmpty()) {
         MAIN_AfficheMessage(Boite::Information, NonEcrit, failure);
@@ -153,7 +209,7 @@ void transferDADSU(int declaration, bool envoi)
     }
     if (!noteTransfer(base, declarations))
         MAIN_AfficheMessage(Boite::Information, NonNote);
-    show(declaration, "Le fichier est écrit : " + path, std::move(*controle));
+    show(declaration, "Le fichier est écrit : " + path, std::move(controle));
     if (envoi)
         send(entetes, path);
 }

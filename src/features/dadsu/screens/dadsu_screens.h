@@ -2,6 +2,7 @@
 #pragma once
 
 #include "features/dadsu/rules/declarations_base.h"
+#include "features/dadsu/rules/file/declaration_file.h"
 #include "features/dadsu/rules/parameters.h"
 #include "toolkit/screens/standard/standard_context.h"
 
@@ -63,6 +64,8 @@ void consulteDADSU(int declaration, PartieDADSU partie);
 
 // Checks a declaration and shows what is wrong.
 void checkDADSU(int declaration);
+// What it shows: the anomalies, and whose pay has changed since the preparation.
+ControleDADSU controleDADSU(int declaration);
 void declareControlSample();
 // Checks it, then writes its file; `envoi` also sends that to the portal.
 void transferDADSU(int declaration, bool envoi);

@@ -285,7 +285,7 @@ void print(const char* mask, const Etat& etat)
 
 void printAnomalies(int declaration)
 {
-    const ControleDADSU controle = checkDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
+    const ControleDADSU controle = controleDADSU(declaration);
     Etat etat{"Contrôle de la déclaration", {"Qui", "Rubrique", "À corriger"}, {}};
     for (const AnomalieDADSU& each : controle.anomalies)
         etat.lignes.push_back(

@@ -104,6 +104,54 @@ public:
                 .etablissements = sites ? int(sites_.size()) : 0};
     }
 
+    // The lines that nobody has corrected since are compared with what they would be now.
+    std::optional<QStringList> changed()
+    {
+        const ReadGuard reads;
+        SocieteCourante->DonnePAI().Charge();
+        std::vector<F_CRC> prepared;
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+            if (line.RS_NoCaisse == demande_.caisse)
+                prepared.push_back(line);
+        }
+        if (prepared.empty())
+            return QStringList();
+        annee_ = anneeDeclaree(prepared.front());
+        periode_ = {prepared.front().RS_DebutPeriode, prepared.front().RS_FinPeriode};
+        loadItems();
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
+                addEmployee(salarie, owner_.files().add<F_RENSSAL>());
+        }
+        const auto stamp = [](const F_CRC& line) {
+            return std::pair(line.RS_DateDerniereModif.get(), line.RS_HeureDerniereModif.get());
+        };
+        const auto first = stamp(std::ranges::min(prepared, {}, stamp));
+        QStringList changed;
+        for (const F_CRC& line : lines_) {
+            const auto isHis = [&](const F_CRC& other) {
+                return other.SA_Matricule == line.SA_Matricule;
+            };
+            const auto sumOf = [&](const std::vector<F_CRC>& lines) {
+                std::array<double, montantsCRC> sums{};
+                for (const F_CRC& each : lines | std::views::filter(isHis)) {
+                    for (int rang = 0; rang < montantsCRC; ++rang)
+                        sums[rang] += each.RS_.*colonnes[rang].valeur;
+                }
+                return sums;
+            };
+            const bool corrected = std::ranges::any_of(
+                prepared, [&](const F_CRC& each) { return isHis(each) && stamp(each) != first; });
+            if (!corrected && sumOf(lines_) != sumOf(prepared))
+                changed << QString("%1 %2").arg(line.SA_Matricule.text().trimmed(),
+                                                line.FP_NomMarital.isBlank()
+                                                    ? line.SA_NomPatronymique.text()
+                                                    : line.FP_NomMarital.text());
+        }
+        changed.removeDuplicates();
+        return reads.failed() ? std::nullopt : std::optional(changed);
+    }
+
     // A payslip belongs to the stay that its first day is in, even when it is dated after the exit.
     bool recompute(F_CRC& line, std::span<const Periode> autres)
     {
@@ -428,6 +476,12 @@ private:
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande)
 {
     return PreparationCRC(demande).run();
+}
+
+std::optional<QStringList> CRC_X_PaiesChangees(int caisse)
+{
+    const DemandeCRC demande{.caisse = caisse};
+    return PreparationCRC(demande).changed();
 }
 
 int anneesDepuis(const F_CRC& ligne)

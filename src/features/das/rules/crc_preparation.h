@@ -25,6 +25,9 @@ struct DemandeCRC {
 
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
 
+// The employees whose payslips would now give the fund other amounts than were prepared.
+std::optional<QStringList> CRC_X_PaiesChangees(int caisse);
+
 // How many payroll years ago is the one that the line declares, and its days.
 int anneesDepuis(const F_CRC& ligne);
 Periode anneeDeclaree(const F_CRC& ligne);

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/read_guard.h"
+#include "core/database/record_edit.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
@@ -92,7 +93,42 @@ public:
         return bilan_;
     }
 
+    // The lines that nobody has corrected since are compared with what they would be now.
+    std::optional<QStringList> changed()
+    {
+        const ReadGuard reads;
+        SocieteCourante->DonnePAI().Charge();
+        periode_ = periodeDeLaDAS();
+        if (!ChargeParametresDAS(parametres_) || !readEmployees() || reads.failed())
+            return std::nullopt;
+        QStringList changed;
+        const auto prepared = openFile<F_DAS>();
+        const TDateHeure& stamp = parametres_->DO_.DateHeure[EtapeDeclaration::SalariesPrepares];
+        for (const F_DAS& now : employees_) {
+            DAS_PrepareCleSalarie(*prepared, now.FP_NumeroSecu, now.SA_No_Salarie, now.SA_Matricule,
+                                  now.ET_Etablissement);
+            if (!found(SCHERCHER(prepared, 2)))
+                *prepared = {};
+            else if (prepared->DS_DateDerniereModif != stamp.date ||
+                     prepared->DS_HeureDerniereModif != stamp.heure)
+                continue;
+            if (!sameAmounts(now, prepared))
+                changed << whoIs(now);
+        }
+        changed.removeDuplicates();
+        return reads.failed() ? std::nullopt : std::optional(changed);
+    }
+
 private:
+    static bool sameAmounts(F_DAS now, F_DAS before)
+    {
+        return std::ranges::all_of(F_DAS::table().fields, [&](const FieldDescription& field) {
+            return field.type != FieldType::Real ||
+                   fieldValue(recordBytes(now), field).number() ==
+                       fieldValue(recordBytes(before), field).number();
+        });
+    }
+
     bool does(PartieDAS part) const
     {
         return demande_.partie == PartieDAS::Toutes || demande_.partie == part;
@@ -515,6 +551,12 @@ bool manqueAuMoisOuvert(const F_SAL& salarie, const F_RENSSAL& fiche)
 {
     return parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie, fiche) &&
            !salarie.SA_MiseEnSommeil;
+}
+
+std::optional<QStringList> DAS_X2_PaiesChangees()
+{
+    const DemandeDAS salaries{.partie = PartieDAS::Salaries};
+    return Preparation(salaries).changed();
 }
 
 PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)

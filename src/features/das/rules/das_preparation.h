@@ -5,7 +5,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 
@@ -58,6 +58,10 @@ struct BilanDAS {
 };
 
 BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
+
+// The employees whose payslips would now give other amounts than were prepared; nothing when they
+// could not be read.
+std::optional<QStringList> DAS_X2_PaiesChangees();
 
 // From the start of the payroll year to the end of its current month or, with `moisClos`, to the
 // last month that is closed.

@@ -220,6 +220,8 @@ bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options, const 
 DeclarationsPlusLongues::DeclarationsPlusLongues(const F_DUCS1& entete)
 {
     std::vector<F_DUCS1> longues = dejaDeclare(entete, tables_).plusLongues;
+    if (const std::optional<F_DUCS1> principale = principaleDUCS(entete))
+        longues.push_back(*principale);
     F_DUCS1 annee = entete;
     setPeriodeDUCS(
         annee, GenreDUCS::Annee,

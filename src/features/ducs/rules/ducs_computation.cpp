@@ -56,10 +56,10 @@ struct Declaration {
 class Calcul {
 public:
     Calcul(const OptionsDUCS& options, const SuiviDUCS& suivi, const AccordDUCS& accord)
-        : options_(options), suivi_(suivi), accord_(accord)
+        : options_(options), suivi_(suivi), accord_(accord), tables_(options.rupture)
     {
         if (!options.neant)
-            options_.plage = options.plage.avecRegroupements(options.rupture, tables_);
+            options_.plage = options.plage.avecRegroupements(tables_);
     }
 
     BilanDUCS run()
@@ -82,17 +82,11 @@ public:
     }
 
 private:
-    // The fund that receives what the attachment owes, and how often.
-    int declaringFund(const F_ETC& rattachement) const
-    {
-        const int regroupement = rattachement.EC_PDUCS_.CaisseRegroupement;
-        return regroupement != 0 ? regroupement : int(rattachement.EC_NoCaisse);
-    }
     GenreDUCS genreOf(const F_ETC& rattachement) const
     {
         if (options_.genre != GenreDUCS::SelonCaisse)
             return options_.genre;
-        const int caisse = declaringFund(rattachement);
+        const int caisse = TablesDUCS::caisseDeclarante(rattachement);
         if (const F_ETC* own = tables_.rattachement(rattachement.ET_Code, caisse))
             return genreDePeriodicite(own->EC_PDUCS_.Periodicite);
         const F_KES* fiche = tables_.caisse(caisse);
@@ -287,27 +281,21 @@ private:
     }
 
     // Where the contributions of this establishment are declared.
-    const F_ETA& declarant(const F_RUB& rubrique, const F_ETC& rattachement, int rupture)
+    const F_ETA& declarant(const F_RUB& rubrique, const F_ETC& rattachement)
     {
-        const ShortString<5> deposant = rattachement.EC_CodeEtabDeposant;
-        const bool searched = rupture >= RuptureDUCS::CodeAPE && rupture <= RuptureDUCS::Societe;
-        if (!searched || site_->ET_Code == deposant)
-            return *site_;
-        const F_ETA* candidate = tables_.etablissement(deposant);
-        const F_ETA* first = tables_.etablissement(options_.plage.premierEtablissement);
-        const bool afterFirst =
-            candidate && candidate->ET_Code.text() >= options_.plage.premierEtablissement.text();
-        if (rupture == RuptureDUCS::Societe)
-            return afterFirst ? *candidate : first ? *first : *site_;
-        if (!candidate || !options_.plage.contient(*candidate))
-            return *site_;
-        if (rupture == RuptureDUCS::CodeAPE)
-            return candidate->ET_APE == site_->ET_APE ? *candidate : *site_;
-        if (rupture == RuptureDUCS::GroupeInterne)
-            return isPaidAt(rubrique.RU_Rubrique, candidate->ET_Code) ? *candidate : *site_;
-        const F_ETC* own = tables_.rattachement(candidate->ET_Code, rubrique.RU_Caisse);
-        return own && own->EC_No_Affiliation == rattachement.EC_No_Affiliation ? *candidate
-                                                                               : *site_;
+        const F_ETA* candidate = tables_.declarant(rattachement);
+        const int rupture = tables_.rupture(rattachement);
+        if (rupture == RuptureDUCS::Societe && site_->ET_Code != rattachement.EC_CodeEtabDeposant) {
+            const QString start = options_.plage.premierEtablissement;
+            const F_ETA* first = tables_.etablissement(start);
+            return candidate != site_ && candidate->ET_Code.text() >= start ? *candidate
+                   : first                                                  ? *first
+                                                                            : *site_;
+        }
+        const bool takesPart = candidate != site_ && options_.plage.contient(*candidate) &&
+                               (rupture != RuptureDUCS::GroupeInterne ||
+                                isPaidAt(rubrique.RU_Rubrique, candidate->ET_Code));
+        return takesPart ? *candidate : *site_;
     }
 
     // Whether a selected employee of that establishment has the item on his payslip.
@@ -343,16 +331,12 @@ private:
     F_DUCS1 asked(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
                   const Periode& periode)
     {
-        const int rupture = options_.rupture == RuptureDUCS::SelonRattachement
-                                ? int(rattachement.EC_PDUCS_.Rupture)
-                                : options_.rupture;
-        const F_ETA& site = declarant(rubrique, rattachement, rupture);
-        const bool byGroup =
-            rupture == RuptureDUCS::GroupeInterne || rupture == RuptureDUCS::AffiliationEtGroupe;
+        const F_ETA& site = declarant(rubrique, rattachement);
+        const bool byGroup = tables_.parGroupe(rattachement);
         F_DUCS1 entete;
         entete.ET_CodeAPE = site.ET_APE;
         entete.ET_Etablissement = site.ET_Code;
-        entete.EC_Caisse = declaringFund(rattachement);
+        entete.EC_Caisse = TablesDUCS::caisseDeclarante(rattachement);
         if (byGroup)
             entete.D1_GroupeInterne = rubrique.RU_GroupeInterneDUCS;
         setPeriodeDUCS(entete, genre, periode);
@@ -660,6 +644,7 @@ private:
             }
         } else {
             done = removeOutdated() && writeDeclarations() && writeYears();
+            nameOthers();
         }
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
@@ -672,6 +657,7 @@ private:
     // would the month that was paid in a way that its quarter doesn't deduct.
     bool removeOutdated()
     {
+        others_.clear();
         std::vector<F_DUCS1> outdated;
         for (const auto& [key, own] : replaced_) {
             const std::optional<F_DUCS1> stored = findDUCS(own);
@@ -698,16 +684,27 @@ private:
             if (itself)
                 outdated.push_back(entete);
             else if (part && !deducted)
-                name(bilan_.autres, entete);
+                others_.push_back(entete);
         }
         return std::ranges::all_of(outdated, [this](const F_DUCS1& entete) {
             if (!findDUCS(entete))
                 return true;
             if (estIntacte(entete, tables_))
                 return deleteDUCS(entete);
-            name(isPurged(entete) ? bilan_.purgees : bilan_.autres, entete);
+            others_.push_back(entete);
             return true;
         });
+    }
+
+    void nameOthers()
+    {
+        for (const F_DUCS1& entete : others_) {
+            const std::optional<F_DUCS1> stored = findDUCS(entete);
+            name(stored && stored->D1_DUCSPrincipale != 0 ? bilan_.deduites
+                 : isPurged(entete)                       ? bilan_.purgees
+                                                          : bilan_.autres,
+                 entete);
+        }
     }
 
     // The shortest periods first: the longer ones deduct them.
@@ -719,7 +716,8 @@ private:
                     !isMade(declaration.entete) || kept_.contains(key))
                     continue;
                 DeclarationEntiere entiere = finish(declaration);
-                if (!writeDUCS(entiere.entete, entiere.lignes, entiere.effectifs))
+                if (!writeDUCS(entiere.entete, entiere.lignes, entiere.effectifs) ||
+                    !noteRegroupees(entiere.entete, entiere.entete, tables_))
                     return false;
                 ++bilan_.declarations;
             }
@@ -760,8 +758,11 @@ private:
         }
         if (!writeRegularisation(*plan.annee, reste, options_, tables_))
             return false;
-        bilan_.declarations += findDUCS(*plan.annee) ? 1 : 0;
-        return true;
+        const std::optional<F_DUCS1> annee = findDUCS(*plan.annee);
+        bilan_.declarations += annee ? 1 : 0;
+        return std::ranges::all_of(reste, [&](const DeclarationEntiere& periode) {
+            return noteRegroupees(periode.entete, *annee, tables_);
+        });
     }
 
     void name(QStringList& names, const F_DUCS1& entete) const
@@ -854,6 +855,7 @@ private:
     std::map<Cle, F_DUCS1> incompletes_;
     // Those that an establishment made by itself, or a fund, of what is now declared with others.
     std::map<Cle, F_DUCS1> replaced_;
+    std::vector<F_DUCS1> others_; // that stay, though they are not of this run
     std::vector<F_DUCS1> empty_;
     File<F_SAL> selection_;
     std::optional<std::set<std::pair<int, QString>>> paidItems_;

@@ -6,6 +6,7 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_range.h"
+#include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
 
@@ -22,19 +23,6 @@ struct ChangementDeTaux {
     ShortString<5> code;
     bool operator==(const ChangementDeTaux&) const = default;
 };
-
-// How the declarations are gathered.
-namespace RuptureDUCS {
-enum : int {
-    Etablissement = 0,
-    CodeAPE = 1,
-    Affiliation = 2,
-    GroupeInterne = 3,
-    AffiliationEtGroupe = 4,
-    Societe = 5,
-    SelonRattachement = 6,
-};
-} // namespace RuptureDUCS
 
 struct OptionsDUCS {
     PlageDUCS plage = {};
@@ -84,6 +72,8 @@ struct BilanDUCS {
     QStringList reprises{};
     // As above: those of the period that this computation has not made, nor an earlier one alone.
     QStringList autres{};
+    // As above, but deducted: they were declared before they joined another.
+    QStringList deduites{};
     // "establishment, fund: amounts": those that the user keeps, though the payslips give another
     // total.
     QStringList depassees{};

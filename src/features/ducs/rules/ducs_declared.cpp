@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/ducs_keys.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -18,21 +19,58 @@ bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
            entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
 }
 
-std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
+// Of every group.
+std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
+                                    const TablesDUCS& tables)
 {
     std::vector<F_DUCS1> found;
     const auto entetes = openFile<F_DUCS1>();
     for (const QString& code : tables.codesAPE) {
-        PrepareCleDUCS1(*entetes, code, entete.ET_Etablissement, entete.EC_Caisse,
-                        entete.D1_GroupeInterne, 0, 0, 0);
+        PrepareCleDUCS1(*entetes, code, etablissement, caisse, {}, 0, 0, 0);
         for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
-            if (!sameSource(other, entete))
+            if (other.ET_CodeAPE != code || other.ET_Etablissement != etablissement ||
+                other.EC_Caisse != caisse)
                 break;
-            if (other.ET_CodeAPE == code)
-                found.push_back(other);
+            found.push_back(other);
         }
     }
     return found;
+}
+
+std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> found = declarationsDe(entete.ET_Etablissement, entete.EC_Caisse, tables);
+    std::erase_if(found, [&](const F_DUCS1& other) { return !sameSource(other, entete); });
+    return found;
+}
+
+// A quarter stands for its months.
+void keepLongest(std::vector<F_DUCS1>& parts)
+{
+    const std::vector<F_DUCS1> all = parts;
+    std::erase_if(parts, [&](const F_DUCS1& part) {
+        return std::ranges::any_of(all, [&](const F_DUCS1& other) {
+            return !other.D1_DeclarationNeant && sameSource(other, part) && covers(other, part);
+        });
+    });
+}
+
+// Its lines by the group that now declares them.
+std::map<QString, double> sumsByGroup(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    std::map<QString, double> sums;
+    for (const F_DUCS2& ligne : lignesDUCS(entete))
+        sums[tables.groupe(ligne)] += ligne.D2_Montant;
+    return sums;
+}
+
+bool keepsItsGroup(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse);
+    if (!own || !tables.parGroupe(*own))
+        return true;
+    const std::map<QString, double> sums = sumsByGroup(entete, tables);
+    return sums.empty() || sums.contains(entete.D1_GroupeInterne);
 }
 
 int periodiciteDe(const F_DUCS1& entete, const TablesDUCS& tables)
@@ -56,9 +94,17 @@ F_DUCS1 ofPeriod(F_DUCS1 entete, GenreDUCS genre, const Periode& periode)
     return entete;
 }
 
+Periode periodAt(DayNumber jour, GenreDUCS genre)
+{
+    const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
+                             : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
+                                                             : TypePeriode::Mois;
+    return TObjetDates::DonneBornesPeriode(type, jour, false);
+}
+
 Periode yearOf(const F_DUCS1& entete)
 {
-    return TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(entete).debut, false);
+    return periodAt(PeriodeDUCS(entete).debut, GenreDUCS::Annee);
 }
 
 // The periods of the year that are in none of these declarations: quarters for a fund that declares
@@ -102,10 +148,7 @@ void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables
     const auto& [premier, importee] = tables.reprise();
     if (isBefore(PeriodeDUCS(plan.demandee).fin, premier))
         return;
-    const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
-                             : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
-                                                             : TypePeriode::Mois;
-    const DayNumber ici = TObjetDates::DonneBornesPeriode(type, premier, false).debut;
+    const DayNumber ici = periodAt(premier, genre).debut;
     const std::size_t all = plan.parties.size();
     if (importee)
         std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
@@ -119,6 +162,59 @@ void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables
             plan.declareeAilleurs = true;
         }
     }
+}
+
+bool deduitSesParties(const F_DUCS1& entete)
+{
+    return entete.D1_DUCSVersion != 0 && (entete.D1_TypeDUCSSpecifique & 1) == 0;
+}
+
+VersementsDUCS paidBefore(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    VersementsDUCS paid;
+    for (const F_DUCS1& partie : dejaDeclare(entete, tables).parties) {
+        if (!keepsItsGroup(partie, tables))
+            continue;
+        paid.acomptes += partie.D1_AcomptesVerses + partie.D1_MontantAPayer;
+        paid.regularisations += partie.D1_RegulDiverses;
+    }
+    for (const F_DUCS1& autre : declareesAvantRegroupement(entete, tables)) {
+        if (entete.IdDucs1 == 0 || entete.IdDucs1 == autre.D1_DUCSPrincipale)
+            paid.acomptes += sumsByGroup(autre, tables)[entete.D1_GroupeInterne];
+    }
+    return paid;
+}
+
+// How many of the fund's periods are concerned, and the advances and adjustments that the other
+// declarations of these have of their own.
+std::pair<int, VersementsDUCS> takenForItsPeriods(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    const GenreDUCS fund = genreDePeriodicite(periodiciteDe(entete, tables));
+    const GenreDUCS genre = std::max(fund, genreDeDeclaration(entete));
+    const Periode own = PeriodeDUCS(entete);
+    const Periode whole = periodAt(own.debut, genre);
+    VersementsDUCS taken;
+    for (const F_DUCS1& other : declarationsDeMemeSource(entete, tables)) {
+        const Periode periode = PeriodeDUCS(other);
+        if (periode == own || isBefore(periode.debut, whole.debut) ||
+            isBefore(whole.fin, periode.fin) || other.D1_DeclarationNeant ||
+            estRecapitulatif(other, tables))
+            continue;
+        const VersementsDUCS before = paidBefore(other, tables);
+        taken.acomptes += other.D1_AcomptesVerses - before.acomptes;
+        taken.regularisations += other.D1_RegulDiverses - before.regularisations;
+    }
+    const auto months = [](GenreDUCS each) {
+        return each == GenreDUCS::Annee ? 12 : each == GenreDUCS::Trimestre ? 3 : 1;
+    };
+    return {months(genre) / months(fund), taken};
+}
+
+// Of an amount that the fund takes once at each period.
+double excess(double amount, int periods, double taken)
+{
+    const double left = amount * periods - taken;
+    return amount - std::clamp(left, std::min(amount, 0.0), std::max(amount, 0.0));
 }
 
 } // namespace
@@ -171,27 +267,81 @@ DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)
         else if (covers(other, entete) && !other.D1_DeclarationNeant && holds(other, periode))
             deja.plusLongues.push_back(other);
     }
-    const std::vector<F_DUCS1> all = deja.parties;
-    std::erase_if(deja.parties, [&](const F_DUCS1& part) {
-        return std::ranges::any_of(all, [&](const F_DUCS1& other) {
-            return !other.D1_DeclarationNeant && covers(other, part);
-        });
-    });
+    keepLongest(deja.parties);
     return deja;
+}
+
+std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> joined;
+    std::set<Int32> counted; // with what they have deducted themselves
+    const Periode periode = PeriodeDUCS(entete);
+    const auto look = [&](const QString& etablissement, int caisse, bool here) {
+        for (const F_DUCS1& other : declarationsDe(etablissement, caisse, tables)) {
+            const bool part = covers(entete, other);
+            if ((!part && PeriodeDUCS(other) != periode) || estRecapitulatif(other, tables))
+                continue;
+            if (here && (sameSource(other, entete) || keepsItsGroup(other, tables))) {
+                if (part)
+                    counted.insert(other.IdDucs1);
+            } else if (sumsByGroup(other, tables).contains(entete.D1_GroupeInterne)) {
+                counted.insert(other.IdDucs1);
+                joined.push_back(other);
+            }
+        }
+    };
+    look(entete.ET_Etablissement, entete.EC_Caisse, true);
+    for (const F_ETC& rattachement : tables.declaresA(entete.ET_Etablissement, entete.EC_Caisse)) {
+        // Its own place may still declare for others, and then deducts it.
+        if (tables.declaresA(rattachement.ET_Code, rattachement.EC_NoCaisse).empty())
+            look(rattachement.ET_Code, rattachement.EC_NoCaisse, false);
+    }
+    std::erase_if(joined, [&](const F_DUCS1& other) {
+        return other.D1_DUCSPrincipale != 0 && counted.contains(other.D1_DUCSPrincipale);
+    });
+    keepLongest(joined);
+    return joined;
 }
 
 VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tables)
 {
-    VersementsDUCS versements;
-    if (entete.D1_DUCSVersion == 0 || (entete.D1_TypeDUCSSpecifique & 1) != 0)
-        return versements;
-    for (const F_DUCS1& partie : dejaDeclare(entete, tables).parties) {
-        versements.acomptes += partie.D1_AcomptesVerses + partie.D1_MontantAPayer;
-        versements.regularisations += partie.D1_RegulDiverses;
+    if (!deduitSesParties(entete))
+        return {};
+    VersementsDUCS versements = paidBefore(entete, tables);
+    const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse);
+    if (own && (own->EC_AcomptesVerses != 0 || own->EC_Regularisation != 0)) {
+        const auto [periods, taken] = takenForItsPeriods(entete, tables);
+        versements.acomptes -= excess(own->EC_AcomptesVerses, periods, taken.acomptes);
+        versements.regularisations -=
+            excess(own->EC_Regularisation, periods, taken.regularisations);
     }
     versements.acomptes = enCentimes(versements.acomptes);
     versements.regularisations = enCentimes(versements.regularisations);
     return versements;
+}
+
+bool noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale, const TablesDUCS& tables)
+{
+    if (!deduitSesParties(entete))
+        return true;
+    F_DUCS1 computed = entete;
+    computed.IdDucs1 = 0;
+    const auto entetes = openFile<F_DUCS1>();
+    return std::ranges::all_of(declareesAvantRegroupement(computed, tables),
+                               [&](const F_DUCS1& other) {
+                                   if (!found(readRecord(entetes, other.NoEnreg)))
+                                       return false;
+                                   entetes->D1_DUCSPrincipale = principale.IdDucs1;
+                                   return written(SMODIFIER(entetes));
+                               });
+}
+
+std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    entetes->IdDucs1 = entete.D1_DUCSPrincipale;
+    return entete.D1_DUCSPrincipale != 0 && found(SCHERCHER(entetes, 3)) ? std::optional(*entetes)
+                                                                         : std::nullopt;
 }
 
 void deduitParties(F_DUCS1& entete, const TablesDUCS& tables)

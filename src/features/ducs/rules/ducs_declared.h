@@ -23,7 +23,18 @@ struct DejaDeclare {
 // For the period, establishment, fund and group of `entete`, whatever the APE code was then.
 DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables);
 
-// What its parts ask the company to pay, or say it has paid: it deducts that.
+// Of the same period or a part of it: what another fund, establishment or internal group declared
+// by itself, and declares with this one now.
+std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const TablesDUCS& tables);
+// They are deducted from `principale`, which holds the period of `entete`. Writes inside the
+// caller's transaction.
+[[nodiscard]] bool noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale,
+                                  const TablesDUCS& tables);
+// That one.
+std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete);
+
+// What its parts ask the company to pay, or say it has paid: it deducts that. Less what they have
+// taken of the advance and the adjustment of each period, which its header has too.
 struct VersementsDUCS {
     double acomptes = 0;
     double regularisations = 0;

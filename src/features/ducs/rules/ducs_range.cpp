@@ -1,7 +1,6 @@
 #include "features/ducs/rules/ducs_range.h"
 
 #include "core/database/company/bases.h"
-#include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -35,7 +34,7 @@ bool PlageDUCS::contient(const F_KES& caisse) const
            !caissesExclues.contains(caisse.NoEnreg);
 }
 
-PlageDUCS PlageDUCS::avecRegroupements(int rupture, const TablesDUCS& tables) const
+PlageDUCS PlageDUCS::avecRegroupements(const TablesDUCS& tables) const
 {
     std::set<QString> sites;
     std::set<int> caisses;
@@ -62,11 +61,9 @@ PlageDUCS PlageDUCS::avecRegroupements(int rupture, const TablesDUCS& tables) co
                 const F_ETC* rattachement = tables.rattachement(code, numero);
                 if (!rattachement)
                     continue;
-                const int own = rupture == RuptureDUCS::SelonRattachement
-                                    ? int(rattachement->EC_PDUCS_.Rupture)
-                                    : rupture;
                 const F_ETA* deposant = tables.etablissement(rattachement->EC_CodeEtabDeposant);
-                if (own != RuptureDUCS::Etablissement && deposant && caisses.contains(numero))
+                if (tables.rupture(*rattachement) != RuptureDUCS::Etablissement && deposant &&
+                    caisses.contains(numero))
                     join(sites, code, deposant->ET_Code.text(),
                          !etablissementsExclus.contains(site.NoEnreg) &&
                              !etablissementsExclus.contains(deposant->NoEnreg));

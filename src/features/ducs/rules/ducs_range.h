@@ -24,9 +24,8 @@ struct PlageDUCS {
     bool contient(const F_KES& caisse) const;
 
     // With the establishments and the funds that are declared with these: without them, a
-    // declaration that gathers several would be replaced by a part of itself. `rupture` is that of
-    // the run.
-    PlageDUCS avecRegroupements(int rupture, const TablesDUCS& tables) const;
+    // declaration that gathers several would be replaced by a part of itself.
+    PlageDUCS avecRegroupements(const TablesDUCS& tables) const;
 };
 
 } // namespace ravo

@@ -190,6 +190,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     const TablesDUCS tables;
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
+    copie.D1_DUCSPrincipale = 0;
     copie.ZR_D1_FlagInfosGenerales &= Byte(~(transmise | bulletinsPurges));
     horodateDUCS(copie);
     const F_ETC rattachement = rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse);
@@ -199,7 +200,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
         if (copie.ET_Etablissement == modele.ET_Etablissement &&
             copie.EC_Caisse == modele.EC_Caisse) {
             const VersementsDUCS deduits = versementsDesParties(modele, tables);
-            if (deduits.acomptes > 0) // which somebody may have typed over
+            if (deduits.acomptes != 0) // which somebody may have typed over
                 copie.D1_AcomptesVerses = std::max(0.0, copie.D1_AcomptesVerses - deduits.acomptes);
             copie.D1_RegulDiverses -= deduits.regularisations;
             setLigneOptique(copie, *caisse);

@@ -24,7 +24,7 @@ auto* valueAt(const Map& map, const Key& key)
 
 } // namespace
 
-TablesDUCS::TablesDUCS()
+TablesDUCS::TablesDUCS(int rupture) : rupture_(rupture)
 {
     for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1))
         etablissements.emplace(etablissement.ET_Code, etablissement);
@@ -87,6 +87,69 @@ const F_KES* TablesDUCS::caisse(int numero) const
 const F_ETC* TablesDUCS::rattachement(const QString& etablissement, int caisse) const
 {
     return valueAt(rattachements_, std::pair(etablissement, Int16(caisse).get()));
+}
+
+int TablesDUCS::rupture(const F_ETC& rattachement) const
+{
+    return rupture_ == RuptureDUCS::SelonRattachement ? int(rattachement.EC_PDUCS_.Rupture)
+                                                      : rupture_;
+}
+
+bool TablesDUCS::parGroupe(const F_ETC& rattachement) const
+{
+    const int own = rupture(rattachement);
+    return own == RuptureDUCS::GroupeInterne || own == RuptureDUCS::AffiliationEtGroupe;
+}
+
+int TablesDUCS::caisseDeclarante(const F_ETC& rattachement)
+{
+    const int regroupement = rattachement.EC_PDUCS_.CaisseRegroupement;
+    return regroupement != 0 ? regroupement : int(rattachement.EC_NoCaisse);
+}
+
+const F_ETA* TablesDUCS::declarant(const F_ETC& rattachement) const
+{
+    const F_ETA* site = etablissement(rattachement.ET_Code);
+    const F_ETA* deposant = etablissement(rattachement.EC_CodeEtabDeposant);
+    if (!site || !deposant || deposant == site)
+        return site;
+    switch (rupture(rattachement)) {
+    case RuptureDUCS::CodeAPE:
+        return deposant->ET_APE == site->ET_APE ? deposant : site;
+    case RuptureDUCS::Affiliation:
+    case RuptureDUCS::AffiliationEtGroupe: {
+        const F_ETC* own = this->rattachement(deposant->ET_Code, rattachement.EC_NoCaisse);
+        return own && own->EC_No_Affiliation == rattachement.EC_No_Affiliation ? deposant : site;
+    }
+    case RuptureDUCS::GroupeInterne:
+    case RuptureDUCS::Societe:
+        return deposant;
+    default:
+        return site;
+    }
+}
+
+std::vector<F_ETC> TablesDUCS::declaresA(const QString& etablissement, int caisse) const
+{
+    std::vector<F_ETC> declares;
+    for (const auto& [key, rattachement] : rattachements_) {
+        const F_ETA* site = declarant(rattachement);
+        if (site && site->ET_Code == etablissement && caisseDeclarante(rattachement) == caisse)
+            declares.push_back(rattachement);
+    }
+    return declares;
+}
+
+QString TablesDUCS::groupe(const F_DUCS2& ligne) const
+{
+    const F_ETC* own = rattachement(ligne.ET_Etablissement, ligne.D2_CaissePourCodeDUCS);
+    const auto rubrique = std::ranges::find_if(cotisations, [&](const F_RUB& each) {
+        return each.RU_Caisse == ligne.D2_CaissePourCodeDUCS &&
+               codeDucs(each.RU_CodeDUCS) == codeDucs(ligne.D2_CodeDUCS);
+    });
+    return own && parGroupe(*own) && rubrique != cotisations.end()
+               ? rubrique->RU_GroupeInterneDUCS.text()
+               : ligne.D2_GroupeInterne.text();
 }
 
 QString TablesDUCS::source(const F_DUCS1& entete) const

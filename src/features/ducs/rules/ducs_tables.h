@@ -21,9 +21,22 @@ namespace ravo {
 struct F_DUCS1;
 struct F_DUCS2;
 
+// How the declarations are gathered.
+namespace RuptureDUCS {
+enum : int {
+    Etablissement = 0,
+    CodeAPE = 1,
+    Affiliation = 2,
+    GroupeInterne = 3,
+    AffiliationEtGroupe = 4,
+    Societe = 5,
+    SelonRattachement = 6,
+};
+} // namespace RuptureDUCS
+
 class TablesDUCS {
 public:
-    TablesDUCS();
+    explicit TablesDUCS(int rupture = RuptureDUCS::SelonRattachement);
 
     // In the order of their fund and declaration code.
     std::vector<F_RUB> cotisations;
@@ -35,6 +48,17 @@ public:
     const F_ETA* etablissement(const QString& code) const;
     const F_KES* caisse(int numero) const;
     const F_ETC* rattachement(const QString& etablissement, int caisse) const;
+
+    // Where the contributions of an attachment are declared: how they are gathered, the fund that
+    // receives them, and the establishment that declares them when it takes part.
+    int rupture(const F_ETC& rattachement) const;
+    bool parGroupe(const F_ETC& rattachement) const;
+    static int caisseDeclarante(const F_ETC& rattachement);
+    const F_ETA* declarant(const F_ETC& rattachement) const;
+    // The attachments that are declared there.
+    std::vector<F_ETC> declaresA(const QString& etablissement, int caisse) const;
+    // The internal group that the contributions of a line are now declared in.
+    QString groupe(const F_DUCS2& ligne) const;
 
     // "establishment, fund"
     QString source(const F_DUCS1& entete) const;
@@ -55,6 +79,7 @@ public:
 private:
     using CleCode = std::tuple<int, QString, QString, int>;
 
+    int rupture_;
     std::map<std::pair<QString, int>, F_ETC> rattachements_;
     std::map<CleCode, F_TAB> codes_;
     mutable std::optional<Reprise> reprise_;

@@ -53,6 +53,7 @@ enum Message {
     Incompletes,
     Depassees = 6424,
     Purgees = 6427,
+    Deduites = 6432,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -354,8 +355,9 @@ private:
         for (const auto& [message, names] :
              {std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
               std::pair(Ailleurs, bilan.ailleurs), std::pair(Incompletes, bilan.incompletes),
-              std::pair(Reprises, bilan.reprises), std::pair(Autres, bilan.autres),
-              std::pair(Purgees, bilan.purgees), std::pair(Recapitulatifs, bilan.recapitulatifs),
+              std::pair(Reprises, bilan.reprises), std::pair(Deduites, bilan.deduites),
+              std::pair(Autres, bilan.autres), std::pair(Purgees, bilan.purgees),
+              std::pair(Recapitulatifs, bilan.recapitulatifs),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));

@@ -433,10 +433,16 @@ void TObjetEditionEcritures::conclut(int message, const QString& parametre) cons
         lines << numberedMessage(Boite::Information, message, parametre).text();
     if (!oublies.isEmpty())
         lines << numberedMessage(Boite::Information, SalariesOublies, quelquesUns(oublies)).text();
-    if (isTransfert() && !reste_.corriges.empty())
-        lines << numberedMessage(Boite::Information, BulletinsCorriges,
-                                 quelquesUns(reste_.nomsDesCorriges))
-                     .text();
+    QStringList corriges;
+    for (std::size_t i = 0; isTransfert() && i < reste_.corriges.size(); ++i) {
+        // Those that are booked again have no difference left.
+        if (!journal_->modelesLaisses().isEmpty() ||
+            !std::ranges::count(journal_->bulletins(), reste_.corriges[i]))
+            corriges << reste_.nomsDesCorriges[qsizetype(i)];
+    }
+    if (!corriges.isEmpty())
+        lines
+            << numberedMessage(Boite::Information, BulletinsCorriges, quelquesUns(corriges)).text();
     if (!lines.isEmpty())
         MAIN_AfficheBoite(Boite::Information, lines.join("\n\n"));
 }
@@ -451,6 +457,7 @@ bool TObjetEditionEcritures::MarqueBulletinsTransferes()
                 return false;
             bulletins->HA_FlagsBulletin |= added;
             bulletins->HA_FlagsBulletin &= ~corrigeDepuisSonTransfert; // they are named here
+            bulletins->HA_EcartTransfert = 0;
             return written(SMODIFIER(bulletins));
         });
     };

@@ -5,6 +5,7 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/loans/schedule.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/duplicates.h"
@@ -306,6 +307,11 @@ private:
             return;
         if (const auto refusal = corrigeHistorique(employee_, edited_))
             MAIN_AfficheBoite(Boite::Information, programText(u"HBUECH").arg(*refusal));
+        else if (const QStringList prets = pretsRetenusEnPartie(
+                     salarie().SA_Matricule, edited_.code, payslips_.current()->record.HA_Date,
+                     edited_.valeurs[int(Element::MontantSalarial)]);
+                 edited_.genre == LigneCloturee::BrutOuNet && !prets.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"HBUPRE").arg(prets.join(", ")));
         const std::pair selection{lines_.selected, cumuls_.selected};
         readPayslips();
         std::tie(lines_.selected, cumuls_.selected) = selection;

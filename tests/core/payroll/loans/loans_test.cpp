@@ -6,6 +6,7 @@
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/session/rights.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
@@ -175,6 +176,9 @@ TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
 {
     lend("0001");
     lend("0002", [](F_PRET& pret) { pret.PR_PeriodiciteEcheance = Trimestrielle; });
+    const int repaid = lend("0001").PR_NoPret;
+    decide({repaid}, DecisionPret::Deblocage);
+    EXPECT_THAT(decide({repaid}, DecisionPret::RemboursementTotal), IsEmpty());
     for (const EtatPrets etat :
          {EtatPrets::Preteurs, EtatPrets::Salaries, EtatPrets::Endettement, EtatPrets::Echeances}) {
         const auto dueFrom = [&](DayNumber debut, DayNumber fin) {
@@ -183,6 +187,7 @@ TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
         };
         const double quarter = dueFrom(date(1, 2), date(30, 4));
         EXPECT_GT(quarter, 3 * 250);
+        EXPECT_LT(quarter, 7 * 250) << "the loan that was repaid asks for nothing";
         EXPECT_NEAR(quarter,
                     dueFrom(date(1, 2), date(28, 2)) + dueFrom(date(1, 3), date(31, 3)) +
                         dueFrom(date(1, 4), date(30, 4)),
@@ -219,6 +224,23 @@ TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
     runMonths(1);
     EXPECT_TRUE(stored(numero).PR_Pretsolde);
     EXPECT_FALSE(situationDuPret(stored(numero), schedule(numero)).prochaine);
+
+    // What is taken off a closed payslip is due again, until it is put back.
+    select("0001");
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const F_HAFF last = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).back();
+    const auto lines = lignesDuBulletin(donnees, last);
+    LigneCloturee line = *std::ranges::find(lines, remboursement, &LigneCloturee::code);
+    double& withheld = line.valeurs[int(Element::MontantSalarial)];
+    const double instalment = std::exchange(withheld, 0);
+    EXPECT_FALSE(corrigeHistorique(salarie, line));
+    EXPECT_NEAR(situationDuPret(stored(numero), schedule(numero)).due,
+                schedule(numero)[1].AP_CapitalAmorti, 0.001);
+    withheld = instalment;
+    EXPECT_FALSE(corrigeHistorique(salarie, line));
+    EXPECT_TRUE(stored(numero).PR_Pretsolde);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, 0);
 }
 
 // He is dormant for a month, or has left: the next payslips go on with the next instalments.

@@ -730,12 +730,20 @@ TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
     salarie.cumuls.markAllModified();
     ASSERT_TRUE(salarie.write());
 
-    const F_HAFF bulletin = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).at(0);
-    for (LigneCloturee each : lignesDuBulletin(donnees, bulletin)) {
-        if (each.code != salaireDeBase)
-            continue;
-        each.valeurs[int(Element::MontantSalarial)] += 1;
-        EXPECT_FALSE(corrigeHistorique(salarie, each));
+    const auto payslip = [&] {
+        return bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).at(0);
+    };
+    const auto bulletins = openFile<F_HAFF>();
+    ASSERT_TRUE(found(readRecord(bulletins, payslip().NoEnreg)));
+    bulletins->HA_FlagsBulletin = bulletinTransfere;
+    ASSERT_TRUE(written(SMODIFIER(bulletins)));
+    for (const int difference : {1, -1, 1}) {
+        const auto lines = lignesDuBulletin(donnees, payslip());
+        LigneCloturee line = *std::ranges::find(lines, salaireDeBase, &LigneCloturee::code);
+        line.valeurs[int(Element::MontantSalarial)] += difference;
+        EXPECT_FALSE(corrigeHistorique(salarie, line));
+        EXPECT_EQ((payslip().HA_FlagsBulletin & corrigeDepuisSonTransfert) != 0, difference > 0)
+            << "the books are right again once it is put back";
     }
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 10000);
     EXPECT_EQ(

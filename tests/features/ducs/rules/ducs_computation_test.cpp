@@ -392,7 +392,7 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
     }
     quarter.rupture = RuptureDUCS::Societe;
     quarter.plage.premiereCaisse = 4;
-    EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList("2, Mutuelle"));
+    EXPECT_EQ(DUCS_E_LanceCalcul(quarter).deduites, QStringList("2, Mutuelle"));
 }
 
 // Its payslips have all gone to the other site since.

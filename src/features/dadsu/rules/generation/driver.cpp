@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
@@ -36,6 +37,9 @@ constexpr int joursDeReference = 42;
 
 // How many days after the declared period a payslip may still pay for it.
 constexpr int joursDecales = 62;
+
+// Of the farm workers, and of the others when both are declared.
+constexpr std::array fractions{"12", "22"};
 
 bool holdsEmployees(Byte genre)
 {
@@ -119,19 +123,7 @@ void Generateur::generateNew()
     if (parametres_.sousType == sousTypeNeant)
         genre_ = GenreDADSU::Neant;
     reference_ = DADSU_DateReference(declaree_.fin, joursDeReference);
-
-    const auto das = file<F_DAS0>();
-    if (!ChargeParametresDAS(das))
-        throw EchecGeneration{CodeGeneration::EcritureRefusee};
-    das_ = das;
-    for (const F_RUB& rubrique : records(file<F_RUB>(), 2))
-        rubriques_.emplace_back(rubrique);
-    for (const F_PREVOYANCE& contrat : records(file<F_PREVOYANCE>(), 1))
-        contrats_.push_back(contrat);
-    for (const F_CST& constante : records(file<F_CST>(), 2)) {
-        if (constante.CT_TypeCst == ConstanteCumul)
-            cumuls_.push_back(constante.CT_Operande1);
-    }
+    readRules();
 
     // Farm workers go into a declaration of their own, so there may be a second pass.
     filtreGroupe_ = twoGroups && genre_ != GenreDADSU::Neant && !silent();
@@ -167,7 +159,7 @@ void Generateur::generateNew()
                 writeFees();
             writeEstablishments();
             if (autreGroupe_ || secondePasse_) {
-                entete_.Fraction = groupe_ == 1 ? "12" : "22";
+                entete_.Fraction = fractions[groupe_ - 1];
                 const auto entetes = work<F_TDU_ENTETE>();
                 *entetes = entete_;
                 if (!written(SMODIFIER(entetes)))
@@ -179,8 +171,23 @@ void Generateur::generateNew()
     }
 }
 
-// Adds who is not in it yet, with no amount: they are typed in the consultation.
-void Generateur::completeExisting()
+void Generateur::readRules()
+{
+    const auto das = file<F_DAS0>();
+    if (!ChargeParametresDAS(das))
+        throw EchecGeneration{CodeGeneration::EcritureRefusee};
+    das_ = das;
+    for (const F_RUB& rubrique : records(file<F_RUB>(), 2))
+        rubriques_.emplace_back(rubrique);
+    for (const F_PREVOYANCE& contrat : records(file<F_PREVOYANCE>(), 1))
+        contrats_.push_back(contrat);
+    for (const F_CST& constante : records(file<F_CST>(), 2)) {
+        if (constante.CT_TypeCst == ConstanteCumul)
+            cumuls_.push_back(constante.CT_Operande1);
+    }
+}
+
+bool Generateur::openExisting()
 {
     const auto declarations = work<F_TDU_DECLARATION>();
     const auto entetes = work<F_TDU_ENTETE>();
@@ -188,12 +195,74 @@ void Generateur::completeExisting()
     const bool known = found(SCHERCHER(declarations, 1));
     PrepareCleEnteteDADSU(entetes, parametres_.declaration);
     if (!known || !found(SCHERCHER(entetes, 1)))
-        return;
+        return false;
     declaration_ = declarations;
     entete_ = entetes;
     genre_ = declaration_.Genre;
     declaree_ = {entete_.DebutPeriode, entete_.FinPeriode};
     reference_ = DADSU_DateReference(declaree_.fin, joursDeReference);
+    return true;
+}
+
+std::optional<QStringList> Generateur::changedSince()
+{
+    const ReadGuard reads;
+    SocieteCourante->ChargeParametres();
+    QStringList changed;
+    if (!openExisting() || !holdsEmployees(genre_))
+        return changed;
+    // The heading gives the whole year, of which a part may have been asked for.
+    Periode asked;
+    for (const F_TDU_PERIODE& each : records(work<F_TDU_PERIODE>(), 1)) {
+        if (each.TDU_Declaration != declaration_.IdDeclaration)
+            continue;
+        asked.debut = asked.debut == 0 ? each.Debut.get() : std::min(asked.debut, each.Debut.get());
+        asked.fin = std::max(asked.fin, each.Fin.get());
+    }
+    declaree_ = {std::max(declaree_.debut, asked.debut), std::min(declaree_.fin, asked.fin)};
+    readRules();
+    std::set<QString> sites;
+    for (const F_TDU_ETABLISSEMENT& each : records(work<F_TDU_ETABLISSEMENT>(), 1)) {
+        if (each.TDU_Declaration == declaration_.IdDeclaration)
+            sites.insert(each.ET_Code);
+    }
+    const QSet<QString> hidden = salariesCaches(droitDeclarationsDADSU);
+    walkEmployees([&](Salarie& employee) {
+        if (hidden.contains(employee.salarie.SA_Matricule))
+            return;
+        const bool paid = isDeclared(employee);
+        const auto declared = work<F_TDU_SALARIE>();
+        PrepareCleSalarieDADSU(declared, declaration_.IdDeclaration,
+                               employee.salarie.SA_No_Salarie);
+        if (!found(SCHERCHER(declared, 2))) {
+            *declared = {};
+            const bool inItsGroup = entete_.Fraction == fractions[0]   ? groupOf(employee) == 1
+                                    : entete_.Fraction == fractions[1] ? groupOf(employee) == 2
+                                                                       : true;
+            const bool holdsAll = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS;
+            if (!paid || !holdsAll || !inItsGroup ||
+                !sites.contains(employee.salarie.ET_Etablissement))
+                return;
+        } else if (declared->ADeclarerANouveau) {
+            return;
+        }
+        cutPeriods(employee);
+        for (const Coupure& coupure : employee.coupures)
+            employee.periodes.push_back(buildPeriod(employee, coupure));
+        const F_TDU_SALARIE now = employeeRecord(employee);
+        if (std::ranges::any_of(sommesAnnuelles, [&](const auto sum) {
+                return arrondi(now.*sum - (*declared).*sum, 2) != 0;
+            }))
+            changed << QString("%1 %2").arg(now.Matricule.text().trimmed(), now.Nom);
+    });
+    return reads.failed() ? std::nullopt : std::optional(changed);
+}
+
+// Adds who is not in it yet, with no amount: they are typed in the consultation.
+void Generateur::completeExisting()
+{
+    if (!openExisting())
+        return;
     sansMontant_ = true;
 
     walkEmployees([this](Salarie& employee) {
@@ -556,6 +625,17 @@ double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
             sum += sens * paie.cumul(cumul, jours, filtre);
     }
     return sum;
+}
+
+std::optional<QStringList> paiesChangees(const BaseDADSU& base, int declaration)
+{
+    TParamGenerationDADSU parametres;
+    parametres.declaration = declaration;
+    try {
+        return Generateur(parametres, base).changedSince();
+    } catch (const EchecGeneration&) {
+        return std::nullopt;
+    }
 }
 
 } // namespace ravo

@@ -79,16 +79,9 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
         s.AnneeNaissance = QString::number(born.annee);
     }
 
-    using S = F_TDU_SALARIE;
-    constexpr std::array sums{&S::BaseFiscaleAnnuelle,   &S::BruteAnnuelle,
-                              &S::PlafonneeAnnuelle,     &S::CSGAnnuelle,
-                              &S::CRDSAnnuelle,          &S::NetImposableAnnuel,
-                              &S::FraisAnnuels,          &S::AvantagesAnnuels,
-                              &S::HeuresPayeesAnnuelles, &S::HeuresTravailleesAnnuelles,
-                              &S::HeuresChomageAnnuelles};
     for (const PeriodeComplete& each : employee.periodes) {
-        for (std::size_t i = 0; i < sums.size(); ++i)
-            s.*sums[i] += each.annuels[i];
+        for (std::size_t i = 0; i < sommesAnnuelles.size(); ++i)
+            s.*sommesAnnuelles[i] += each.annuels[i];
     }
     s.ADeclarerANouveau = sansMontant_;
     return s;

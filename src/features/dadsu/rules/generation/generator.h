@@ -119,6 +119,14 @@ QString shiftCode(bool decale, const F_RENSSAL& fiche);
 // them may be dated later, unless it was made in another establishment than this one.
 Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted,
                    const QString& etablissement = {});
+// In the order of PeriodeComplete::annuels.
+inline constexpr std::array sommesAnnuelles{
+    &F_TDU_SALARIE::BaseFiscaleAnnuelle,   &F_TDU_SALARIE::BruteAnnuelle,
+    &F_TDU_SALARIE::PlafonneeAnnuelle,     &F_TDU_SALARIE::CSGAnnuelle,
+    &F_TDU_SALARIE::CRDSAnnuelle,          &F_TDU_SALARIE::NetImposableAnnuel,
+    &F_TDU_SALARIE::FraisAnnuels,          &F_TDU_SALARIE::AvantagesAnnuels,
+    &F_TDU_SALARIE::HeuresPayeesAnnuelles, &F_TDU_SALARIE::HeuresTravailleesAnnuelles,
+    &F_TDU_SALARIE::HeuresChomageAnnuelles};
 // "NN - label" in a code table gives "NN".
 QString UGENUTIL_CodeListe(int table, int rang, int longueur = 2);
 // Upper case, without accents.
@@ -135,6 +143,8 @@ public:
 
     // DADSU_GenereDeclaration. Answers 0 or a CodeGeneration.
     int generate();
+    // paiesChangees, for the declaration of the parameters.
+    std::optional<QStringList> changedSince();
 
 private:
     // An employee's record, and the pay agreed with him.
@@ -161,6 +171,8 @@ private:
     // --- driver.cpp
     void generateNew();
     void completeExisting();
+    bool openExisting();
+    void readRules();
     void createDeclaration();
     void writeCodeMasks();
     void walkEmployees(const std::function<void(Salarie&)>& then);
@@ -377,5 +389,9 @@ private:
     QString premierEtablissement_; // of the insurances, when nobody is at the head office
     bool siegeDeclare_ = false;
 };
+
+// The employees whose payslips now give another pay than that declaration; nothing when they could
+// not be read.
+std::optional<QStringList> paiesChangees(const BaseDADSU& base, int declaration);
 
 } // namespace ravo

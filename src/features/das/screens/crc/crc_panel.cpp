@@ -209,6 +209,8 @@ private:
             refuseDeclaration(fichier.refus);
             return ScreenAnswer::Stay;
         }
+        if (!acceptPaiesChangees([this] { return CRC_X_PaiesChangees(caisse_); }))
+            return ScreenAnswer::Stay;
         const auto ajoute = [&fichier](const QByteArray& existant) {
             return BCRC_G_AjouteAuFichier(existant, fichier);
         };

@@ -182,6 +182,8 @@ private:
             refuseDeclaration(fichier.refus);
             return ScreenAnswer::Stay;
         }
+        if (fichier.salaries != 0 && !acceptPaiesChangees(DAS_X2_PaiesChangees))
+            return ScreenAnswer::Stay;
         const auto ajoute = [&](const QByteArray& existant) {
             return BDAS_G_AjouteAuFichier(existant, fichier, blocsCourts_);
         };

@@ -12,6 +12,7 @@
 #include "features/das/rules/das_texts.h"
 #include "toolkit/common/employee_numbers.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -122,6 +123,19 @@ void refuseDeclaration(const QString& raison)
 {
     constexpr int refus = 6612;
     MAIN_AfficheMessage(Boite::Information, refus, raison);
+}
+
+bool acceptPaiesChangees(const std::function<std::optional<QStringList>()>& changees)
+{
+    constexpr int paiesChangees = 6622;
+    const std::optional<QStringList> noms = [&] {
+        const Sablier wait;
+        return changees();
+    }();
+    if (!noms)
+        MAIN_AfficheMessage(Boite::Information, OperationEchouee);
+    return noms && (noms->isEmpty() || MAIN_AfficheMessage(Boite::Confirmation, paiesChangees,
+                                                           listeAbregee(*noms)) == Reponse::Oui);
 }
 
 bool writeDeclaration(

@@ -84,6 +84,8 @@ using AjouteAuFichier = std::function<QByteArray(const QByteArray& existant)>;
 bool writeDeclaration(
     QString& chemin, FichierDAS& fichier, const AjouteAuFichier& ajoute,
     const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit);
+// Names those whose payslips have changed since the preparation. False when the user gives up.
+bool acceptPaiesChangees(const std::function<std::optional<QStringList>()>& changees);
 // Says why there is no file.
 void refuseDeclaration(const QString& raison);
 
