@@ -197,6 +197,7 @@ enum : int {
     PartsConservees = 987,
     LigneSansFin = 988,
     TranchesVides = 995,
+    PageInterdite = 996,
 };
 } // namespace ErreurImportation
 

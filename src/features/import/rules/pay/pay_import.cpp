@@ -30,6 +30,7 @@
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/lookups.h"
+#include "features/import/rules/records/record_kinds.h"
 
 #include <QScopedValueRollback>
 
@@ -45,11 +46,7 @@ constexpr int choixCumul = 12; // among the wordings of the elements
 constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
 
-namespace Droit {
-constexpr int ImporterSalarie = 11705;
-constexpr int SaisirBulletin = 13102;
-constexpr int ImporterBulletin = 13105;
-} // namespace Droit
+constexpr int importerSalarie = 11705;
 
 template <DictionaryRecord R>
 int storeIn(Class_CumulSalarie& cumuls, int numero, const std::function<void(R&)>& fill)
@@ -139,7 +136,7 @@ ValueRef ImportPaie::champ(const DescripteurChamp& champ)
 
 // --- The employee
 
-int ImportPaie::open(const QString& matricule, bool valeur)
+int ImportPaie::open(const QString& matricule, int cle)
 {
     typeElement_ = sansElement;
     reference_.clear();
@@ -157,10 +154,7 @@ int ImportPaie::open(const QString& matricule, bool valeur)
             return error;
         ouvert_ = code;
     }
-    const int niveau = salarie_->SA_Confidentialite;
-    const bool allowed = !valeur || (UFILED_FonctionAutorisee(Droit::ImporterBulletin, niveau) &&
-                                     UFILED_FonctionAutorisee(Droit::SaisirBulletin, niveau));
-    return allowed ? 0 : int(DroitManquant);
+    return importDePaieAutorise(cle, salarie_->SA_Confidentialite) ? 0 : int(DroitManquant);
 }
 
 int ImportPaie::litBadge(const QString& badge, QString& matricule)
@@ -188,7 +182,7 @@ int ImportPaie::openSalarie(const QString& matricule)
     if (!found(ChercheSalarie(salarie_, matricule)))
         return hasLostZeros(matricule) ? ZerosPerdus : SalarieInconnu;
     bulletinOuvert_ = hasOpenBulletin(*salarie_);
-    if (!UFILED_FonctionAutorisee(Droit::ImporterSalarie, salarie_->SA_Confidentialite))
+    if (!UFILED_FonctionAutorisee(importerSalarie, salarie_->SA_Confidentialite))
         return DroitManquant;
     // Held until the transaction ends.
     if (!found(SLOCK(salarie_)))

@@ -27,8 +27,9 @@ public:
     // The line gives this field.
     void mark(const DescripteurChamp& champ) { heuresLues_ += champ.TypeChamp == FieldKind::Time; }
 
-    // Finds that employee; answers an error, or 0. The lines of the one before are written first.
-    int open(const QString& matricule, bool valeur);
+    // Finds that employee, for a line whose key has that check; answers an error, or 0. The lines
+    // of the one before are written first.
+    int open(const QString& matricule, int cle);
     // Whose badge it is: who has left may have passed it on. Answers an error, or 0.
     static int litBadge(const QString& badge, QString& matricule);
     void takeValeur();

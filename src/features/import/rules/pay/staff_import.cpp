@@ -19,6 +19,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
@@ -46,6 +47,25 @@ constexpr int groupeSalaires = 205;      // numbered as the cumuls
 constexpr int groupeOptions = 209;       // one bit of a field
 constexpr int groupeBanque = 246;
 constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
+
+constexpr int modaliteDesFrais = 12; // the check of the options that are bits of it
+
+// The page that shows such a value.
+std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
+{
+    switch (champ.CodeFile) {
+    case groupeSalaires:
+        return PageSalarie::Salaire;
+    case groupeBanque:
+        return PageSalarie::Banque;
+    case groupeRattachements:
+        return PageSalarie::Prevoyance;
+    case groupeOptions:
+        return champ.NoFonction == modaliteDesFrais ? PageSalarie::DADSU : PageSalarie::BTP;
+    default:
+        return std::nullopt;
+    }
+}
 
 } // namespace
 
@@ -84,6 +104,19 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
         return {};
     return fieldValue({reinterpret_cast<Byte*>(&saisie_.fiche), sizeof saisie_.fiche},
                       *named.field);
+}
+
+bool ImportSalaries::accepte(const DescripteurChamp& champ)
+{
+    const NamedField& named = namedField(champ.NomDonnee);
+    const std::optional<int> page = pageDeSonGroupe(champ);
+    if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
+             : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
+        return true;
+    // Told once, not for each employee.
+    if (colonnesRefusees_.insert(IMPORTE_TitreDuChamp()).second)
+        IMPORTE_FixeErreur(PageInterdite);
+    return false;
 }
 
 // --- The employee
@@ -416,17 +449,18 @@ void ImportSalaries::declareCodes()
             return champ.valeur.setText(codes->TA_Code.text());
         });
     }
-    // Nobody gives a level that he has no access to.
+    // Nobody gives a level that he could not give in the record.
     constexpr int level = 1325;
     checkChamp(level, [this](const ChampLu& champ) {
         constexpr int highest = 15;
         const int niveau = int(champ.valeur.integer());
-        const int droit = saisie_.creation() ? Droit::Creer : Droit::Modifier;
-        return niveau >= 0 && niveau <= highest &&
-                       UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
-                       UFILED_FonctionAutorisee(droit, niveau)
-                   ? true
-                   : refuseChamp(NiveauInterdit);
+        champ.reprend();
+        const int ancien = int(champ.valeur.integer());
+        const bool permis =
+            niveau >= 0 && niveau <= highest && UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
+            niveauAutorise(niveau, saisie_.creation() ? std::optional<int>() : ancien);
+        return (niveau == ancien || permis) ? champ.valeur.setNumber(niveau)
+                                            : refuseChamp(NiveauInterdit);
     });
 
     constexpr int agreement = 68;
@@ -587,7 +621,7 @@ void ImportSalaries::declareSalaire()
         Byte& champ;
     };
     F_RENSSAL& fiche = saisie_.fiche;
-    for (const Bits& bits : {Bits{12, fiche.FP_Fiscales_.EnCharge_.Modalite},
+    for (const Bits& bits : {Bits{modaliteDesFrais, fiche.FP_Fiscales_.EnCharge_.Modalite},
                              {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
         checkChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
             ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);

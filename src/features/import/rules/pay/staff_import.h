@@ -23,6 +23,8 @@ public:
     // Registers the checks of the fields.
     void declare();
     ValueRef champ(const DescripteurChamp& champ);
+    // Whether the user may open a page of the record that shows that field.
+    bool accepte(const DescripteurChamp& champ);
 
     // Starts the record of that employee; answers an error, or 0.
     int open(const QString& matricule);
@@ -56,6 +58,7 @@ private:
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
+    std::set<QString> colonnesRefusees_;
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
