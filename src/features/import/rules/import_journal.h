@@ -188,6 +188,7 @@ enum : int {
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
     AcompteVerse = 963,
+    CodeMemoPris = 964,
     PlusDeCumul = 965,
     PayeIci = 966,
     SoldesGardes = 967,

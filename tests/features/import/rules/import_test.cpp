@@ -42,7 +42,9 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/record_pages.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
@@ -201,7 +203,7 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
     EXPECT_EQ(gross["0001"], 2950.5);
     EXPECT_LT(gross["0002"], 2500);
     EXPECT_EQ(gross["0002"], gross["0003"]);
-    EXPECT_EQ(gross["0004"], gross["0003"]);
+    EXPECT_EQ(gross["0004"], 2391.30); // December has one day more
 }
 
 TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
@@ -265,6 +267,50 @@ TEST_F(ImportDonnees, CodesInUseKeepTheirFormAndTheRestOfTheLineIsTaken)
     const F_PAI after = all<F_PAI>().front();
     EXPECT_EQ(after.PP_.Masque[9], before);
     EXPECT_EQ(after.PP_Tab_Langue[0], "Breton");
+}
+
+TEST_F(ImportDonnees, ALateAbsenceCountsOnceItSaysOnWhichPayslip)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    save();
+    Cells absence = {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Nombre", "7"}};
+    const auto gross = [&] {
+        file.clear();
+        add("ABSENCES", absence);
+        EXPECT_EQ(run(), 0);
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    EXPECT_EQ(gross(), 2500);
+    absence["Date de validité"] = "31/01/2026";
+    EXPECT_EQ(gross(), 2391.30);
+    EXPECT_EQ(gross(), 2391.30);
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
+}
+
+TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
+    enter(8050, Element::MontantSalarial, 3000);
+    enter(530, Element::MontantSalarial, 500);
+    desactiveRubrique(Get_PBulletinSalarie(files()), *donneesDePaie(owner())->rubrique(6200));
+    save();
+    add("SALARIES", {{"Matricule", "0001"}, {"Modèle de bulletin", "2"}});
+    add("SALARIES", {{"Matricule", "0001"}, {"Date de départ", "28/02/2026"}});
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("restent retirées : Mutuelle"));
+    EXPECT_THAT(said(), HasSubstr("Indemnité de licenciement 3 000,00"));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(6200), 0);
+    EXPECT_EQ(value(8050), 0);
 }
 
 TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)

@@ -566,6 +566,15 @@ bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
            !nombre.isCode() && std::abs(sum - nombre.value()) < negligible;
 }
 
+// A payslip counts an event from values that were valid when it was: one that came too late has
+// only later ones.
+bool ImportPaie::estDejaCompte(const F_GHRSAL& evenement)
+{
+    return std::ranges::any_of(valorisationsDe(donnees_, evenement), [&](const auto& ligne) {
+        return ligne.VG_DateValidite <= evenement.EV_DateValidite;
+    });
+}
+
 bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
                         std::vector<F_GHRSAL>& saisis)
 {
@@ -612,8 +621,17 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
     if (lu.pointage) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
     } else if (!toujoursCreer_ && isSaved(stored, evenement)) {
-        journal_.refuse(texteErreur(EvenementEnregistre));
-        return true;
+        std::optional<F_GHRSAL> oublie = evenementStocke(stored, evenement, false);
+        if (!oublie || isFrozen(evenement, &nature, *contexte.fiche) ||
+            !isFrozen(*oublie, &nature, *contexte.fiche) || estDejaCompte(*oublie)) {
+            journal_.refuse(texteErreur(EvenementEnregistre));
+            return true;
+        }
+        // It came without the date that says which payslip counts it.
+        oublie->EV_DateValidite = evenement.EV_DateValidite;
+        oublie->EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        saisis.push_back(*oublie);
+        return reecritEvenement(contexte, *oublie);
     } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }

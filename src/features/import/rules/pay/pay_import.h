@@ -77,6 +77,7 @@ private:
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    bool estDejaCompte(const F_GHRSAL& evenement);
     int dernierAvant(const File<F_GHRSAL>& file);
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     bool isSeuil(const ShortString<4>& nature);

@@ -213,6 +213,7 @@ bool ImportSalaries::write()
         journal_.refuse(refusal->texte());
         return false;
     }
+    noteBulletin();
     const bool hired = saisie_.creation();
     if (!options_.historiques && saisie_.situation())
         saisie_.situation()->abandonne();
@@ -237,6 +238,18 @@ bool ImportSalaries::write()
     saisie_.finish();
     journal_.crees += hired;
     return true;
+}
+
+// What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
+void ImportSalaries::noteBulletin()
+{
+    QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
+        saisie_.laisseRetirees();
+        remarques << programText(u"MODRET").arg(remises.join(", "));
+    }
+    for (const QString& remarque : remarques)
+        journal_.note(LigneImportation::Avertissement, remarque);
 }
 
 void ImportSalaries::finish()

@@ -47,6 +47,7 @@ private:
     void accordeLesComptes();
     void notePersonneConnue();
     void noteHoraire();
+    void noteBulletin();
     void putSalaire();
     bool createCompteAuxiliaire();
 
