@@ -16,6 +16,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Each;
 using ::testing::Not;
 using ::testing::SizeIs;
@@ -222,6 +223,31 @@ TEST_F(DasScreens, NobodyAboveTheUsersLevelIsAddedByHand)
     EXPECT_THAT(user.boxText(), Says("pas le droit"));
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.text("N° de sécurité sociale"), "");
+}
+
+// With his record goes his level: what is left of him is for who may see everybody.
+TEST_F(DasScreens, WhoeverHasNoRecordAnyMoreIsHiddenFromALimitedUser)
+{
+    user.press(Qt::Key_Escape);
+    const auto shown = [this] {
+        user.command("Salariés déclarés");
+        const QString rows = user.rows().join('\n');
+        user.press(Qt::Key_Escape);
+        return rows;
+    };
+    user.command("Salariés déclarés");
+    for (const char* matricule : {"0002", "0004"}) {
+        user.command("Créer");
+        user.fill("Matricule", matricule);
+        user.fill("Établissement", "1");
+        user.command("Enregistrer");
+    }
+    user.press(Qt::Key_Escape);
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0002")) && written(SDETRUIRE(salaries)));
+    EXPECT_THAT(shown(), AllOf(Says("0002"), Says("0004")));
+    const LevelWithheld level(5);
+    EXPECT_THAT(shown(), AllOf(Not(Says("0002")), Says("0004")));
 }
 
 TEST_F(DasScreens, ThePanelsPrepareNothingWithoutTheRight)

@@ -232,14 +232,15 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     }
     user.selectRow("4200");
     user.click("Sociétés");
-    user.selectRow("RETARD ET FILS");
+    EXPECT_THAT(user.rows(), Not(Contains(Says("RETARD ET FILS"))));
+    user.selectRow("GARAGE DU PORT");
     user.press(Qt::Key_Minus);
     user.click("OK");
-    EXPECT_THAT(user.rows(), Contains(Says("2 sur 3 : BOULANGERIE MARTIN, GARAGE DU PORT")));
+    EXPECT_THAT(user.rows(), Contains(Says("1 sur 2 : BOULANGERIE MARTIN")));
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
     EXPECT_THAT(pdf.text(),
-                AllOf(Says("GARAGE DU PORT : transfert fait ; fiches démarquées pour elle : 1\n"),
+                AllOf(Says("GARAGE DU PORT : transfert fait ; fiches démarquées pour elle : 2\n"),
                       Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 
@@ -255,6 +256,7 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     EXPECT_EQ(constantOf(late, "TP_AT"), 3.1);
     EXPECT_EQ(constantOf(late, "PLAFOND"), 4005);
     EXPECT_EQ(wordingIn(late), "Dialogue social");
+    EXPECT_EQ(wordingIn(garage), "Dialogue social");
     EXPECT_EQ(wordingIn(bakery), "Dialogue social et formation");
 }
 

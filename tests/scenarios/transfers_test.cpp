@@ -160,6 +160,68 @@ TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
         EXPECT_EQ(valueThere(own), 77) << own;
 }
 
+// Chosen one after the other, with Enter. Nothing says from when they apply.
+TEST_F(Transfers, AChangeWithoutADateIsNotForACompanyThatIsBehindUnlessTheUserSaysSo)
+{
+    const QString behind = subsidiary("JANVIER.RVB");
+    const QString level = subsidiary("FEVRIER.RVB");
+    const auto valueIn = [](const TDescripteurBase* base, std::optional<double> changed = {}) {
+        const auto constants = openFile<F_CST>(base);
+        BSEL_D_PoseCleConstante(constants, "TX_HS25", 0);
+        EXPECT_TRUE(found(SCHERCHER(constants, 1)));
+        if (changed) {
+            constants->CT_Constante1.setValue(*changed);
+            EXPECT_TRUE(written(SMODIFIER(constants)));
+        }
+        return constants->CT_Constante1.value();
+    };
+    const auto valueThere = [&](const QString& path) {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        return valueIn(&there);
+    };
+    {
+        ScopedBases there;
+        ASSERT_TRUE(openBases(&there, behind));
+        Class_PAI paie(&there);
+        paie.Charge();
+        paie->PP_MoisEnCours = 1;
+        ASSERT_TRUE(paie.Sauve());
+    }
+    const double former = valueThere(behind);
+    user.run([&] { valueIn(nullptr, 77); });
+
+    user.command("Transférer vers des sociétés");
+    for (const char* constant : {"PLAFOND", "TX_HS25"}) {
+        user.selectRow("Constantes");
+        user.press(Qt::Key_Return);
+        user.selectRow(constant);
+        user.press(Qt::Key_Return);
+    }
+    // To look at them again changes nothing.
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows(), Contains(Says("Constantes|2")));
+    for (const bool waits : {true, false}) {
+        user.click("Suivant");
+        if (waits) {
+            addTarget(behind);
+            addTarget(level);
+        }
+        user.click("Tout marquer");
+        user.click("Transférer");
+        const PrintedPdf pdf;
+        user.click("Lancer");
+        EXPECT_THAT(user.boxText(), AllOf(Says("janvier"), Says("TX_HS25"), Not(Says("PLAFOND"))));
+        user.click(waits ? "Non" : "Oui");
+        waitForScreen(8210);
+        user.click("Transférer");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+        EXPECT_EQ(valueThere(level), 77);
+        EXPECT_EQ(valueThere(behind), waits ? former : 77);
+    }
+}
+
 TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
 {
     const QString own = GSOC_CheminBase();

@@ -46,7 +46,8 @@ public:
         FSS_L_InitContexteListe({.fichier = caisse,
                                  .mode = options.mode,
                                  .marques = options.marques,
-                                 .inverse = options.inverse});
+                                 .inverse = options.inverse,
+                                 .choixCoche = true});
         FSS_L_DeclareRecherche(caisse->KE_Code, caisse->KE_Intitule1);
         bind(groupeDuPlan, champDuPlan, indicateur_);
         const auto ouvre = [this](const OptionsFiche& options) {

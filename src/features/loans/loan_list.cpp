@@ -62,7 +62,7 @@ public:
     {
         PrepareClePretNumero(*pret, numero);
         declare(mode, mode == ModeListe::Choix ? nullptr : &marques_);
-        caches_ = salariesCaches(DroitPret::Modifier);
+        caches_ = SalariesCaches(DroitPret::Modifier);
         if (mode == ModeListe::Gestion)
             declareDecisions([this](DecisionPret decision) { decidePourMarques(decision); });
     }
@@ -230,7 +230,7 @@ private:
     std::function<bool(const F_SAL&)> accepte_;
     int depart_ = 0;
     EnsembleMarques marques_;
-    QSet<QString> caches_;
+    SalariesCaches caches_;
     const File<F_SAL> salarie_ = openFile<F_SAL>();
     const File<F_AMORTIS> echeances_ = openFile<F_AMORTIS>();
     QString nom_;

@@ -133,7 +133,7 @@ private:
     const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
     const File<F_GHR> natures_ = openFile<F_GHR>();
     const File<F_GHRSAL> evenements_ = openFile<F_GHRSAL>();
-    const QSet<QString> caches_ = salariesCaches(droitModifier);
+    const SalariesCaches caches_{droitModifier};
     QString matricule_;
     QString nom_;
     QString nature_;

@@ -326,7 +326,7 @@ private:
     int exercice_ = ExerciceFormationCourant();
     std::vector<F_FORMATION> sessions_;
     F_FORMATION session_;
-    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    const SalariesCaches caches_{DroitFormation::Participants};
     int participants_ = 0;
     double cout_ = 0;
 };

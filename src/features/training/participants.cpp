@@ -678,7 +678,7 @@ private:
     }
 
     SessionDeFormation session_;
-    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    const SalariesCaches caches_{DroitFormation::Participants};
     QString titre_;
     QString nom_;
     QString entretien_;
@@ -801,7 +801,7 @@ struct ListeParticipants : ContexteListe {
     }
 
     const F_FORMATION session_;
-    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    const SalariesCaches caches_{DroitFormation::Participants};
     QString titre_;
     QString nom_;
     double heures_ = 0;

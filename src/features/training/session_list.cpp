@@ -299,7 +299,7 @@ private:
     int onglet_ = 0;
     std::vector<F_PARFOR_ETA> etapes_;
     std::map<QString, std::pair<double, double>> couts_; // by session
-    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    const SalariesCaches caches_{DroitFormation::Participants};
     QString sansPaye_;
     bool payeCachee_ = false;
     int titre_ = 0;

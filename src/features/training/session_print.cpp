@@ -861,7 +861,7 @@ private:
     std::array<QString, 7> etapes_;
     std::array<QString, 7> libelles_;
     std::array<bool, 7> choisies_{};
-    const QSet<QString> caches_ = salariesCaches(100 * CommandeFormation::ImprimerSessions);
+    const SalariesCaches caches_{100 * CommandeFormation::ImprimerSessions};
     int horsNiveau_ = 0; // participants who are left out
     std::vector<Ligne> lignes_;
     Ligne ligne_;

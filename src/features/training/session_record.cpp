@@ -603,7 +603,7 @@ private:
     }
 
     const int exercice_;
-    const QSet<QString> caches_ = salariesCaches(DroitFormation::Participants);
+    const SalariesCaches caches_{DroitFormation::Participants};
     const QString etapeDonnee_;
     ShortString<10> source_; // of a copy
     ShortString<10> stageSaisi_;

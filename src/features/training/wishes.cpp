@@ -308,7 +308,7 @@ private:
 
     const F_PARTICIPANT origine_;
     const Reservation reservation_;
-    const QSet<QString> caches_ = salariesCaches(droitSouhaits);
+    const SalariesCaches caches_{droitSouhaits};
     ShortString<10> session_;
     F_PARTICIPANT inscription_;
     QString competence_;
@@ -403,7 +403,7 @@ struct ListeSouhaits : ContexteListe {
     }
 
     const ShortString<10> matricule_;
-    const QSet<QString> caches_ = salariesCaches(droitSouhaits);
+    const SalariesCaches caches_{droitSouhaits};
     QString nom_;
     QString objet_;
     QString statut_;

@@ -289,8 +289,8 @@ void ANA_VentilationEntite(int genre, const QString& code, int numero, int typeB
     if (genre == GenreVentilation::Salarie) {
         const auto salaries = openFile<F_SAL>();
         const int niveau = found(ChercheSalarie(salaries, code)) ? salaries->SA_Confidentialite : 0;
-        if (!NiveauxVisibles(droit).contient(niveau))
-            return reportMissingRight();
+        if (!exigeSalarieVisible(code, droit))
+            return;
         consultation = !UFILED_FonctionAutorisee(DroitSalarie::Modifier, niveau);
     }
     const JeuModes modes = isOfEmployee(genre) ? JeuModes{0, 1} : JeuModes{0};

@@ -1,6 +1,8 @@
-// The kinds of employee list, the rights on employees and the pages of their record: what a feature
-// names to take part in them (employee_actions.h, record_extensions.h).
+// The kinds of employee list, the rights on employees and the commands of the pages of their
+// record: what a feature names to take part in them (employee_actions.h, record_extensions.h).
 #pragma once
+
+#include "core/payroll/employees/record_pages.h"
 
 namespace ravo {
 
@@ -43,39 +45,6 @@ namespace DroitBulletin {
 constexpr int Modifier = 13102;
 constexpr int Consulter = 13107;
 } // namespace DroitBulletin
-
-// The pages of the explorer bar. Those below PremierHistorique are the record itself.
-namespace PageSalarie {
-enum : int {
-    EtatCivil,
-    Coordonnees,
-    EntreeSortie,
-    Contrat,
-    Poste,
-    Salaire,
-    Banque,
-    BTP,
-    Conges,
-    Prevoyance,
-    DADSU,
-    Sante,
-    Hierarchie,
-    Formation,
-    ZonesLibres,
-    Epargne,
-    Rubriques,
-    Questionnaire,
-    Competences,
-    Temps,
-    PremierHistorique = 30, // plus the kind of history
-    DernierHistorique = 49,
-    Calendrier = 50,
-    Commentaires = 54,
-    Duplicatas = 60,
-    Documents = 61,
-    ChangementsSituation = 62,
-};
-} // namespace PageSalarie
 
 // The command of a page, in the explorer bar and in the employee list.
 constexpr int commandeDePage(int page)

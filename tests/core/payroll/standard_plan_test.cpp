@@ -730,6 +730,13 @@ TEST_F(StandardPlan, AnAbsenceCostsItsPartOfTheMonth)
     enter(400, Element::MontantSalarial, 100);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 400); // an amount that was typed stays whole
+
+    // Those of another month too, without its dates.
+    enter(400, Element::MontantSalarial, 0);
+    enterCumul(101, 140 + 70);
+    save();
+    calculateAll();
+    EXPECT_TRUE(lot.anomalies.join('\n').contains("dépassent de 1 000,00"));
 }
 
 TEST_F(StandardPlan, WhoIsIllAndPaidKeepsHisNetBeforeTaxAndTheReduction)
@@ -906,6 +913,11 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     EXPECT_EQ(answers("Z_CONGES", 0), 0);
     EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
+    // So does what was typed for a former reason.
+    answers("Z_RUPTURE", 2000);
+    save();
+    EXPECT_EQ(leaves(day(31, 1), "RUP"), whole);
+    EXPECT_EQ(value(8050), 0);
     answers("Z_RUPTURE", 3700);
     save();
     edit("1", [&](SaisieSalarie& saisie) {
@@ -1049,6 +1061,43 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
     runMonths(1);
     leaves("YEAR2", day(28, 2, 2027));
     EXPECT_EQ(paid("YEAR2", 520), 260);
+}
+
+TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
+{
+    hirePaid("1", 2200);
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    save();
+    const auto leavesFor = [this](const char* motif) {
+        QString remark;
+        edit("1", [&](SaisieSalarie& saisie) {
+            saisie.changeDepart(day(31, 1));
+            saisie.fiche.FP_Societe_.MotifDepart =
+                codeDeTableComplet(TypeTable::MotifDepart, motif);
+            ASSERT_FALSE(saisie.prepare());
+            remark = saisie.remarque();
+        });
+        return remark;
+    };
+    EXPECT_EQ(leavesFor("FIN"), "");
+    closeMonth();
+    EXPECT_TRUE(leavesFor("DEM").contains("Indemnité de fin de contrat 220,00"));
+    EXPECT_TRUE(leavesFor("FIN").contains("Congés non pris au départ"));
+
+    // A commission that follows is not in the tenth that paid his leave.
+    edit("1", [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    enter(305, Element::MontantSalarial, 1000);
+    const auto remarks = [this] {
+        save();
+        calculateAll();
+        select("1");
+        return lot.anomalies.join('\n');
+    };
+    EXPECT_TRUE(remarks().contains("ils valent 110,00 de plus")) << remarks().toStdString();
+    enter(520, Element::MontantSalarial, 110);
+    EXPECT_EQ(remarks().toStdString(), "");
 }
 
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)

@@ -255,6 +255,11 @@ TEST_F(EmployeeList, APersonnelColumnShowsOnlyWhatTheUserMaySee)
     }
     EXPECT_THAT(user.rows().at(0), testing::AllOf(Says("01/01/2026"), Says("20/01/2026")));
     EXPECT_THAT(user.rows().at(1), Not(Says("01/01/2026")));
+
+    // Nor what is on a page of the record that he may not open.
+    currentRights().set(droitDePage(PageSalarie::EntreeSortie), noRights);
+    user.run([&] { user.screen().Reaffiche(); });
+    EXPECT_THAT(user.rows().at(0), testing::AllOf(Not(Says("01/01/2026")), Says("20/01/2026")));
 }
 
 TEST_F(EmployeeList, TheDisplayModeChoosesThePageThatEnterOpens)

@@ -12,6 +12,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
@@ -293,6 +294,18 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
     EXPECT_TRUE(onPayslip(salarie, 301));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
+}
+
+TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
+{
+    onItem(8500, "Dupliquer");
+    user.fill("Code", "8450");
+    user.command("Enregistrer");
+    expectMessage(467, "Non");
+    const auto rubriques = openFile<F_RUB>();
+    findRubriqueDesAcomptes(rubriques);
+    EXPECT_EQ(rubriques->RU_Rubrique, 8500);
+    EXPECT_EQ(item(8450)->RU_CodeMemo, "");
 }
 
 TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)

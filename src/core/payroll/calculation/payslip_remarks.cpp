@@ -172,6 +172,22 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL41", FormateDate(fin));
 }
 
+// The salary of the month is all that its absences can take. Hours that are typed beyond it, but
+// for a few of its own, are those of a month that was paid.
+void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
+{
+    constexpr double itsOwn = 0.15;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double withheld = value("ABS_RETENU");
+    if (withheld == 0)
+        return;
+    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
+    const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
+    if (left > itsOwn * month)
+        bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
+}
+
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
 {
@@ -188,6 +204,9 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
+
+    if (const double tenth = valueOf(contexte, "CP_RAPPEL").value_or(0); tenth > 0)
+        bulletin.say(u"CAL89", formatAmount(tenth, contexte.decimales.montant));
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
@@ -340,16 +359,20 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
 {
     ContexteEvaluation contexte(fichiers);
+    contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
+    contexte.debutPeriode = periode.debut;
+    contexte.finPeriode = periode.fin;
     QStringList remarques;
     const BulletinCalcule bulletin{contexte, periode, remarques};
     if (signalerNegatifs) {
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark : {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract,
-                              remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance,
-                              remarkPendingAdvance, remarkTypedVariables, remarkForgottenOvertime,
-                              remarkUnrecordedEvents, remarkPastElsewhere})
+    for (const auto remark :
+         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
+          remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
+          remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
+          remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

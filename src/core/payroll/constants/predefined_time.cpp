@@ -40,6 +40,8 @@ enum SubEvenement {
     JourDeReprise,        // and after its end
     JoursRendus,          // of the absence whose hours it gives back
     HeuresDeSesJours,     // though it may take only a part of them
+    HeuresDesMoisPasses,  // then as many hours of the open month as cost the same
+    MemesHeuresAuPrixDuMois,
     DateValeur = 50,
     DateValidite,
 };
@@ -116,6 +118,9 @@ double eventValue(const DemandePredefinie& demande)
         return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
     case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
+    case HeuresDesMoisPasses:
+    case MemesHeuresAuPrixDuMois:
+        return heuresDesMoisPasses(demande.contexte, demande.sub == MemesHeuresAuPrixDuMois);
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

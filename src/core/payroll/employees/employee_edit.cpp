@@ -205,8 +205,8 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         valeurs.brutConges = valeursLues.brutConges;
     if (creation_)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
-    indemnitesRetirees_ =
-        resteApresSonBulletin() ? retireIndemnitesDeDepart(owner_) : QStringList();
+    indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
+    indemnitesPayees_ = creation_ ? QStringList() : indemnitesDeLAncienMotif(owner_, lue, fiche);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
@@ -223,22 +223,13 @@ SuiviSituation* SaisieSalarie::situation()
     return situation_ ? &*situation_ : nullptr;
 }
 
-// His departure is taken back, or put off past the open payslip, which was to be the last.
-bool SaisieSalarie::resteApresSonBulletin() const
-{
-    const auto& avant = lue.FP_Societe_;
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber finDuMois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    return !creation_ && avant.DateDepart != 0 && avant.DateDepart != presence.DateDepart &&
-           avant.DateDEmbauche == presence.DateDEmbauche &&
-           (presence.DateDepart == 0 || isBefore(finDuMois, presence.DateDepart));
-}
-
 QString SaisieSalarie::remarque() const
 {
     QStringList remarques;
     if (!indemnitesRetirees_.isEmpty())
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
+    if (!indemnitesPayees_.isEmpty())
+        remarques << programText(u"SAI107").arg(indemnitesPayees_.join(", "));
     if (!saisiesPerdues_.isEmpty())
         remarques << programText(u"SAI106").arg(saisiesPerdues_.join(", "));
     return remarques.join('\n');

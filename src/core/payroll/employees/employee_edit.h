@@ -151,7 +151,6 @@ private:
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
-    bool resteApresSonBulletin() const;
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     std::optional<RefusSalarie> prepareBulletin();
@@ -170,6 +169,7 @@ private:
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
     QStringList indemnitesRetirees_;
+    QStringList indemnitesPayees_;
     QStringList saisiesPerdues_;
     std::vector<F_RUB> remises_;
 };

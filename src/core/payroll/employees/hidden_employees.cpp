@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/function_list.h"
 #include "core/session/rights.h"
 
@@ -40,24 +41,45 @@ NiveauxVisibles::NiveauxVisibles(int fonction)
         levels_ &= records;
 }
 
-QSet<QString> salariesCaches(int fonction)
+bool NiveauxVisibles::montre(const QString& matricule) const
 {
-    QSet<QString> caches;
-    const NiveauxVisibles visibles(fonction);
-    if (visibles.tous())
-        return caches;
+    if (tous() || isBlank(matricule))
+        return true;
+    const auto salaries = openFile<F_SAL>();
+    return found(ChercheSalarie(salaries, matricule)) && contient(salaries->SA_Confidentialite);
+}
+
+NiveauxVisibles& NiveauxVisibles::operator&=(const NiveauxVisibles& other)
+{
+    levels_ &= other.levels_;
+    return *this;
+}
+
+SalariesCaches::SalariesCaches(int fonction, int autre) : niveaux_(fonction)
+{
+    niveaux_ &= NiveauxVisibles(autre);
+    if (niveaux_.tous())
+        return;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (!visibles.contient(salarie.SA_Confidentialite))
-            caches.insert(salarie.SA_Matricule);
+        if (niveaux_.contient(salarie.SA_Confidentialite))
+            visibles_.insert(salarie.SA_Matricule);
     }
-    return caches;
+}
+
+bool SalariesCaches::contains(const QString& matricule) const
+{
+    if (isEmpty() || visibles_.contains(matricule))
+        return false;
+    // He may have been hired since.
+    if (!niveaux_.montre(matricule))
+        return true;
+    visibles_.insert(matricule);
+    return false;
 }
 
 bool exigeSalarieVisible(const QString& matricule, int fonction)
 {
-    const auto salaries = openFile<F_SAL>();
-    if (!found(ChercheSalarie(salaries, matricule)) ||
-        NiveauxVisibles(fonction).contient(salaries->SA_Confidentialite))
+    if (NiveauxVisibles(fonction).montre(matricule))
         return true;
     reportMissingRight();
     return false;

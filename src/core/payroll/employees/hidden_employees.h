@@ -18,13 +18,29 @@ public:
 
     bool tous() const { return levels_ == 0xFFFF; }
     bool contient(int niveau) const { return tous() || (niveau < 16 && (levels_ >> niveau & 1)); }
+    // Whoever has no record any more has no level: only who may see every one sees what is left of
+    // him. A blank matricule is nobody's.
+    bool montre(const QString& matricule) const;
+
+    NiveauxVisibles& operator&=(const NiveauxVisibles& other);
 
 private:
     std::uint16_t levels_ = 0xFFFF;
 };
 
-// The matricules of the others. A user who may see every level costs no reading.
-QSet<QString> salariesCaches(int fonction);
+// The others, for a list that asks by matricule again and again.
+class SalariesCaches {
+public:
+    // Those whom either function hides. A user who may see every level costs no reading.
+    explicit SalariesCaches(int fonction = 0, int autre = 0);
+
+    bool isEmpty() const { return niveaux_.tous(); }
+    bool contains(const QString& matricule) const;
+
+private:
+    NiveauxVisibles niveaux_;
+    mutable QSet<QString> visibles_; // that are known to be
+};
 
 // For a code that the user typed and that brings the employee's own data, or changes it: an
 // employee whom that function hides is refused, and the missing right told.

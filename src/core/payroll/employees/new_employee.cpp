@@ -22,6 +22,7 @@ namespace ravo {
 namespace {
 
 constexpr int droitCreation = 11701;
+constexpr int droitModification = 11702;
 constexpr int droitConfidentialite = 11799;
 constexpr int niveauxProposes = 8;
 constexpr int tableCivilitesAbregees = 22;
@@ -46,8 +47,7 @@ Byte firstAllowedLevel()
     if (UFILED_FonctionAutorisee(droitCreation, 0))
         return 0;
     for (Byte niveau = 1; niveau < niveauxProposes; ++niveau) {
-        if (UFILED_FonctionAutorisee(droitConfidentialite, niveau) &&
-            UFILED_FonctionAutorisee(droitCreation, niveau))
+        if (niveauAutorise(niveau, {}))
             return niveau;
     }
     return 0;
@@ -156,6 +156,13 @@ F_TAB codeDeTable(int type, const QString& code)
 }
 
 } // namespace
+
+bool niveauAutorise(int niveau, std::optional<int> ancien)
+{
+    return UFILED_FonctionAutorisee(droitConfidentialite, niveau) &&
+           UFILED_FonctionAutorisee(ancien ? droitModification : droitCreation, niveau) &&
+           (!ancien || UFILED_FonctionAutorisee(droitConfidentialite, *ancien));
+}
 
 bool releaseCodeAbandonne(const File<F_SAL>& salaries)
 {

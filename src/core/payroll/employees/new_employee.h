@@ -39,6 +39,10 @@ QString numeroSuivantSalarie();
 // would not come after the last.
 std::optional<QString> proposeMatricule();
 
+// Whether the user may give that level of confidentiality to an employee who has `ancien`, or to a
+// new one.
+bool niveauAutorise(int niveau, std::optional<int> ancien);
+
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
 // Makes him the holder of his first account, unless either has one. `propose` is the holder that an

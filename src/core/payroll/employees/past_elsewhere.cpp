@@ -91,12 +91,6 @@ QStringList cumulsManquants(const ContexteEvaluation& contexte)
     return missing;
 }
 
-// A payslip that another program closed has no number of a closing.
-bool isImporte(const F_HAFF& bulletin)
-{
-    return bulletin.HA_No_Cloture == 0;
-}
-
 std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumber from,
                                     const std::function<bool(const F_HAFF&)>& wanted)
 {
@@ -172,6 +166,11 @@ DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
 
 } // namespace
 
+bool isRepris(const F_HAFF& bulletin)
+{
+    return bulletin.HA_No_Cloture == 0;
+}
+
 bool isPremierMois()
 {
     return parametresPaie().PP_CompteurCloture == 0;
@@ -190,6 +189,10 @@ QString passeManquant(ContexteEvaluation& contexte)
     if (enAcquiert && conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 &&
         conges.AcquisPrecedent == 0 && conges.CumulsBrutPrecedent == 0)
         missing << programText(u"CAL51");
+    else if (conges.CumulsBrutPrecedent != 0 && conges.AcquisPrecedent == 0 &&
+             isBefore(debutAnneeConges(contexte, addDays(debutAnneeConges(contexte, mois), -1)),
+                      embauche))
+        missing << programText(u"CAL98");
     const DayNumber annee = pai.DonneDatesPeriode(0).debut;
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
         !hasCotisationsPassees(contexte))
@@ -222,7 +225,7 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
 
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const Byte etat = contexte.fiche->FP_Salaire_.EtaPaie;
-    const auto ouvert = firstBulletin(contexte, mois.debut, isImporte);
+    const auto ouvert = firstBulletin(contexte, mois.debut, isRepris);
     if (ouvert && ouvert->HA_Date <= mois.fin && etat != EtatPaie::Parti &&
         etat != EtatPaie::HorsPaie)
         faults << programText(u"CAL57").arg(FormateDate(ouvert->HA_Date));
@@ -247,7 +250,7 @@ QStringList absencesReglees(ContexteEvaluation& contexte)
 bool isReprisAvecLaSociete(ContexteEvaluation& contexte)
 {
     const auto premier =
-        firstBulletin(contexte, PremierJour, [](const F_HAFF& each) { return !isImporte(each); });
+        firstBulletin(contexte, PremierJour, [](const F_HAFF& each) { return !isRepris(each); });
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     return premier && premier->HA_No_Cloture == 1 && embauche != 0 &&
            isBefore(embauche, premier->HA_DebutPaiement);
@@ -261,7 +264,7 @@ DayNumber premierJourRegleIci(const F_RENSSAL& fiche)
     for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date == DateSansFin)
             break;
-        if (!isImporte(bulletin))
+        if (!isRepris(bulletin))
             return bulletin.HA_No_Cloture == 1 ? std::max(premier, bulletin.HA_DebutPaiement.get())
                                                : premier;
         premier = addDays(std::max(bulletin.HA_FinPaiement, bulletin.HA_Date), 1);
@@ -288,7 +291,7 @@ Periode joursSansBulletin(const F_RENSSAL& fiche, const Periode& periode)
     const auto ancien = firstFrom(PremierJour);
     // A purge takes the oldest ones: with an older one on file, he was not paid for these days.
     const bool unpaid = ancien && isBefore(ancien->HA_Date, periode.debut) && !ofFirstMonth;
-    if (unpaid || dates.DateDEmbauche == 0 || (premier && isImporte(*premier)) ||
+    if (unpaid || dates.DateDEmbauche == 0 || (premier && isRepris(*premier)) ||
         fiche.FP_Salaire_.EtaPaie == EtatPaie::HorsPaie)
         return none;
     const DayNumber paye = premier ? premier->HA_DebutPaiement.get()

@@ -9,7 +9,11 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_HAFF;
 struct F_RENSSAL;
+
+// A payslip that another program closed: it has no number of a closing.
+bool isRepris(const F_HAFF& bulletin);
 
 // No month has been closed here yet. Purging the old payslips doesn't bring that time back.
 bool isPremierMois();

@@ -1,7 +1,9 @@
 #include "core/payroll/entry/answers.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CHOIX.h"
@@ -10,15 +12,19 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/owner_files.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -73,6 +79,46 @@ QString titleOfGroup(const File<F_GROUPE>& groupes, const F_QUESTION& question)
     PrepareCleGroupe(*groupes, question.QUEST_Groupe);
     return found(SCHERCHER(groupes, 1)) ? groupes->GRP_Intitule.text()
                                         : question.QUEST_Groupe.text();
+}
+
+// On the certificate of the departure, which has its own amounts.
+bool declares(const F_RUB& rubrique, int indemnite)
+{
+    return rubrique.RU_type != RubriqueCotisation &&
+           sensDeclare(rubrique, Declaration::Divers, indemnite) > 0;
+}
+
+bool isForDeparture(const F_RUB& rubrique)
+{
+    constexpr int preavis = 3, ruptures = 5;
+    return declares(rubrique, preavis) || declares(rubrique, ruptures);
+}
+
+QString withAmount(const F_RUB& rubrique, double amount)
+{
+    return rubrique.RU_Intitule.text() + ' ' + formatAmount(amount, decimalesDePaie().montant);
+}
+
+// His departure is taken back, or put off past the open payslip, which was to be the last.
+bool resteApresSonBulletin(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    const DayNumber former = avant.FP_Societe_.DateDepart, depart = apres.FP_Societe_.DateDepart;
+    const DayNumber finDuMois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    return former != depart && (depart == 0 || isBefore(finDuMois, depart));
+}
+
+bool changeDeMotif(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    const auto& former = avant.FP_Societe_.MotifDepart;
+    return !former.isBlank() && former != apres.FP_Societe_.MotifDepart &&
+           apres.FP_Societe_.DateDepart != 0;
+}
+
+// Whether both speak of one departure, which he may have gone back on. A return has its own.
+bool isSameStay(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    return avant.FP_Societe_.DateDepart != 0 &&
+           avant.FP_Societe_.DateDEmbauche == apres.FP_Societe_.DateDEmbauche;
 }
 
 } // namespace
@@ -278,8 +324,13 @@ bool TGestionReponses::EnregistreReponses(const QString& matricule)
     });
 }
 
-QStringList retireIndemnitesDeDepart(FileOwner& fichiers)
+QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,
+                                     const F_RENSSAL& apres)
 {
+    const bool paid = avant.FP_Salaire_.EtaPaie == EtatPaie::Cloture;
+    if (paid || !isSameStay(avant, apres) ||
+        !(resteApresSonBulletin(avant, apres) || changeDeMotif(avant, apres)))
+        return {};
     TGestionReponses reponses(fichiers, NiveauReponses::Bulletin);
     reponses.ConstruitLignes();
     QStringList removed;
@@ -289,11 +340,48 @@ QStringList retireIndemnitesDeDepart(FileOwner& fichiers)
             continue;
         PrepareCleRubrique(*rubriques, linkedItem(ligne.question));
         if (found(SCHERCHER(rubriques, 2)))
-            removed << rubriques->RU_Intitule.text() + ' ' +
-                           formatAmount(ligne.valeur.nombre, decimalesDePaie().montant);
+            removed << withAmount(*rubriques, ligne.valeur.nombre);
         ligne.valeur.nombre = 0;
     }
-    return reponses.EnregistreReponses() ? removed : QStringList();
+    if (!reponses.EnregistreReponses())
+        return {};
+    // No question asks for the others.
+    for (const F_RUB& rubrique : rubriquesSaisies(employeeSet(fichiers))) {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fichiers), rubrique);
+        if (!isForDeparture(rubrique))
+            continue;
+        const Operand& typed = ligne.operande(Element::MontantSalarial);
+        removed << withAmount(rubrique, typed.isCode() || typed.value() == 0
+                                            ? ligne.valeur(Element::MontantSalarial).get()
+                                            : typed.value());
+        for (const Element element :
+             {Element::Nombre, Element::Base, Element::TauxSalarial, Element::MontantSalarial}) {
+            if (ligne.operande(element).isEntered())
+                ligne.operande(element) = {};
+        }
+        ligne.store();
+    }
+    return removed;
+}
+
+QStringList indemnitesDeLAncienMotif(FileOwner& fichiers, const F_RENSSAL& avant,
+                                     const F_RENSSAL& apres)
+{
+    if (!isSameStay(avant, apres) || !changeDeMotif(avant, apres) ||
+        isBefore(apres.FP_Salaire_.DateDeCloture, apres.FP_Societe_.DateDepart))
+        return {};
+    QStringList paid;
+    constexpr int congesNonPris = 4;
+    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
+    for (const F_RUB* rubrique : plan->rubriquesActives()) {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fichiers), *rubrique);
+        if (!ligne || !(isForDeparture(*rubrique) || declares(*rubrique, congesNonPris)))
+            continue;
+        const TotauxElement totaux = *ligne.totaux(Element::MontantSalarial);
+        if (const double amount = totaux.mois + totaux.annee; amount != 0)
+            paid << withAmount(*rubrique, amount);
+    }
+    return paid.isEmpty() ? QStringList(programText(u"SAI108")) : paid;
 }
 
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)

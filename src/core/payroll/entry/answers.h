@@ -14,6 +14,8 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
+
 // The natures whose questions are answered.
 enum class NiveauReponses {
     Societe = NatureQuestion::Societe,
@@ -87,9 +89,15 @@ private:
     Operand missingCumul_;
 };
 
-// Gives the elements that the departure assistant fills back to their items, on the payslip in
-// memory. Answers what is gone with it: the items, and what was typed there.
-QStringList retireIndemnitesDeDepart(FileOwner& fichiers);
+// Whoever changes a departure calls this before he writes the record. What was typed on the payslip
+// in memory for a departure that it no longer pays, or that has another reason now, is given back
+// to its items. Answers what is gone: the items, and what was typed there.
+QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,
+                                     const F_RENSSAL& apres);
+// Once his last payslip is closed and his departure has another reason: what they paid for it, to
+// be shown to the user. Empty when nothing has changed.
+QStringList indemnitesDeLAncienMotif(FileOwner& fichiers, const F_RENSSAL& avant,
+                                     const F_RENSSAL& apres);
 // The item that pays a leaver his untaken days, when his payslip pays leave and lacks it.
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers);
 

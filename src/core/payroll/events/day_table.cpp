@@ -1,6 +1,7 @@
 #include "core/payroll/events/day_table.h"
 
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
@@ -405,6 +406,30 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
     constexpr int unweighted = 0;
     const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
     return CALCCST_HeuresEvenement(contexte, unweighted);
+}
+
+double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
+{
+    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (!contexte.evenements.evenement || periode == 0 ||
+        contexte.evenements.evenement->EV_PeriodeDebut >= DonneDebutDeMois(periode))
+        return 0;
+    const F_GHRSAL evenement = *contexte.evenements.evenement;
+    const auto weekdays = [](DayNumber jour) {
+        const DayNumber debut = DonneDebutDeMois(jour), fin = DonneFinDeMois(jour);
+        return daysBetween(debut, fin) + 1 - TFSSDates::NombreJoursDeLaSemaine(Samedi, debut, fin) -
+               TFSSDates::NombreJoursDeLaSemaine(Dimanche, debut, fin);
+    };
+    double before = 0, all = 0;
+    const int last = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
+    for (int rank = 0; rank <= last; ++rank) {
+        const DayNumber jour = addDays(evenement.EV_PeriodeDebut, rank);
+        const double hours = heuresDAbsence(contexte, jour);
+        all += hours;
+        if (jour < DonneDebutDeMois(periode))
+            before += auPrixDuMois ? hours * weekdays(periode) / weekdays(jour) : hours;
+    }
+    return all == 0 ? 0 : evenement.EV_Valeur * before / all;
 }
 
 } // namespace ravo

@@ -68,5 +68,8 @@ double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction,
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
 // Those that it would have if it took all of its first and last days.
 double heuresDeSesJours(ContexteEvaluation& contexte);
+// Its hours of the months before that of the open payslip. A month's hours cost its salary: at the
+// price of the open one, they are as many of its hours as cost the same.
+double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois);
 
 } // namespace ravo

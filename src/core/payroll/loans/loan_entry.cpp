@@ -11,6 +11,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/parameters/item_usage.h"
 
 namespace ravo {
 
@@ -54,7 +55,6 @@ int numeroDePretSuivant()
 
 int rubriqueDeRemboursementProposee()
 {
-    constexpr QStringView memoPret = u"PRET";
     const auto prets = openFile<F_PRET>();
     if (hasRecord(SDERNIERE(prets, 1)) && prets->RU_RubriqueRembourse != 0)
         return prets->RU_RubriqueRembourse;

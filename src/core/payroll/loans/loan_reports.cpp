@@ -147,7 +147,7 @@ std::deque<PretSelectionne> select(const SelectionPrets& s)
     const auto prets = openFile<F_PRET>();
     const auto salaries = openFile<F_SAL>();
     const auto echeances = openFile<F_AMORTIS>();
-    const QSet<QString> caches = salariesCaches(imprimerPrets);
+    const SalariesCaches caches{imprimerPrets};
     std::deque<PretSelectionne> gardes;
     PrepareClePretNumero(*prets, s.premierNumero);
     for (const F_PRET& pret : recordsFromKey(prets, 1)) {

@@ -24,6 +24,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -443,6 +444,22 @@ bool VAN_CopieVentilationsRubrique(int rubrique, int source)
         ventilations->RU_Rubrique = rubrique;
         return written(SCREER(ventilations));
     });
+}
+
+bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases)
+{
+    const QString memo = nouvelle.RU_CodeMemo;
+    const std::array uniques{memoAcompte, memoPret, codeNetSocial, codeHeuresExonerees};
+    if (std::ranges::find(uniques, memo) == uniques.end())
+        return false;
+    for (const F_RUB& autre : records(openFile<F_RUB>(bases), 1)) {
+        if (autre.RU_activite && autre.RU_Rubrique != nouvelle.RU_Rubrique &&
+            autre.RU_CodeMemo.text() == memo) {
+            nouvelle.RU_CodeMemo.clear();
+            return true;
+        }
+    }
+    return false;
 }
 
 bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases)

@@ -51,6 +51,12 @@ QStringList sommesSans(int rubrique, int source);
                                           const TDescripteurBase* bases = nullptr);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
 
+// Memo codes by which the program finds one item: that of the advances, that of the loans.
+constexpr QStringView memoAcompte = u"ACOMP", memoPret = u"PRET";
+// Takes such a code off a new item when another one of the base has it, which would lose its part.
+// Answers whether it did. Null is the open company.
+bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases = nullptr);
+
 // Whether no other item of its type has its order number. Null is the open company.
 bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 // The order number that puts an item after the one that has `precedent`.

@@ -180,7 +180,8 @@ std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
     return bulletins;
 }
 
-std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin)
+std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                            bool toutes)
 {
     std::vector<LigneCloturee> lines;
     const auto gross = donnees.file<F_HBNS>();
@@ -195,9 +196,10 @@ std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF
              &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin);
 
     // A contribution whose base was 0 has left nothing but its rates.
-    std::erase_if(lines, [](const LigneCloturee& line) {
+    std::erase_if(lines, [toutes](const LigneCloturee& line) {
         using enum Element;
-        return std::ranges::all_of(
+        return !toutes &&
+               std::ranges::all_of(
                    std::array{Nombre, MontantSalarial, MontantPatronal},
                    [&](Element element) { return line.valeurs[int(element)] == 0; }) &&
                (line.genre == LigneCloturee::BrutOuNet || line.valeurs[int(Base)] == 0);

@@ -25,8 +25,9 @@ struct LigneCloturee {
     std::array<double, 6> valeurs{};
 };
 
-// In the order of their calculation.
-std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
+// In the order of their calculation; `toutes` with those that only hold rates or ceilings.
+std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                            bool toutes = false);
 std::vector<LigneCloturee> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
 double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul);
 

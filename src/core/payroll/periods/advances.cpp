@@ -8,14 +8,12 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/periods/payments_made.h"
 
 namespace ravo {
 
 namespace {
-
-// The memo code of the item that takes advances back.
-constexpr QStringView memoAcompte = u"ACOMP";
 
 bool isOpen(const F_CUM2SAL* acompte)
 {
@@ -155,7 +153,7 @@ void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
     const auto seek = [&](const auto& accepts) {
         PrepareCleRubriqueType(*rubriques, RubriqueNet, 0);
         for (const F_RUB& candidate : recordsFromKey(rubriques, 1)) {
-            if (retientUnAcompte(candidate) && accepts(candidate))
+            if (candidate.RU_activite && retientUnAcompte(candidate) && accepts(candidate))
                 return true;
         }
         return false;

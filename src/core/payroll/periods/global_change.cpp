@@ -19,6 +19,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
+#include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/runtime/choice_tables.h"
@@ -109,7 +110,7 @@ ValueRef DemandeModification::valeur(int element)
 
 ModificationGlobale::ModificationGlobale(FileOwner& fichiers, const DemandeModification& demande,
                                          const OptionsChangement& options)
-    : ChangementDuPersonnel(fichiers, options), demande_(demande)
+    : ChangementDuPersonnel(fichiers, options), fichiers_(fichiers), demande_(demande)
 {
 }
 
@@ -151,6 +152,10 @@ SalarieModifie ModificationGlobale::modify()
         before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
+    result.indemnitesRetirees = retireIndemnitesDeDepart(fichiers_, before, fiche_);
+    result.indemnitesPayees = indemnitesDeLAncienMotif(fichiers_, before, fiche_);
+    if (!result.indemnitesRetirees.isEmpty())
+        setBackToCalculate(fiche_);
     if (demande_.reviserEtatDePaie)
         suitSesDates(before, fiche_, demande_.recalculerEdites);
     result.editeAilleurs = before.FP_Etab_.Code != fiche_.FP_Etab_.Code &&

@@ -97,6 +97,9 @@ struct SalarieModifie {
     QStringList rubriquesRetirees = {};
     // Not of his new model, and something was typed there.
     QStringList saisiesPerdues = {};
+    // Typed for a departure that has changed, or paid for it when it had another reason.
+    QStringList indemnitesRetirees = {};
+    QStringList indemnitesPayees = {};
     bool editeAilleurs = false; // his printed payslip has his former establishment
     bool autrePlanning = false; // and his planned days still have the hours of the former one
 };
@@ -122,6 +125,7 @@ private:
     bool recordEndOf(const F_PREVOYANCESALARIE& contrat);
     QString textOf(int element, F_RENSSAL fiche);
 
+    FileOwner& fichiers_;
     DemandeModification demande_;
     F_RENSSAL& fiche_ = salarie_.fiche;
     bool plein_ = false; // his payslip has no room for his new model

@@ -15,6 +15,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/wishes.h"
@@ -576,7 +577,7 @@ bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& ga
     return transaction.commit();
 }
 
-bool paieLUnDe(const QSet<QString>& caches, const F_FORMATION& session)
+bool paieLUnDe(const SalariesCaches& caches, const F_FORMATION& session)
 {
     const auto isHidden = [&](const auto& record) { return caches.contains(record.SA_Matricule); };
     return !caches.isEmpty() && ((session.FO_StageInterne && isHidden(session)) ||

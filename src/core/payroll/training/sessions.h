@@ -15,11 +15,11 @@
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/payroll/training/hourly_rates.h"
 
-#include <QSet>
-
 #include <functional>
 
 namespace ravo {
+
+class SalariesCaches;
 
 // The last exercise that the company has closed; the records of a closed one are only shown.
 int dernierExerciceCloture();
@@ -81,7 +81,7 @@ void accumulateParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
 
 // Whether one of these employees takes part or trains the others: what the session costs then tells
 // his pay, which a user from whom he is hidden doesn't see in a total either (sansPaye).
-bool paieLUnDe(const QSet<QString>& caches, const F_FORMATION& session);
+bool paieLUnDe(const SalariesCaches& caches, const F_FORMATION& session);
 
 // --- A participant
 

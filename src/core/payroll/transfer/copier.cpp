@@ -247,8 +247,13 @@ bool Copieur::rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>&
 
 bool Copieur::dateRefusee(DayNumber effet, DayNumber ancienne)
 {
-    if (options.cibles != CiblesTransfert::Societes || effet == 0)
+    if (options.cibles != CiblesTransfert::Societes)
         return false;
+    // A record that was changed since keeps the date of its former change.
+    if (effet == 0 || (effet == ancienne && effet <= moisDeLaCible.fin)) {
+        resultat_.sansDate.insert(fiche_);
+        return false;
+    }
     if (effet > moisDeLaCible.fin) {
         resultat_.enAvance.insert((code_.trimmed() + ' ' + titre_).trimmed());
         if (!options.controleDates && !options.attendLeurMois)

@@ -208,6 +208,8 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
         removeMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
         rubrique.RU_CodeProvenance.clear();
         rubrique.RU_DateModification = DonneDateDuJour();
+        if (!ancienne)
+            laisseSonCodeMemo(rubrique, copieur.cible);
         if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
             rubrique.RU_NoDOrdre =
                 numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);

@@ -156,6 +156,7 @@ struct ResultatTransfert {
     int bulletinsCalcules = 0; // may have other amounts afterwards
     Periode mois;
     std::set<QString> enAvance; // the marked items and constants that take effect after that month
+    std::set<FicheTransfert> sansDate; // those whose change doesn't say when it takes effect
 };
 
 // Why a base cannot be a target, in the order of the checks.

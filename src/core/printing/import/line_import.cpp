@@ -254,13 +254,15 @@ private:
                                      field.CodeFile, field.CodeChamp);
             field.donnee = spare.as(field.TypeChamp);
         }
-        if (askHandler(FieldEvent::Print4, field) != Answer::Yes)
+        const bool blank = isBlank(fieldText);
+        if ((demande.accepte && !blank && !demande.accepte(field)) ||
+            askHandler(FieldEvent::Print4, field) != Answer::Yes)
             return true;
         if (isText(field.TypeChamp) && trimmedRight(fieldText).size() > field.donnee.capacity())
             error = ErreurImport::TexteTropLong;
         if (error == 0)
             error = int(storeImportedText(field, fieldText, field.donnee));
-        if (error == 0 && demande.champLu && !isBlank(fieldText))
+        if (error == 0 && demande.champLu && !blank)
             demande.champLu(field);
         return error == 0 && askHandler(FieldEvent::Print5, field) != Answer::No;
     }

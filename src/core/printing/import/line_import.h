@@ -40,6 +40,8 @@ struct DemandeImportation {
     FieldBinder champs{};
     // A record that ends before such a field is refused. Others are merely left out.
     std::function<bool(const DescripteurChamp&)> obligatoire{};
+    // A field that is not blank is about to be read. One that it refuses is passed over.
+    std::function<bool(const DescripteurChamp&)> accepte{};
     // A field that is not blank has its value, and its handler has not seen it yet.
     std::function<void(const DescripteurChamp&)> champLu{};
     std::function<int(bool refusee)> finDeFiche{};

@@ -107,8 +107,8 @@ struct Record {
 
 class Tree {
 public:
-    explicit Tree(const BaseDADSU& base, QSet<QString> hidden = {})
-        : base_(base), hidden_(std::move(hidden))
+    explicit Tree(const BaseDADSU& base, const SalariesCaches& hidden = SalariesCaches())
+        : base_(base), hidden_(hidden)
     {
     }
 
@@ -223,7 +223,7 @@ private:
     }
 
     const BaseDADSU& base_;
-    const QSet<QString> hidden_; // by their matricules
+    const SalariesCaches hidden_; // by their matricules
     std::map<const Branch*, RecordFile> files_;
 };
 
@@ -234,7 +234,7 @@ File<F_TDU_DECLARATION> find(const BaseDADSU& base, int declaration)
     return found(SCHERCHER(declarations, 1)) ? declarations : File<F_TDU_DECLARATION>();
 }
 
-bool walk(const BaseDADSU& base, int declaration, const QSet<QString>& hidden,
+bool walk(const BaseDADSU& base, int declaration, const SalariesCaches& hidden,
           const std::function<void(const FicheDADSU&)>& visite, int* hiddenCount = nullptr)
 {
     const ReadGuard reads;
@@ -251,13 +251,13 @@ bool walk(const BaseDADSU& base, int declaration, const QSet<QString>& hidden,
 bool walkDeclaration(const BaseDADSU& base, int declaration,
                      const std::function<void(const FicheDADSU&)>& visite)
 {
-    return walk(base, declaration, {}, visite);
+    return walk(base, declaration, SalariesCaches(), visite);
 }
 
 bool walkVisibleDeclaration(const BaseDADSU& base, int declaration,
                             const std::function<void(const FicheDADSU&)>& visite, int* horsNiveau)
 {
-    return walk(base, declaration, salariesCaches(droitDeclarationsDADSU), visite, horsNiveau);
+    return walk(base, declaration, SalariesCaches(droitDeclarationsDADSU), visite, horsNiveau);
 }
 
 bool declareQuelquUn(const BaseDADSU& base, int declaration)

@@ -64,7 +64,7 @@ const TablesDUCS::Reprise& TablesDUCS::reprise() const
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
         if (bulletin.HA_Date == DateSansFin)
             continue;
-        DayNumber& first = bulletin.HA_No_Cloture == 0 ? takenOver : own;
+        DayNumber& first = isRepris(bulletin) ? takenOver : own;
         first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
         known |= bulletin.HA_No_Cloture == 1;
     }

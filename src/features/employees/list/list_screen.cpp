@@ -236,8 +236,8 @@ void ListeSalaries::declareColumns()
         return Answer::Yes;
     });
     // The personnel record is read only for the rows in sight, and only if a column shows it.
-    onField(champColonnePersonnel, [this](FieldCall&) {
-        if (!canConsult())
+    onField(champColonnePersonnel, [this](FieldCall& call) {
+        if (!canConsult() || !pageAutorisee(call.value))
             return Answer::Dashes;
         if (!std::exchange(personnelLu_, true))
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche);
@@ -248,6 +248,17 @@ void ListeSalaries::declareColumns()
         return libelleFiltres_.isEmpty() ? Answer::Hidden : Answer::Yes;
     });
     visibleIf(champMarques, [this] { return profil_.marquage.has_value(); });
+}
+
+// A value asks for the right to its page of the record here too.
+bool ListeSalaries::pageAutorisee(const ValueRef& valeur)
+{
+    for (const RecordFile& fichier : {RecordFile(salarie), RecordFile(files().add<F_RENSSAL>())}) {
+        const auto offset = std::size_t(valeur.bytes().data() - fichier.buffer().data());
+        if (offset < fichier.buffer().size())
+            return champDeFicheAutorise(fichier.table(), offset);
+    }
+    return true;
 }
 
 bool ListeSalaries::canMark()

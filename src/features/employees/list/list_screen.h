@@ -78,6 +78,7 @@ private:
     bool isConcerned(const F_SAL& candidat) const;
     bool acceptActivite(const F_SAL& candidat) const;
     void declareColumns();
+    bool pageAutorisee(const ValueRef& valeur);
     void declareFilters();
     void declarePanes();
     void filtreParAffectation(int genreCritere);

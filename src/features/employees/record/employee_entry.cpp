@@ -19,7 +19,6 @@ namespace {
 
 constexpr int traitementFicheSalarie = 2200;
 constexpr int optionBTP = 99;
-constexpr int droitPremierePage = 44700;
 
 bool isRecordPage(int page)
 {
@@ -53,7 +52,7 @@ int rightOfPage(int page)
     if (rights.contains(page))
         return rights.at(page);
     if (isRecordPage(page))
-        return droitPremierePage + page;
+        return droitDePage(page);
     return historyOfPage(page) ? DroitSalarie::Historiques : 0;
 }
 

@@ -18,8 +18,6 @@ struct F_ORG;
 struct RegleDate;
 enum class NatureCode;
 
-// Page n of the explorer window is this screen plus n.
-constexpr int PremierEcranDePage = 4700;
 constexpr int EcranAideMemoire = 540;
 
 namespace CommandeFiche {
@@ -37,38 +35,6 @@ enum : int {
     Subordonnes = 251,
 };
 } // namespace CommandeFiche
-
-// A modal screen on a part of the personnel record, and the command of its button.
-struct DetailDeFiche {
-    int commande;
-    int ecran;
-    std::optional<int> page = {}; // when it shows what that page does, and so needs its right
-    bool annulable = true;
-};
-inline constexpr DetailDeFiche detailsDeLaFiche[] = {
-    {190, 1516},                          // workplace
-    {206, 330},                           // second address
-    {207, 331},                           // social security centre
-    {209, 244},                           // pension fund
-    {225, 1248},                          // construction industry
-    {227, 839},                           // roundings
-    {228, 483},                           // headcount
-    {239, 701},                           // IRCANTEC
-    {249, 1303},                          // schemes by risk
-    {195, 1197, PageSalarie::Prevoyance}, // fund attachments
-    {196, 1193, PageSalarie::Conges},
-    {197, 1194, PageSalarie::Sante},
-    {198, 1195, PageSalarie::ZonesLibres},
-    {199, 1196, PageSalarie::Epargne},
-    {208, 332, PageSalarie::Conges}, // leave and seniority
-    {221, 893, PageSalarie::Temps, false},
-    {224, 1094, PageSalarie::Temps}, // counters
-    {226, 623, PageSalarie::Prevoyance, false},
-    {246, 1136, PageSalarie::Formation}, // national service
-    {247, 1155, PageSalarie::Formation}, // right to training
-    {250, 1198, PageSalarie::BTP},
-    {252, 974, PageSalarie::Hierarchie},
-};
 
 class FicheSalarie : public Fiche<F_SAL> {
 public:

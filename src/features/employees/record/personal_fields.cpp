@@ -177,9 +177,8 @@ void FicheSalarie::declareIdentite()
         const int niveau = int(call.value.integer());
         if (!call.changed() || niveau > dernierNiveau)
             return call.changed() ? atMost(call, dernierNiveau) : Answer::Yes;
-        if (UFILED_FonctionAutorisee(DroitSalarie::Confidentialite, niveau) &&
-            UFILED_FonctionAutorisee(creating() ? DroitSalarie::Creer : DroitSalarie::Modifier,
-                                     niveau))
+        if (niveauAutorise(niveau,
+                           creating() ? std::optional<int>() : lue_.FP_Identite_.Confidentialite))
             return Answer::Yes;
         MAIN_AfficheMessage(Boite::Information, messageNiveauRefuse);
         return Answer::No;

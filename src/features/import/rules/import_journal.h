@@ -188,7 +188,12 @@ enum : int {
     DepartDejaPaye = 961,
     RubriqueDesactivee = 962,
     AcompteVerse = 963,
+    CodeMemoPris = 964,
     PlusDeCumul = 965,
+    PayeIci = 966,
+    SoldesGardes = 967,
+    SoldesRemplaces = 968,
+    CompteurRemplace = 969,
     BadgePartage = 975,
     HeureManquante = 980,
     DetailConserve = 985,
@@ -196,6 +201,7 @@ enum : int {
     PartsConservees = 987,
     LigneSansFin = 988,
     TranchesVides = 995,
+    PageInterdite = 996,
 };
 } // namespace ErreurImportation
 

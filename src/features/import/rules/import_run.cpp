@@ -126,6 +126,10 @@ private:
              .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
              .parLignes = true,
              .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
+             .accepte =
+                 [this](const DescripteurChamp& champ) {
+                     return nature_ != Nature::Salarie || staff_->accepte(champ);
+                 },
              .champLu =
                  [this](const DescripteurChamp& champ) {
                      fiches_->mark(champ);
@@ -184,15 +188,14 @@ private:
         for (const int key : {FicheDePaie::Ligne, FicheDePaie::Acompte, FicheDePaie::Compteurs,
                               FicheDePaie::Participation}) {
             checkChamp(key, [this, key](const ChampLu&) {
-                if (!open(Nature::Valeur))
+                if (!open(Nature::FicheDePaie, key))
                     return false;
-                nature_ = Nature::FicheDePaie;
                 payslips_->commence(key);
                 return true;
             });
         }
         for (const int key : controlesAutresParties)
-            checkChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
+            checkChamp(key, [this, key](const ChampLu&) { return open(Nature::Salarie, key); });
     }
 
     // --- The records that the user is asked about
@@ -226,14 +229,15 @@ private:
         return value;
     }
 
-    bool open(Nature nature)
+    bool open(Nature nature) { return open(nature, int(nature)); }
+
+    bool open(Nature nature, int key)
     {
         journal_.ligne = rowOf(line_ + 1);
         journal_.cle = key_.text().trimmed();
         if (nature == Nature::Salarie && !pay_->save())
             return false;
-        const int error = nature == Nature::Salarie ? staff_->open(key_)
-                                                    : pay_->open(key_, nature == Nature::Valeur);
+        const int error = nature == Nature::Salarie ? staff_->open(key_) : pay_->open(key_, key);
         if (error == 0)
             nature_ = nature;
         return error == 0 || refuseChamp(error);
@@ -241,9 +245,8 @@ private:
 
     bool openPastPay(int key)
     {
-        if (!open(Nature::Evenement))
+        if (!open(Nature::Reprise, key))
             return false;
-        nature_ = Nature::Reprise;
         reprise_ = key;
         const TableDescription& table = ficheDeReprise(key);
         emptyValeurs(fiches_->lue(table), table);
@@ -295,7 +298,7 @@ private:
         if (reprise_ == ReprisePaie::Arret)
             pay_->takeTravail(std::move(work));
         else
-            pay_->takePasse(std::move(work));
+            pay_->takePasse(std::move(work), MoisRepris::ligne(reprise_, line, payslip));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

@@ -25,7 +25,8 @@ bool ContenuImport::permis() const
     for (const FormatImport::Element& element : champs) {
         const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(element.champ.NoFonction));
         ofRecords |= nature != nullptr;
-        if (nature && !importAutorise(*nature))
+        if (nature ? !importAutorise(*nature)
+                   : !importDePaieAutorise(element.champ.NoFonction, UnDroit))
             return false;
     }
     return ofRecords || UFILED_FonctionAutorisee(importerSalaries);

@@ -118,6 +118,7 @@ void FicheRubrique::newRecord()
         formuleChoisie_ = false;
         proposeFormule();
     }
+    laisseSonCodeMemo(fiche);
     fiche.RU_NoDOrdre = 0;
 }
 

@@ -145,8 +145,11 @@ public:
         PrepareCleQuestion(question, code);
         if (!found(SCHERCHER(question, 2)))
             SPREMIERE(question, 1);
-        FSS_L_InitContexteListe(
-            {.fichier = question, .mode = mode, .marques = marques, .requete = 804});
+        FSS_L_InitContexteListe({.fichier = question,
+                                 .mode = mode,
+                                 .marques = marques,
+                                 .choixCoche = true,
+                                 .requete = 804});
         FSS_L_DeclareRecherche(question->QUEST_Code, question->QUEST_Intitule);
         bind(211, 1, indicateurs_);
         onListCommand({Commande::Creer, Commande::Modifier}, QUEST_G_GereQuestion);

@@ -5,7 +5,6 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/run_mode.h"
-#include "features/company/tables/hr_tables.h"
 #include "features/funds/funds.h"
 #include "features/parameters/constants/constant_list.h"
 #include "features/parameters/constants/groups/constant_groups.h"
@@ -112,9 +111,6 @@ void markCategorie(const CategorieTransfert& categorie, EnsembleMarques& marques
         return;
     case GenreTransfert::Questions:
         QUEST_L_ChoisitQuestion(code, NatureQuestion::Toutes, &marques);
-        return;
-    case GenreTransfert::TableGRH:
-        TABGRH_L_MarqueCodes(categorie.type, marques);
         return;
     default:
         markElements(titreCategorie(categorie), elementsTransfert(categorie), marques);

@@ -1,6 +1,8 @@
 // Runs a transfer, target after target, and writes its report as it goes.
+#include "core/datamodel/company/company.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/run_mode.h"
 #include "features/parameters/transfer/transfer_screens.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/launcher/run_report.h"
@@ -99,30 +101,52 @@ private:
     }
 
     // A company whose month comes before the date of a marked record would be paid with it too
-    // soon.
+    // soon. A change without a date is for the month of the company that is furthest on.
     bool askDesSocietesEnRetard(std::vector<OptionsTransfert>& options,
                                 std::vector<ResultatTransfert>& resultats)
     {
+        DayNumber dernierMois = moisDeLaSource();
+        for (const ResultatTransfert& resultat : resultats)
+            dernierMois = std::max(dernierMois, resultat.mois.debut);
         QStringList societes;
         std::set<QString> fiches;
-        const auto enRetard = [&](std::size_t i) {
-            return !options_.controleDates && !resultats[i].enAvance.empty();
-        };
+        std::vector<bool> enRetard(resultats.size());
         for (std::size_t i = 0; i < resultats.size(); ++i) {
-            if (!enRetard(i))
-                continue;
-            societes << resultats[i].societe + " (" + nomDuMois(resultats[i].mois) + ')';
-            fiches.insert(resultats[i].enAvance.begin(), resultats[i].enAvance.end());
+            const ResultatTransfert& resultat = resultats[i];
+            options[i].attendLeurMois = !options_.controleDates && !resultat.enAvance.empty();
+            if (options[i].attendLeurMois)
+                fiches.insert(resultat.enAvance.begin(), resultat.enAvance.end());
+            for (const ValeurRemplacee& valeur : resultat.remplacements) {
+                if (resultat.mois.debut == dernierMois || !resultat.sansDate.contains(valeur.fiche))
+                    continue;
+                options[i].ecartees.insert(valeur.fiche);
+                fiches.insert(programText(u"TRFSDA").arg(valeur.code, valeur.titre));
+            }
+            enRetard[i] = options[i].attendLeurMois || !options[i].ecartees.empty();
+            if (enRetard[i])
+                societes << resultat.societe + " (" + nomDuMois(resultat.mois) + ')';
         }
-        if (societes.isEmpty() ||
-            MAIN_AfficheBoite(Boite::Avertissement,
+        if (societes.isEmpty())
+            return true;
+        if (MAIN_AfficheBoite(Boite::Avertissement,
                               programText(u"TRFRET").arg(listeAbregee(societes)),
                               listeAbregee({fiches.begin(), fiches.end()}),
-                              programText(u"TRFAVA")) != Reponse::Annuler)
-            return true;
-        for (std::size_t i = 0; i < options.size(); ++i)
-            options[i].attendLeurMois = enRetard(i);
-        return run(options, resultats, [&](std::size_t i) { return options[i].attendLeurMois; });
+                              programText(u"TRFAVA")) == Reponse::Annuler)
+            return run(options, resultats, [&](std::size_t i) { return enRetard[i]; });
+        for (OptionsTransfert& each : options) {
+            each.attendLeurMois = false;
+            each.ecartees.clear();
+        }
+        return true;
+    }
+
+    // A plan has none.
+    DayNumber moisDeLaSource() const
+    {
+        return options_.cibles == CiblesTransfert::Societes &&
+                       modeExecution() == ModeExecution::Normal
+                   ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                   : 0;
     }
 
     // One line for each target, whatever the report says of it above.

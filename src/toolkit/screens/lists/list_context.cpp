@@ -82,6 +82,9 @@ void ContexteListe::FSS_L_InitContexteListe(ParametresListe parametres)
     liste_->numero = parametres_.numero;
     liste_->procLigne = [this](RowRequest requete) { return FSS_L_TraiteRequete(requete); };
     handlers().addList(liste_->numero, liste_);
+    // Back on the last row that was ticked: to choose it again changes nothing.
+    if (parametres_.marques && parametres_.choixCoche && !parametres_.marques->isEmpty())
+        readAt(parametres_.fichier, parametres_.marques->positions().back());
     changeSource(parametres_.fichier, parametres_.index);
 
     OFIC_FixeModeAccesFichiers(*this, LoadMode::Complete);
@@ -97,7 +100,18 @@ void ContexteListe::FSS_L_InitContexteListe(ParametresListe parametres)
     });
     attachField(FieldKind::None, procMenu);
 
-    FIN_STD_DeclareCommande(Choisir, [this] { return choose(); });
+    // Until the user ticks or unticks here, the choice is what is selected.
+    const auto cochees = [this] {
+        return parametres_.marques ? parametres_.marques->positions()
+                                   : std::deque<PositionMarque>();
+    };
+    FIN_STD_DeclareCommande(Choisir, [this, cochees, avant = cochees()] {
+        const ScreenAnswer answer = choose();
+        if (answer == ScreenAnswer::Close && parametres_.choixCoche && !parametres_.inverse &&
+            cochees() == avant)
+            markSelection(true);
+        return answer;
+    });
     FIN_STD_DeclareCommande(Serie, [this] {
         serie_ = !serie_;
         MENU_CocheCommande(serie_, Serie);
@@ -490,10 +504,6 @@ ScreenAnswer ContexteListe::choose()
         bip_erreur();
         return ScreenAnswer::Redisplay;
     }
-    // With nothing ticked, the choice is what is selected.
-    EnsembleMarques* marques = parametres_.marques;
-    if (marques && marques->isEmpty() && !parametres_.inverse && parametres_.choixCoche)
-        markSelection(true);
     return ScreenAnswer::Close;
 }
 

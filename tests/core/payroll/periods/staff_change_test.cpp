@@ -132,6 +132,30 @@ TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)
     EXPECT_EQ(salaryOf("0002"), 2200);
 }
 
+TEST_F(StaffChanges, ADeparturePutOffTakesItsIndemnitiesAlong)
+{
+    const auto leaves = [this](DayNumber date) {
+        demande.valeurs.FP_Societe_.DateDepart = date;
+        modify({Modification::DateDepart});
+    };
+    leaves(JourDepuisDate(31, 1, 2026));
+    for (const int indemnity : {530, 538, 8050})
+        enter(indemnity, Element::MontantSalarial, 1000);
+    enter(310, Element::MontantSalarial, 70);
+    save();
+    leaves(JourDepuisDate(30, 1, 2026)); // still with this payslip
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(538), 1000);
+    save();
+
+    leaves(JourDepuisDate(28, 2, 2026));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    ASSERT_TRUE(calculate());
+    for (const int indemnity : {530, 538, 8050})
+        EXPECT_EQ(value(indemnity), 0) << indemnity;
+    EXPECT_EQ(value(310), 70);
+}
+
 TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
 {
     using namespace Modification;

@@ -42,6 +42,9 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/record_pages.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
@@ -61,9 +64,11 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
+using testing::UnorderedElementsAre;
 
 namespace ravo::test {
 namespace {
@@ -198,7 +203,7 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
     EXPECT_EQ(gross["0001"], 2950.5);
     EXPECT_LT(gross["0002"], 2500);
     EXPECT_EQ(gross["0002"], gross["0003"]);
-    EXPECT_EQ(gross["0004"], gross["0003"]);
+    EXPECT_EQ(gross["0004"], 2391.30); // December has one day more
 }
 
 TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
@@ -262,6 +267,50 @@ TEST_F(ImportDonnees, CodesInUseKeepTheirFormAndTheRestOfTheLineIsTaken)
     const F_PAI after = all<F_PAI>().front();
     EXPECT_EQ(after.PP_.Masque[9], before);
     EXPECT_EQ(after.PP_Tab_Langue[0], "Breton");
+}
+
+TEST_F(ImportDonnees, ALateAbsenceCountsOnceItSaysOnWhichPayslip)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    save();
+    Cells absence = {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Nombre", "7"}};
+    const auto gross = [&] {
+        file.clear();
+        add("ABSENCES", absence);
+        EXPECT_EQ(run(), 0);
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    EXPECT_EQ(gross(), 2500);
+    absence["Date de validité"] = "31/01/2026";
+    EXPECT_EQ(gross(), 2391.30);
+    EXPECT_EQ(gross(), 2391.30);
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
+}
+
+TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
+    enter(8050, Element::MontantSalarial, 3000);
+    enter(530, Element::MontantSalarial, 500);
+    desactiveRubrique(Get_PBulletinSalarie(files()), *donneesDePaie(owner())->rubrique(6200));
+    save();
+    add("SALARIES", {{"Matricule", "0001"}, {"Modèle de bulletin", "2"}});
+    add("SALARIES", {{"Matricule", "0001"}, {"Date de départ", "28/02/2026"}});
+    ASSERT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("restent retirées : Mutuelle"));
+    EXPECT_THAT(said(), HasSubstr("Indemnité de licenciement 3 000,00"));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(6200), 0);
+    EXPECT_EQ(value(8050), 0);
 }
 
 TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)
@@ -1459,11 +1508,77 @@ TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
                                       " Matricule: Vous n'avez pas le droit"));
 }
 
+// What the pages of the record keep from the user, an import does not let him change either.
+TEST_F(ImportDonnees, AColumnNeedsTheRightToItsPage)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Identite_.Confidentialite = 5;
+    ASSERT_TRUE(saveSalarie(files()));
+    constexpr int changeLevel = 11799;
+    const RightsTable former = std::exchange(currentRights(), {});
+    for (const int right :
+         {droitDePage(PageSalarie::Salaire), droitDePage(PageSalarie::Banque), changeLevel})
+        currentRights().set(right, noRights);
+    const Cells change{{"Matricule", "0001"},
+                       {"Emploi", "Soudeur"},
+                       {"Salaire", "9999"},
+                       {"IBAN", "FR7630006000011234567890189"}};
+    add("SALARIES", change);
+    add("SALARIES", change);
+    add("S1", {{"Matricule", "0001"}, {"Confidentialité", "0"}});
+    add("S1", {{"Matricule", "0001"}, {"Confidentialité", "5"}, {"Badge", "77"}});
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(report.filter("pas accès à la page").size(), 2) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 3 Confidentialité"));
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.EmploiOccupe, "Soudeur");
+    EXPECT_EQ(fiche().FP_NumeroDeBadge, "77");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 2500);
+    EXPECT_TRUE(fiche().FP_Banque_.Sal_[0].NoCompte.isBlank());
+    EXPECT_EQ(fiche().FP_Identite_.Confidentialite, 5);
+
+    // Every column has its page. That of the first one is free.
+    for (int page = PageSalarie::Coordonnees; page <= PageSalarie::Temps; ++page)
+        currentRights().set(droitDePage(page), noRights);
+    file.clear();
+    QStringList columns;
+    static const QRegularExpression ofEmployees("^(SALARIES|S\\d)$");
+    for (const ListeImport& list : readImportFormat(dataFolder() + "imports/STANDARD.txt")) {
+        if (!ofEmployees.match(list.code).hasMatch())
+            continue;
+        Cells cells;
+        for (const ListeImport::Champ& champ : list.champs)
+            cells[champ.titre] = "1";
+        cells.erase("Matricule");
+        for (const auto& [title, cell] : cells)
+            columns << title;
+        cells["Matricule"] = "0001";
+        add(list.code, cells);
+    }
+    run();
+    currentRights() = former;
+    const QString refused = report.filter("pas accès à la page").join('\n');
+    columns.removeIf(
+        [&](const QString& title) { return refused.contains(' ' + title.left(40) + ": "); });
+    columns.removeDuplicates();
+    EXPECT_THAT(columns,
+                UnorderedElementsAre(
+                    "Civilité", "Nom", "Nom de naissance", "Prénom", "Second prénom",
+                    "Prénom d'usage", "Surnom", "Date de naissance", "Date de naissance connue",
+                    "Rang de naissance", "Commune de naissance", "Code de la commune de naissance",
+                    "Département de naissance", "Pays de naissance", "Numéro de sécurité sociale",
+                    "Clé", "Situation familiale", "Enfants", "Nationalité",
+                    "Numéro de carte de séjour", "Expiration de la carte de séjour",
+                    "Carte de séjour délivrée par", "Badge", "Confidentialité"));
+}
+
 // Importing needs the right of the list that a line would change.
 TEST_F(ImportDonnees, WhoeverMayOnlyImportChangesNothing)
 {
     hirePaid("0001", 2500);
-    const auto lines = linesOfACompany();
+    auto lines = linesOfACompany();
+    for (const char* list : {"VALEURS", "ABSENCES", "EV", "PT", "LB", "CM", "HR", "HC"})
+        lines.push_back({list, {{"Matricule", "0001"}}});
     for (const auto& [list, cells] : lines)
         add(list, cells);
     ASSERT_EQ(run(), 0) << said();
@@ -1471,14 +1586,18 @@ TEST_F(ImportDonnees, WhoeverMayOnlyImportChangesNothing)
     const RightsTable former = std::exchange(currentRights(), {});
     for (const auto& [key, text] : readFunctionSource(dataFolder() + "rights"))
         currentRights().set(Fonction{key, text}.number(), noRights);
-    EXPECT_EQ(run(), 0);
-    currentRights() = former;
-    // The numbers with the funds are free.
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        const QString refusal = QString("refus %1 ").arg(i + 1);
-        const QStringList ofLine = report.filter(refusal).filter("pas le droit");
-        EXPECT_EQ(ofLine.isEmpty(), lines[i].first == "NR") << lines[i].first.toStdString();
+    for (const bool employees : {false, true}) {
+        constexpr int importEmployees = 11705;
+        currentRights().set(importEmployees, employees ? allRights : noRights);
+        EXPECT_EQ(run(), 0);
+        // The numbers with the funds are free.
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            const QString refusal = QString("refus %1 ").arg(i + 1);
+            const QStringList ofLine = report.filter(refusal).filter("pas le droit");
+            EXPECT_EQ(ofLine.isEmpty(), lines[i].first == "NR") << lines[i].first.toStdString();
+        }
     }
+    currentRights() = former;
 }
 
 TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)

@@ -11,10 +11,12 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
+#include "core/runtime/amounts.h"
 #include "features/import/rules/import_run.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 namespace ravo::test {
@@ -26,7 +28,8 @@ constexpr int july = 7;
 constexpr auto staffTitles =
     "Matricule;Nom;Prénom;Date de naissance;Date d'embauche;"
     "Modèle de bulletin;Salaire;Horaire mensuel;Taux d'impôt;"
-    "Reste à prendre;Brut de l'année précédente;Congés acquis cette année\n";
+    "Reste à prendre;Brut de l'année précédente;Congés acquis l'année précédente;"
+    "Congés acquis cette année\n";
 constexpr auto itemTitles = "Matricule;Date;Rubrique;Nombre;Base;Taux salarial;Montant salarial;"
                             "Taux patronal;Montant patronal;Plafond;Base de cotisation\n";
 constexpr auto cumulTitles = "Matricule;Date;Constante;Valeur\n";
@@ -40,9 +43,12 @@ struct Person {
     const char* matricule;
     const char* name;
     double pay;
+    const char* hired = "01/03/2021";
 };
-constexpr Person people[] = {
-    {"0001", "ROUX", 2200}, {"0002", "MERCIER", 2800}, {"0003", "BONNET", 5200}};
+constexpr Person people[] = {{"0001", "ROUX", 2200},
+                             {"0002", "MERCIER", 2800},
+                             {"0003", "BONNET", 5200},
+                             {"0004", "PETIT", 2200, "01/02/2026"}};
 
 QString number(double value)
 {
@@ -62,38 +68,40 @@ class Takeover : public ::testing::Test {
 protected:
     Takeover() { EXPECT_TRUE(installImportFormats()); }
 
-    QString import(const char* list, const QString& workbook)
+    QString import(const char* list, const QString& workbook, const char* outcome = " 0 refusée")
     {
         const QString name = QDir::current().filePath("reprise.csv");
         QFile file(name);
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(workbook.toUtf8());
         file.close();
-        return importFile(list, name);
+        return importFile(list, name, outcome);
     }
 
-    QString importFile(const char* list, const QString& name)
+    QString importFile(const char* list, const QString& name, const char* outcome = " 0 refusée")
     {
         QStringList report;
         TParamImportation parametres;
         parametres.fichierImport = name;
         parametres.fichierDefinition = "STANDARD";
         parametres.sourceExcel = 1;
+        parametres.mode = ModeImportation::Remplace;
         parametres.codeListe = list;
         parametres.valeurConfirmation = &report;
         parametres.procRapport = [](void* to, const LigneImportation& line) {
             *static_cast<QStringList*>(to) << line.message.text();
         };
         EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
-        EXPECT_THAT(report.last().toStdString(), HasSubstr(" 0 refusée"));
+        EXPECT_THAT(report.last().toStdString(), HasSubstr(outcome));
         return report.join('\n');
     }
 
-    static QString staffRow(const Person& person, double left, double before, double earned)
+    static QString staffRow(const Person& person, double left, double before, double earnedBefore,
+                            double earned)
     {
-        return QString("%1;%2;Anne;02/01/1984;01/03/2021;1;%3;151,67;5;%4;%5;%6\n")
-            .arg(person.matricule, person.name, number(person.pay), number(left), number(before),
-                 number(earned));
+        return QString("%1;%2;Anne;02/01/1984;%3;1;%4;151,67;5;%5;%6;%7;%8\n")
+            .arg(person.matricule, person.name, person.hired, number(person.pay), number(left),
+                 number(before), number(earnedBefore), number(earned));
     }
 
     // Half a year here, with leave, overtime, a bonus and unpaid hours.
@@ -101,8 +109,11 @@ protected:
     {
         company.emplace(2026, 1);
         QString staff = staffTitles;
-        for (const Person& person : people)
-            staff += staffRow(person, 10, person.pay * 12, 17.5);
+        for (const Person& person : people) {
+            const bool wasThere = QString(person.hired).endsWith("2021");
+            staff += wasThere ? staffRow(person, 10, person.pay * 12, 30, 17.5)
+                              : staffRow(person, 0, 0, 0, 0);
+        }
         import("SALARIES", staff);
         for (int month = 1; month < july; ++month) {
             if (month == 2)
@@ -139,7 +150,7 @@ protected:
             company->select(person.matricule);
             const auto& conges = company->fiche().FP_Conges_;
             books.staff += staffRow(person, conges.ResteAPrendre, conges.CumulsBrutPrecedent,
-                                    conges.AcquisEnCours);
+                                    conges.AcquisPrecedent, conges.AcquisEnCours);
         }
         const auto row = [](const auto& line, DayNumber date, int code,
                             std::initializer_list<double> values) {
@@ -169,12 +180,13 @@ protected:
         return books;
     }
 
-    // The rows of each employee's item or cumul, added up from column `first` on. The leave year
-    // has begun in June.
-    static QString inOneLine(const QString& book, int first)
+    // The rows of each employee's item or cumul, added up. The leave year has begun in June.
+    static QString inOneLine(const QString& book)
     {
+        constexpr int first = 3;
         QStringList rows = book.split('\n', Qt::SkipEmptyParts);
-        QString text = rows.takeFirst() + '\n';
+        const qsizetype columns = rows.first().count(';');
+        QString text = rows.takeFirst() + ";Début du paiement\n";
         std::map<std::pair<QString, QString>, std::vector<double>> sums;
         for (const QString& row : rows) {
             const QStringList cells = row.split(';');
@@ -186,10 +198,10 @@ protected:
                 sum[i - first] += QString(cells[i]).replace(',', '.').toDouble();
         }
         for (const auto& [key, values] : sums) {
-            text += key.first + ";30/06/2026;" + key.second;
+            QString row = key.first + ";30/06/2026;" + key.second;
             for (const double value : values)
-                text += ';' + number(value);
-            text += '\n';
+                row += ';' + number(value);
+            text += row + QString(columns - row.count(';'), ';') + ";01/01/2026\n";
         }
         return text;
     }
@@ -225,7 +237,7 @@ protected:
         return pay;
     }
 
-    // July with leave, and August, in which one leaves.
+    // July with leave, and August, in which two leave.
     std::vector<Pay> secondHalf()
     {
         std::vector<Pay> pays;
@@ -240,11 +252,13 @@ protected:
         remarks = company->lot.anomalies.join('\n');
         EXPECT_TRUE(closeMois().moisCloture);
         EXPECT_TRUE(openNextMonth());
-        company->select("0001");
-        SaisieSalarie saisie(company->owner());
-        EXPECT_TRUE(saisie.load());
-        saisie.changeDepart(JourDepuisDate(31, 8, 2026));
-        EXPECT_TRUE(!saisie.prepare() && saisie.write());
+        for (const char* leaver : {"0001", "0004"}) {
+            company->select(leaver);
+            SaisieSalarie saisie(company->owner());
+            EXPECT_TRUE(saisie.load());
+            saisie.changeDepart(JourDepuisDate(31, 8, 2026));
+            EXPECT_TRUE(!saisie.prepare() && saisie.write());
+        }
         payAll();
         return pays;
     }
@@ -276,11 +290,67 @@ TEST_F(Takeover, TakesTheMonthsInOneLine)
 {
     Workbooks books = firstHalf();
     const std::vector<Pay> here = secondHalf();
-    books.items = inOneLine(books.items, 3);
-    books.cumuls = inOneLine(books.cumuls, 3);
+    books.items = inOneLine(books.items);
+    books.cumuls = inOneLine(books.cumuls);
     startInJuly(books);
     EXPECT_EQ(secondHalf(), here);
     EXPECT_EQ(remarks, "");
+}
+
+// Whatever the former workbook dated the same days.
+TEST_F(Takeover, ACorrectedWorkbookTakesThePlaceOfTheOneBefore)
+{
+    const Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    Workbooks misdated = books, whole = books;
+    for (QString* book : {&misdated.items, &misdated.cumuls})
+        book->replace(QRegularExpression("(28|30|31)/0"), "27/0");
+    for (QString* book : {&whole.items, &whole.cumuls})
+        *book = inOneLine(*book);
+    for (const Workbooks& former : {misdated, whole}) {
+        startInJuly(former);
+        import("HR", books.items);
+        const QString report = import("HC", books.cumuls);
+        EXPECT_EQ(report.contains("remplace la paie"), former.items == misdated.items);
+        // The month whose date stays may have had others.
+        EXPECT_EQ(report.contains("H_SUP25 (30/06/2026)"), former.items == whole.items)
+            << report.toStdString();
+        EXPECT_EQ(secondHalf(), here);
+        EXPECT_EQ(remarks, "");
+    }
+}
+
+TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
+{
+    const Workbooks books = firstHalf();
+    startInJuly({books.staff, {}, {}});
+    const std::vector<Pay> paid = secondHalf();
+    EXPECT_TRUE(closeMois().moisCloture);
+    EXPECT_TRUE(openNextMonth());
+    const auto left = [this] {
+        company->select("0002");
+        return company->fiche().FP_Conges_.ResteAPrendre.get();
+    };
+    const double before = left();
+    EXPECT_THAT(import("SALARIES", QString(books.staff).replace(";5;", ";6;")).toStdString(),
+                HasSubstr("Reste à prendre " + formatAmount(before).toStdString()));
+    EXPECT_EQ(left(), before);
+    EXPECT_THAT(import("S4", "Matricule;Reste à prendre\n0002;25\n").toStdString(),
+                HasSubstr("Reste à prendre " + formatAmount(before).toStdString()));
+    EXPECT_EQ(left(), 25);
+    EXPECT_THAT(import("CL", "Matricule;Compteur;Reste à prendre\n0002;1;8\n").toStdString(),
+                Not(HasSubstr("compteur")));
+    EXPECT_THAT(import("CL", "Matricule;Compteur;Reste à prendre\n0002;1;9\n").toStdString(),
+                HasSubstr("compteur"));
+
+    import("HR", QString(itemTitles) + "0002;31/07/2026;100;;;;9999\n0002;20/08/2026;100;;;;9999\n",
+           " 2 refusée");
+    // Only who has left was paid for the last time without it.
+    for (const bool first : {true, false}) {
+        const QString report = import("HR", books.items);
+        EXPECT_EQ(report.contains("Son dernier bulletin est clôturé"), first);
+        EXPECT_EQ(report.contains("Salariés : 0001, 0004"), first) << report.toStdString();
+    }
 }
 
 // A printed payslip has no line without an amount, as the second slice of most people's pay is.
@@ -316,9 +386,9 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
          [&](Workbooks& books) {
              books.staff = staffTitles;
              for (const Person& person : people)
-                 books.staff += staffRow(person, 0, 0, 0);
+                 books.staff += staffRow(person, 0, 0, 0, 0);
          }},
-        {"sa paie depuis le 01/01/2026", [](Workbooks& b) { b.items = b.cumuls = QString(); }},
+        {"sa paie depuis le 01/02/2026", [](Workbooks& b) { b.items = b.cumuls = QString(); }},
         {"des cumuls et pas de rubriques", [](Workbooks& b) { b.items.clear(); }},
         {"pas ces cumuls : BRUT, H_PAYEES", [](Workbooks& b) { b.cumuls.clear(); }},
         {"n'en a aucune",
@@ -367,7 +437,7 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
 
     company.reset();
     company.emplace(2026, 3);
-    import("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 22.5));
+    import("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 22.5));
     import("HR", QString(itemTitles) + "0001;28/02/2026;100;;;;4400\n");
     import("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
                                         "0001;28/02/2026;BRUT_CONGE;4400\n");

@@ -226,7 +226,7 @@ std::optional<QStringList> Generateur::changedSince()
         if (each.TDU_Declaration == declaration_.IdDeclaration)
             sites.insert(each.ET_Code);
     }
-    const QSet<QString> hidden = salariesCaches(droitDeclarationsDADSU);
+    const SalariesCaches hidden(droitDeclarationsDADSU);
     walkEmployees([&](Salarie& employee) {
         if (hidden.contains(employee.salarie.SA_Matricule))
             return;

@@ -269,7 +269,7 @@ private:
     }
 
     const File<F_CRC> ligne_ = files().add<F_CRC>();
-    const QSet<QString> caches_ = salariesHorsDeVue();
+    const SalariesCaches caches_ = salariesHorsDeVue();
     QString heure_;
     int filtre_ = Tout;
     ShortString<5> etablissement_;

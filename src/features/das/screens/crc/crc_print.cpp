@@ -123,7 +123,7 @@ private:
     const bool etablissements_;
     const File<F_CRC> salarie_ = files().add<F_CRC>();
     const File<F_CRC2> lieu_ = files().add<F_CRC2>();
-    const QSet<QString> caches_ = salariesHorsDeVue();
+    const SalariesCaches caches_ = salariesHorsDeVue();
     Int16 caisse_;
     QString nom_;
     int nombre_ = 0;

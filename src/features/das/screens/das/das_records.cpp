@@ -301,7 +301,7 @@ struct ListeSalariesDAS : ListeParModification {
     void loadLigne() override { showHeure(das->DS_HeureDerniereModif); }
 
 private:
-    const QSet<QString> caches_ = salariesHorsDeVue();
+    const SalariesCaches caches_ = salariesHorsDeVue();
 };
 
 class EtablissementDAS : public Fiche<F_DAS2> {

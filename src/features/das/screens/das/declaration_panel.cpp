@@ -30,11 +30,11 @@ QString heureDeModification(int heure)
                       : QString("%1").arg(heure, 6, 10, QChar('0')).insert(4, ':').insert(2, ':');
 }
 
-QSet<QString> salariesHorsDeVue()
+SalariesCaches salariesHorsDeVue()
 {
     constexpr int listeDesSalaries = 17800;
     constexpr int editionDesSalaries = 16100;
-    return salariesCaches(listeDesSalaries) | salariesCaches(editionDesSalaries);
+    return SalariesCaches(listeDesSalaries, editionDesSalaries);
 }
 
 PanneauDeclaration::PanneauDeclaration()

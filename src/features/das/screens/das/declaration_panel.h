@@ -3,13 +3,12 @@
 #pragma once
 
 #include "core/datamodel/records/TDateHeure.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/session/reservations.h"
 #include "features/das/rules/das_file.h"
 #include "toolkit/screens/standard/record_options.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
-
-#include <QSet>
 
 #include <deque>
 
@@ -19,7 +18,7 @@ namespace ravo {
 QString heureDeModification(int heure);
 // The employees whose pay the user may not see: those that he may not open, and those that the
 // printed list of the DAS leaves out for him.
-QSet<QString> salariesHorsDeVue();
+SalariesCaches salariesHorsDeVue();
 
 class PanneauDeclaration : public ContexteStandard {
 protected:

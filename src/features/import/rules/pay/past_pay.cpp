@@ -15,10 +15,13 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/record_kinds.h"
 
@@ -251,10 +254,14 @@ int takeOverCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
 // --- A closed month
 
 // A day may have more than one payslip, where a new closing makes another one.
+int rangDuBulletin(const F_HAFF& bulletin)
+{
+    return parametresPaie().PP_TypeDeCloture ? bulletin.HA_TypeDuBulletin : 0;
+}
+
 int rangDuBulletin(const LigneDeFiche& affectation)
 {
-    const auto* bulletin = reinterpret_cast<const F_HAFF*>(affectation.octets.data());
-    return parametresPaie().PP_TypeDeCloture ? bulletin->HA_TypeDuBulletin : 0;
+    return rangDuBulletin(*reinterpret_cast<const F_HAFF*>(affectation.octets.data()));
 }
 
 // The payslip of that day, which says where he worked.
@@ -289,6 +296,35 @@ bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     lue.putInto(bulletins.buffer());
     bulletins->HA_TypeDuBulletin = Byte(rang);
     return written(SCREER(bulletins));
+}
+
+Periode joursDe(const F_HAFF& bulletin)
+{
+    return {bulletin.HA_DebutPaiement, std::max(bulletin.HA_FinPaiement, bulletin.HA_Date)};
+}
+
+// Those of the payslip that the line is about.
+Periode joursDonnes(DayNumber date, const LigneDeFiche& affectation)
+{
+    const auto& lue = *reinterpret_cast<const F_HAFF*>(affectation.octets.data());
+    const DayNumber debut = lue.HA_DebutPaiement, fin = lue.HA_FinPaiement;
+    return {debut != 0 ? debut : DonneDebutDeMois(date), fin != 0 ? fin : date};
+}
+
+bool seRecoupent(const Periode& a, const Periode& b)
+{
+    return a.debut <= b.fin && b.debut <= a.fin;
+}
+
+// Why the line can't be history that another program made; 0 if it can.
+int refusDuMois(ContexteEvaluation& contexte, DayNumber date, const Periode& jours)
+{
+    if (date == 0 || date > SocieteCourante->DonnePAI().DonneMoisDePaie().fin)
+        return DateAVenir;
+    const bool payeIci = std::ranges::any_of(
+        bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie),
+        [&](const F_HAFF& each) { return !isRepris(each) && seRecoupent(joursDe(each), jours); });
+    return payeIci ? int(PayeIci) : 0;
 }
 
 // Writes the record that is in the file's buffer, or deletes it when it holds nothing any more.
@@ -369,19 +405,14 @@ int completeMois(ContexteEvaluation& contexte, const F_HCOT& lue, const LigneDeF
     return 0;
 }
 
-bool isPast(DayNumber date)
-{
-    return date != 0 && date <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-}
-
 int takeOverMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
                          const LigneDeFiche& affectation)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(lue.HC_Rubrique);
     if (!rubrique)
         return RubriqueInconnue;
-    if (!isPast(lue.HC_Date))
-        return DateAVenir;
+    if (const int refus = refusDuMois(contexte, lue.HC_Date, joursDonnes(lue.HC_Date, affectation)))
+        return refus;
     if (rubrique->RU_type == RubriqueCotisation) {
         const int error = takeOverMoisDeRubrique<F_HCOT>(
             contexte, lue, affectation, *rubrique,
@@ -398,8 +429,8 @@ int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
     const F_CST* constante = contexte.donnees->constanteDuCumul(lue.HU_Constante);
     if (!constante)
         return ElementInconnu;
-    if (!isPast(lue.HU_Date))
-        return DateAVenir;
+    if (const int refus = refusDuMois(contexte, lue.HU_Date, joursDonnes(lue.HU_Date, affectation)))
+        return refus;
     const auto months = contexte.donnees->file<F_HCUM>();
     F_HCUM key;
     PrepareCleHistoConstante(key, contexte.salarie->SA_No_Salarie, lue.HU_Constante, lue.HU_Date,
@@ -418,6 +449,74 @@ int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
                       totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
                ? 0
                : int(BulletinPlein);
+}
+
+// --- A month that is given again
+
+constexpr std::array genresDeMois{ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul};
+
+int cleDuBulletin(DayNumber date, int rang)
+{
+    return date * 10 + rang;
+}
+
+int cleDuBulletin(const F_HAFF& bulletin)
+{
+    return cleDuBulletin(bulletin.HA_Date, rangDuBulletin(bulletin));
+}
+
+DayNumber dateDuBulletin(int cle)
+{
+    return DayNumber(cle / 10);
+}
+
+std::vector<LigneCloturee> contenu(DonneesDePaie& donnees, const F_HAFF& bulletin, int genre,
+                                   bool toutes = true)
+{
+    return genre == ReprisePaie::MoisCumul ? cumulsDuBulletin(donnees, bulletin)
+                                           : lignesDuBulletin(donnees, bulletin, toutes);
+}
+
+// As the lists name it.
+QString nomDe(DonneesDePaie& donnees, const LigneCloturee& ligne)
+{
+    const F_CST* cumul =
+        ligne.genre == LigneCloturee::Cumul ? donnees.constanteDuCumul(ligne.code) : nullptr;
+    return cumul ? cumul->CT_Code.text().trimmed() : QString::number(ligne.code);
+}
+
+// As a line that gives 0 everywhere does. False when a write failed.
+bool efface(ContexteEvaluation& contexte, const F_HAFF& bulletin, const LigneCloturee& ligne)
+{
+    const auto* octets = reinterpret_cast<const Byte*>(&bulletin);
+    const LigneDeFiche affectation{{octets, octets + sizeof bulletin},
+                                   std::vector<Byte>(sizeof bulletin)};
+    if (ligne.genre == LigneCloturee::Cumul) {
+        F_HCUM vide;
+        vide.HU_Constante = ligne.code;
+        vide.HU_Date = bulletin.HA_Date;
+        return takeOverMoisCumul(contexte, vide, affectation) != EcritureRefusee;
+    }
+    F_HCOT vide;
+    vide.HC_Rubrique = ligne.code;
+    vide.HC_Date = bulletin.HA_Date;
+    return takeOverMoisRubrique(contexte, vide, affectation) != EcritureRefusee;
+}
+
+// The payslip goes with the last thing that it had. One that paid several months, and is now among
+// their own, pays its month.
+bool ajusteBulletin(ContexteEvaluation& contexte, const F_HAFF& bulletin)
+{
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    if (!found(readRecord(bulletins, bulletin.NoEnreg)))
+        return false;
+    if (std::ranges::all_of(genresDeMois, [&](int genre) {
+            return contenu(*contexte.donnees, bulletin, genre).empty();
+        }))
+        return written(SDETRUIRE(bulletins));
+    const DayNumber debutDuMois = DonneDebutDeMois(bulletin.HA_Date);
+    bulletins->HA_DebutPaiement = std::max(bulletin.HA_DebutPaiement.get(), debutDuMois);
+    return written(SMODIFIER(bulletins));
 }
 
 int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
@@ -473,7 +572,9 @@ const TableDescription& ficheDeReprise(int genre)
 std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
                                          const LigneDeFiche& affectation)
 {
-    const auto bulletin = [&](DayNumber date) { return date * 10 + rangDuBulletin(affectation); };
+    const auto bulletin = [&](DayNumber date) {
+        return cleDuBulletin(date, rangDuBulletin(affectation));
+    };
     const auto* ligne = reinterpret_cast<const F_COTSAL*>(lue.data());
     const auto* cumul = reinterpret_cast<const F_CUMSAL*>(lue.data());
     const auto* moisRubrique = reinterpret_cast<const F_HCOT*>(lue.data());
@@ -490,6 +591,84 @@ std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
     default:
         return std::nullopt;
     }
+}
+
+std::optional<MoisRepris::Ligne> MoisRepris::ligne(int genre, RecordBytes lue,
+                                                   const LigneDeFiche& affectation)
+{
+    if (std::ranges::count(genresDeMois, genre) == 0)
+        return std::nullopt;
+    const ValeurDonnee valeur = *valeurDonnee(genre, lue, affectation);
+    return Ligne{valeur, joursDonnes(dateDuBulletin(valeur.back()), affectation)};
+}
+
+bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>& lignes)
+{
+    const std::set<Bulletin> avant = bulletins_;
+    for (const Ligne& ligne : lignes) {
+        donnees_.insert(ligne.valeur);
+        bulletins_.emplace(ligne.valeur.front(), ligne.valeur.back());
+    }
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
+        const int cle = cleDuBulletin(bulletin);
+        const auto remplacePar = [&](const Ligne& ligne) {
+            const int autre = ligne.valeur.back();
+            return autre != cle && autre % 10 == cle % 10 &&
+                   seRecoupent(ligne.jours, joursDe(bulletin)) &&
+                   refusDuMois(contexte, dateDuBulletin(autre), ligne.jours) == 0;
+        };
+        bool remplace = false;
+        for (const int genre : genresDeMois) {
+            if (!isRepris(bulletin) || avant.contains({genre, cle}) ||
+                std::ranges::none_of(lignes, [&](const Ligne& ligne) {
+                    return ligne.valeur.front() == genre && remplacePar(ligne);
+                }))
+                continue;
+            for (const LigneCloturee& ligne : contenu(*contexte.donnees, bulletin, genre)) {
+                if (donnees_.contains({genre, ligne.code, cle}))
+                    continue;
+                if (!efface(contexte, bulletin, ligne))
+                    return false;
+                remplaces_.emplace(genre, cle);
+            }
+            remplace = true;
+        }
+        if (remplace && !ajusteBulletin(contexte, bulletin))
+            return false;
+    }
+    return true;
+}
+
+QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
+{
+    QStringList remplaces, restes;
+    for (const Bulletin& bulletin : remplaces_) {
+        if (!bulletins_.contains(bulletin))
+            remplaces << FormateDate(dateDuBulletin(bulletin.second));
+    }
+    for (const F_HAFF& bulletin : bulletinsClotures(donnees, salarie)) {
+        const int cle = cleDuBulletin(bulletin);
+        for (const int genre : genresDeMois) {
+            if (!isRepris(bulletin) || !bulletins_.contains({genre, cle}))
+                continue;
+            for (const LigneCloturee& ligne : contenu(donnees, bulletin, genre, false)) {
+                if (!donnees_.contains({genre, ligne.code, cle}))
+                    restes << nomDe(donnees, ligne) + " (" + FormateDate(bulletin.HA_Date) + ')';
+            }
+        }
+    }
+    QStringList textes;
+    if (!remplaces.isEmpty())
+        textes << programText(u"IMDRPL").arg(remplaces.join(", "));
+    if (!restes.isEmpty()) {
+        constexpr int shown = 4;
+        QString texte = restes.mid(0, shown).join(", ");
+        if (const auto others = restes.size() - shown; others > 0)
+            texte += programText(u"IMDPAU").arg(others);
+        textes << programText(u"IMDRST").arg(texte);
+    }
+    return textes;
 }
 
 void emptyValeurs(RecordBytes fiche, const TableDescription& table)

@@ -3,13 +3,19 @@
 #pragma once
 
 #include "core/database/record_file.h"
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <QStringList>
 
 #include <array>
 #include <functional>
 #include <optional>
+#include <set>
+#include <vector>
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 struct LigneDeFiche;
 
@@ -23,6 +29,30 @@ using ValeurDonnee = std::array<int, 3>;
 // None for a stoppage. `affectation`: as for reprisePaie.
 std::optional<ValeurDonnee> valeurDonnee(int genre, RecordBytes lue,
                                          const LigneDeFiche& affectation);
+
+// The closed months that an import gives to an employee, whose lines may come in several parts.
+class MoisRepris {
+public:
+    struct Ligne {
+        ValeurDonnee valeur{};
+        Periode jours; // that its payslip pays
+    };
+    static std::optional<Ligne> ligne(int genre, RecordBytes lue, const LigneDeFiche& affectation);
+
+    // To call before they are written: what former imports gave for the same days, under another
+    // date, makes way for them. False when a write failed.
+    [[nodiscard]] bool remplace(ContexteEvaluation& contexte, const std::vector<Ligne>& lignes);
+    // Once all are written: what was replaced, and what the same months still have of former
+    // imports.
+    QStringList remarques(DonneesDePaie& donnees, int salarie) const;
+
+private:
+    using Bulletin = std::pair<int, int>; // the first and the last of a ValeurDonnee
+
+    std::set<ValeurDonnee> donnees_;
+    std::set<Bulletin> bulletins_;
+    std::set<Bulletin> remplaces_;
+};
 
 // Does it to the context's employee. Answers an error, or 0.
 using TravailDePaie = std::function<int(ContexteEvaluation&)>;

@@ -14,6 +14,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
@@ -30,6 +31,7 @@
 #include "core/session/rights.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/lookups.h"
+#include "features/import/rules/records/record_kinds.h"
 
 #include <QScopedValueRollback>
 
@@ -45,11 +47,7 @@ constexpr int choixCumul = 12; // among the wordings of the elements
 constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
 
-namespace Droit {
-constexpr int ImporterSalarie = 11705;
-constexpr int SaisirBulletin = 13102;
-constexpr int ImporterBulletin = 13105;
-} // namespace Droit
+constexpr int importerSalarie = 11705;
 
 template <DictionaryRecord R>
 int storeIn(Class_CumulSalarie& cumuls, int numero, const std::function<void(R&)>& fill)
@@ -110,6 +108,20 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
     return std::nullopt;
 }
 
+// What he has been paid so far.
+auto totauxDe(const ContexteEvaluation& contexte)
+{
+    const auto lines = []<typename R>(std::type_identity<R>, const auto& table) {
+        std::vector<R> copies;
+        for (const R* line : table.template lignes<R>())
+            copies.push_back(*line);
+        return copies;
+    };
+    return std::tuple(lines(std::type_identity<F_BNSSAL>(), *contexte.bulletin),
+                      lines(std::type_identity<F_COTSAL>(), *contexte.bulletin),
+                      lines(std::type_identity<F_CUMSAL>(), *contexte.cumuls));
+}
+
 } // namespace
 
 ImportPaie::ImportPaie(JournalImportation& journal, bool toujoursCreer)
@@ -139,7 +151,7 @@ ValueRef ImportPaie::champ(const DescripteurChamp& champ)
 
 // --- The employee
 
-int ImportPaie::open(const QString& matricule, bool valeur)
+int ImportPaie::open(const QString& matricule, int cle)
 {
     typeElement_ = sansElement;
     reference_.clear();
@@ -157,10 +169,7 @@ int ImportPaie::open(const QString& matricule, bool valeur)
             return error;
         ouvert_ = code;
     }
-    const int niveau = salarie_->SA_Confidentialite;
-    const bool allowed = !valeur || (UFILED_FonctionAutorisee(Droit::ImporterBulletin, niveau) &&
-                                     UFILED_FonctionAutorisee(Droit::SaisirBulletin, niveau));
-    return allowed ? 0 : int(DroitManquant);
+    return importDePaieAutorise(cle, salarie_->SA_Confidentialite) ? 0 : int(DroitManquant);
 }
 
 int ImportPaie::litBadge(const QString& badge, QString& matricule)
@@ -188,7 +197,7 @@ int ImportPaie::openSalarie(const QString& matricule)
     if (!found(ChercheSalarie(salarie_, matricule)))
         return hasLostZeros(matricule) ? ZerosPerdus : SalarieInconnu;
     bulletinOuvert_ = hasOpenBulletin(*salarie_);
-    if (!UFILED_FonctionAutorisee(Droit::ImporterSalarie, salarie_->SA_Confidentialite))
+    if (!UFILED_FonctionAutorisee(importerSalarie, salarie_->SA_Confidentialite))
         return DroitManquant;
     // Held until the transaction ends.
     if (!found(SLOCK(salarie_)))
@@ -282,9 +291,9 @@ void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
     travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
-void ImportPaie::takePasse(TravailDePaie travail)
+void ImportPaie::takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois)
 {
-    travaux_.push_back({journal_.ligne, std::move(travail), true});
+    travaux_.push_back({journal_.ligne, std::move(travail), true, mois});
 }
 
 void ImportPaie::noteSiDejaDonnee(const ValeurDonnee& valeur)
@@ -321,13 +330,10 @@ bool ImportPaie::save()
             if (replacesElements(valeur))
                 journal_.note(LigneImportation::Avertissement, programText(u"RAP970"));
         }
-        for (const Travail& each : travaux_) {
-            journal_.ligne = each.ligne;
-            if (const int error = each.fait(contexte))
-                journal_.refuse(texteErreur(error));
-        }
-        if (std::ranges::any_of(travaux_, &Travail::passe))
-            defautsDuPasse_[ouvert_] = {journal_.ligne, defautsDuPasse(contexte)};
+        if (std::ranges::none_of(travaux_, &Travail::passe))
+            writeTravaux(contexte);
+        else if (!writePasse(contexte))
+            return false;
         std::vector<F_GHRSAL> saisis;
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
@@ -345,6 +351,37 @@ bool ImportPaie::save()
     const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
     journal_.echec |= !done;
     return done;
+}
+
+void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
+{
+    for (const Travail& each : travaux_) {
+        journal_.ligne = each.ligne;
+        const int error = each.fait(contexte);
+        if (error == CompteurRemplace)
+            journal_.note(LigneImportation::Avertissement, texteErreur(error));
+        else if (error != 0)
+            journal_.refuse(texteErreur(error));
+    }
+}
+
+bool ImportPaie::writePasse(ContexteEvaluation& contexte)
+{
+    const auto before = totauxDe(contexte);
+    std::vector<MoisRepris::Ligne> mois;
+    for (const Travail& each : travaux_) {
+        if (each.mois)
+            mois.push_back(*each.mois);
+    }
+    Passe& passe = passes_[ouvert_];
+    if (!passe.mois.remplace(contexte, mois))
+        return false;
+    writeTravaux(contexte);
+    passe.ligne = journal_.ligne;
+    passe.salarie = contexte.salarie->SA_No_Salarie;
+    passe.defauts = defautsDuPasse(contexte);
+    passe.apresSonDepart |= departDejaPaye(*contexte.fiche) && totauxDe(contexte) != before;
+    return true;
 }
 
 // An amount is paid as it stands: the number, the base and the rate given beside it show as 0.
@@ -366,8 +403,11 @@ void ImportPaie::noteDefautsDuPasse()
         QStringList matricules;
     };
     std::map<QString, Defaut> defauts;
-    for (const auto& [matricule, passe] : defautsDuPasse_) {
-        for (const QString& defaut : passe.textes) {
+    for (const auto& [matricule, passe] : passes_) {
+        QStringList textes = passe.defauts + passe.mois.remarques(donnees_, passe.salarie);
+        if (passe.apresSonDepart)
+            textes << programText(u"IMDPAR");
+        for (const QString& defaut : textes) {
             Defaut& seen = defauts[defaut];
             seen.ligne = std::max(seen.ligne, passe.ligne);
             seen.matricules << matricule.trimmed();
@@ -526,6 +566,15 @@ bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
            !nombre.isCode() && std::abs(sum - nombre.value()) < negligible;
 }
 
+// A payslip counts an event from values that were valid when it was: one that came too late has
+// only later ones.
+bool ImportPaie::estDejaCompte(const F_GHRSAL& evenement)
+{
+    return std::ranges::any_of(valorisationsDe(donnees_, evenement), [&](const auto& ligne) {
+        return ligne.VG_DateValidite <= evenement.EV_DateValidite;
+    });
+}
+
 bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
                         std::vector<F_GHRSAL>& saisis)
 {
@@ -572,8 +621,17 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
     if (lu.pointage) {
         evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
     } else if (!toujoursCreer_ && isSaved(stored, evenement)) {
-        journal_.refuse(texteErreur(EvenementEnregistre));
-        return true;
+        std::optional<F_GHRSAL> oublie = evenementStocke(stored, evenement, false);
+        if (!oublie || isFrozen(evenement, &nature, *contexte.fiche) ||
+            !isFrozen(*oublie, &nature, *contexte.fiche) || estDejaCompte(*oublie)) {
+            journal_.refuse(texteErreur(EvenementEnregistre));
+            return true;
+        }
+        // It came without the date that says which payslip counts it.
+        oublie->EV_DateValidite = evenement.EV_DateValidite;
+        oublie->EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        saisis.push_back(*oublie);
+        return reecritEvenement(contexte, *oublie);
     } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }

@@ -27,8 +27,9 @@ public:
     // The line gives this field.
     void mark(const DescripteurChamp& champ) { heuresLues_ += champ.TypeChamp == FieldKind::Time; }
 
-    // Finds that employee; answers an error, or 0. The lines of the one before are written first.
-    int open(const QString& matricule, bool valeur);
+    // Finds that employee, for a line whose key has that check; answers an error, or 0. The lines
+    // of the one before are written first.
+    int open(const QString& matricule, int cle);
     // Whose badge it is: who has left may have passed it on. Answers an error, or 0.
     static int litBadge(const QString& badge, QString& matricule);
     void takeValeur();
@@ -36,8 +37,8 @@ public:
     void takeEvenement(bool pointage);
     // `duBulletin`: what it gives is lost without an open payslip.
     void takeTravail(TravailDePaie travail, bool duBulletin = false);
-    // It gives him pay that another program paid.
-    void takePasse(TravailDePaie travail);
+    // It gives him pay that another program paid: of a closed month, or in his totals.
+    void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
     // Two lines that give the employee one value don't add up: the second replaces the first.
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
@@ -57,6 +58,7 @@ private:
         int ligne = 0;
         TravailDePaie fait;
         bool passe = false; // gives pay that another program paid
+        std::optional<MoisRepris::Ligne> mois = {};
     };
     struct Evenement {
         int ligne = 0;
@@ -64,6 +66,8 @@ private:
         bool pointage = false;
     };
 
+    void writeTravaux(ContexteEvaluation& contexte);
+    bool writePasse(ContexteEvaluation& contexte);
     void noteDefautsDuPasse();
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
@@ -73,6 +77,7 @@ private:
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    bool estDejaCompte(const F_GHRSAL& evenement);
     int dernierAvant(const File<F_GHRSAL>& file);
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     bool isSeuil(const ShortString<4>& nature);
@@ -101,9 +106,12 @@ private:
     std::vector<Travail> travaux_;
     struct Passe {
         int ligne = 0;
-        QStringList textes;
+        int salarie = 0;
+        QStringList defauts; // as the last of his lines left it
+        MoisRepris mois;
+        bool apresSonDepart = false; // his last payslip was closed without it
     };
-    std::map<QString, Passe> defautsDuPasse_; // by employee, as the last of his lines left it
+    std::map<QString, Passe> passes_; // by employee
 };
 
 } // namespace ravo

@@ -121,6 +121,22 @@ int putCumul(ContexteEvaluation& contexte, const LigneDeFiche& lue, int numero)
     return CSAL_X_Ecr_Cum2_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
 }
 
+// A closing takes from it the days that were taken.
+int putCompteur(ContexteEvaluation& contexte, const LigneDeFiche& lue)
+{
+    const int numero = lu<F_CUMCOMPTEURSAL>(lue).VL_Numero;
+    if (numero == 0)
+        return ReponseImpossible; // the line names no counter
+    const auto* stocke = contexte.cumuls->LireLigne<F_CUMCOMPTEURSAL>(numero);
+    const std::optional avant = stocke ? std::optional(*stocke) : std::nullopt;
+    if (const int erreur = putCumul<F_CUMCOMPTEURSAL>(contexte, lue, numero))
+        return erreur;
+    const bool clos = contexte.fiche->FP_Salaire_.DateDeCloture != 0;
+    return clos && avant && *avant != *contexte.cumuls->LireLigne<F_CUMCOMPTEURSAL>(numero)
+               ? int(CompteurRemplace)
+               : 0;
+}
+
 // Its state may say that it was paid, and its date when.
 int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue)
 {
@@ -219,13 +235,8 @@ void ImportFichesDePaie::take(ImportPaie& paie)
                      [](const F_CUMPARTSAL&) { return NumeroCumul::Participation; });
     default:
         compteurs_.push_back(fiches_.ligneDe(F_CUMCOMPTEURSAL::table()));
-        for (const LigneDeFiche& each : compteurs_) {
-            paie.takeTravail([each](ContexteEvaluation& contexte) {
-                const int numero = lu<F_CUMCOMPTEURSAL>(each).VL_Numero;
-                return numero != 0 ? putCumul<F_CUMCOMPTEURSAL>(contexte, each, numero)
-                                   : int(ReponseImpossible); // the line names no counter
-            });
-        }
+        for (const LigneDeFiche& each : compteurs_)
+            paie.takeTravail([each](ContexteEvaluation& c) { return putCompteur(c, each); });
     }
 }
 

@@ -19,6 +19,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
@@ -46,6 +47,25 @@ constexpr int groupeSalaires = 205;      // numbered as the cumuls
 constexpr int groupeOptions = 209;       // one bit of a field
 constexpr int groupeBanque = 246;
 constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
+
+constexpr int modaliteDesFrais = 12; // the check of the options that are bits of it
+
+// The page that shows such a value.
+std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
+{
+    switch (champ.CodeFile) {
+    case groupeSalaires:
+        return PageSalarie::Salaire;
+    case groupeBanque:
+        return PageSalarie::Banque;
+    case groupeRattachements:
+        return PageSalarie::Prevoyance;
+    case groupeOptions:
+        return champ.NoFonction == modaliteDesFrais ? PageSalarie::DADSU : PageSalarie::BTP;
+    default:
+        return std::nullopt;
+    }
+}
 
 } // namespace
 
@@ -86,12 +106,27 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
                       *named.field);
 }
 
+bool ImportSalaries::accepte(const DescripteurChamp& champ)
+{
+    const NamedField& named = namedField(champ.NomDonnee);
+    const std::optional<int> page = pageDeSonGroupe(champ);
+    if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
+             : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
+        return true;
+    // Told once, not for each employee.
+    if (colonnesRefusees_.insert(IMPORTE_TitreDuChamp()).second)
+        IMPORTE_FixeErreur(PageInterdite);
+    return false;
+}
+
 // --- The employee
 
 int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     rattachements_ = {};
+    soldesGardes_.clear();
+    soldesRemplaces_.clear();
     QString code = codeDeSalarie()(matricule.trimmed());
     const int numero = matricule.startsWith('$') ? matricule.mid(1).trimmed().toInt() : 0;
     if (numero != 0 && code.isEmpty() && parametresPaie().PP_NumAutoSal)
@@ -173,10 +208,12 @@ bool ImportSalaries::write()
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
     notePersonneConnue();
     noteHoraire();
+    noteSoldes();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
     }
+    noteBulletin();
     const bool hired = saisie_.creation();
     if (!options_.historiques && saisie_.situation())
         saisie_.situation()->abandonne();
@@ -201,6 +238,18 @@ bool ImportSalaries::write()
     saisie_.finish();
     journal_.crees += hired;
     return true;
+}
+
+// What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
+void ImportSalaries::noteBulletin()
+{
+    QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
+        saisie_.laisseRetirees();
+        remarques << programText(u"MODRET").arg(remises.join(", "));
+    }
+    for (const QString& remarque : remarques)
+        journal_.note(LigneImportation::Avertissement, remarque);
 }
 
 void ImportSalaries::finish()
@@ -269,6 +318,16 @@ void ImportSalaries::noteHoraire()
     journal_.note(LigneImportation::Avertissement,
                   texteErreur(HoraireHebdomadaire)
                       .arg(texte(horaire.value()), texte(horaire.value() * weeksPerMonth)));
+}
+
+void ImportSalaries::noteSoldes()
+{
+    for (const auto& [soldes, erreur] :
+         {std::pair(soldesGardes_, SoldesGardes), std::pair(soldesRemplaces_, SoldesRemplaces)}) {
+        if (!soldes.isEmpty())
+            journal_.note(LigneImportation::Avertissement,
+                          texteErreur(erreur).arg(soldes.join(", ")));
+    }
 }
 
 void ImportSalaries::accordeLesComptes()
@@ -343,6 +402,7 @@ void ImportSalaries::declare()
     declareCodes();
     declareDates();
     declareSalaire();
+    declareSoldes();
     declareRattachements();
     declareBanques();
 }
@@ -403,17 +463,18 @@ void ImportSalaries::declareCodes()
             return champ.valeur.setText(codes->TA_Code.text());
         });
     }
-    // Nobody gives a level that he has no access to.
+    // Nobody gives a level that he could not give in the record.
     constexpr int level = 1325;
     checkChamp(level, [this](const ChampLu& champ) {
         constexpr int highest = 15;
         const int niveau = int(champ.valeur.integer());
-        const int droit = saisie_.creation() ? Droit::Creer : Droit::Modifier;
-        return niveau >= 0 && niveau <= highest &&
-                       UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
-                       UFILED_FonctionAutorisee(droit, niveau)
-                   ? true
-                   : refuseChamp(NiveauInterdit);
+        champ.reprend();
+        const int ancien = int(champ.valeur.integer());
+        const bool permis =
+            niveau >= 0 && niveau <= highest && UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
+            niveauAutorise(niveau, saisie_.creation() ? std::optional<int>() : ancien);
+        return (niveau == ancien || permis) ? champ.valeur.setNumber(niveau)
+                                            : refuseChamp(NiveauInterdit);
     });
 
     constexpr int agreement = 68;
@@ -574,13 +635,32 @@ void ImportSalaries::declareSalaire()
         Byte& champ;
     };
     F_RENSSAL& fiche = saisie_.fiche;
-    for (const Bits& bits : {Bits{12, fiche.FP_Fiscales_.EnCharge_.Modalite},
+    for (const Bits& bits : {Bits{modaliteDesFrais, fiche.FP_Fiscales_.EnCharge_.Modalite},
                              {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
         checkChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
             ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);
             return true;
         });
     }
+}
+
+// Each closing moves these balances. The list that hires people gives them as they were when the
+// company started, and keeps what became of them since; the one of their leave corrects them.
+void ImportSalaries::declareSoldes()
+{
+    constexpr int solde = 1526; // ours
+    constexpr int deDepart = 1;
+    checkChamp(solde, [this](const ChampLu& champ) {
+        const double donne = champ.valeur.number();
+        champ.reprend();
+        const double actuel = champ.valeur.number();
+        const bool change = donne != actuel && saisie_.lue.FP_Salaire_.DateDeCloture != 0;
+        const bool garde = change && champ.rang == deDepart;
+        if (change)
+            (garde ? soldesGardes_ : soldesRemplaces_)
+                << IMPORTE_TitreDuChamp() + ' ' + formatAmount(actuel);
+        return garde || champ.valeur.setNumber(donne);
+    });
 }
 
 void ImportSalaries::declareRattachements()

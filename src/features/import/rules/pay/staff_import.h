@@ -23,6 +23,8 @@ public:
     // Registers the checks of the fields.
     void declare();
     ValueRef champ(const DescripteurChamp& champ);
+    // Whether the user may open a page of the record that shows that field.
+    bool accepte(const DescripteurChamp& champ);
 
     // Starts the record of that employee; answers an error, or 0.
     int open(const QString& matricule);
@@ -37,12 +39,15 @@ private:
     void declareCodes();
     void declareDates();
     void declareSalaire();
+    void declareSoldes();
+    void noteSoldes();
     void declareRattachements();
     void declareBanques();
     void followItsEtablissement();
     void accordeLesComptes();
     void notePersonneConnue();
     void noteHoraire();
+    void noteBulletin();
     void putSalaire();
     bool createCompteAuxiliaire();
 
@@ -55,6 +60,10 @@ private:
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
+    std::set<QString> colonnesRefusees_;
+    // What closings had made of his balances: those that stay, and those that the line replaces.
+    QStringList soldesGardes_;
+    QStringList soldesRemplaces_;
     std::set<QString> ecrits_;            // by this import
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;

@@ -111,6 +111,8 @@ int verifyRubrique(FicheLue& ligne)
     for (const Element element : elementsDUneRubrique)
         avertitOperandes(ligne, {&operandeDeRubrique(rubrique, element)});
     rubrique.RU_CodeMemo = foldText(rubrique.RU_CodeMemo.text());
+    if (ligne.nouvelle() && laisseSonCodeMemo(rubrique))
+        ligne.avertit(CodeMemoPris);
     return 0;
 }
 

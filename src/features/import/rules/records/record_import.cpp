@@ -285,6 +285,7 @@ void ImportFiches::declareSalarie()
                                                                      : SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
                 return refuseChamp(DroitManquant);
+            niveau_ = salarie->SA_Confidentialite;
             // Held until the transaction ends.
             return found(SLOCK(salarie)) || refuseChamp(SalarieVerrouille);
         });
@@ -535,7 +536,7 @@ int ImportFiches::find(const NatureFiche& nature, const ValueRef& cle)
     }
     if (nature.prepareCle)
         nature.prepareCle(fiche);
-    if (!importAutorise(nature, fiche))
+    if (!importAutorise(nature, fiche, niveau_))
         return DroitManquant;
     if (nature.rattache) {
         const auto autre = [this](const TableDescription& other) { return lue(other); };
@@ -851,6 +852,7 @@ void ImportFiches::reset()
     iban_.clear();
     textes_ = {};
     nature_ = nullptr;
+    niveau_ = UnDroit;
     cle_.clear();
     SVIDER(owner_.files().add<F_SAL>());
 }

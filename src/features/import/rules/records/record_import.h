@@ -5,6 +5,7 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/forms/field_descriptor.h"
+#include "core/session/rights.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/records/breakdown_import.h"
 #include "features/import/rules/records/entry_import.h"
@@ -71,6 +72,7 @@ private:
     // The line being read
     std::map<int, LigneDeFiche> fiches_; // by file number
     const NatureFiche* nature_ = nullptr;
+    int niveau_ = UnDroit; // of the employee whom it names
     QString cle_;
     std::vector<Byte> stockee_; // as it was; empty for a new record
     ShortString<44> iban_;

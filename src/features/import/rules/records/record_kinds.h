@@ -135,10 +135,14 @@ struct NatureFiche {
     bool suite = false;       // its lines follow those of another kind, so no workbook has them
 };
 
-// Whether the user has the right to import into the list that holds such a record. The second form
-// is for a kind whose records are all of one list.
-bool importAutorise(const NatureFiche& nature, RecordBytes fiche);
+// Whether the user has the right to import into the list that holds such a record; `niveau` is that
+// of the employee whom it hangs on. The second form is for a kind whose records are all of one
+// list.
+bool importAutorise(const NatureFiche& nature, RecordBytes fiche, int niveau);
 bool importAutorise(const NatureFiche& nature);
+// The same for a line on the pay or the time of an employee of that level, by the check of its key.
+// True for any other check.
+bool importDePaieAutorise(int cle, int niveau);
 
 // Null for a number that is not one of them.
 const NatureFiche* natureFiche(int numero);

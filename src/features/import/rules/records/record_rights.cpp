@@ -3,17 +3,21 @@
 #include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/table_commands.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/record_pages.h"
 #include "core/session/rights.h"
+#include "features/import/rules/pay/past_pay.h"
+#include "features/import/rules/pay/payslip_records.h"
 #include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
 namespace {
 
 constexpr int rightsPerCommand = 100;
+constexpr int modifier = 2;
 constexpr int importer = 5;
+constexpr int salaries = 11700;
 
-// Those not listed hang on an employee, whose own right is asked, or are free, as the numbers with
-// the funds are.
+// Those not listed are free, as the numbers with the funds are.
 int functionOfFile(std::string_view file)
 {
     static const std::map<std::string_view, int> functions = {
@@ -79,6 +83,18 @@ int functionOfFile(std::string_view file)
         {"F_PARTICDATESSESSIONS", 26100},
         {"F_PARTICNATURESCOUTS", 26100},
         {"F_ABSENCE_PARTIC", 26100},
+        {"F_ENF", droitDePage(PageSalarie::EtatCivil)},
+        {"F_MUL", droitDePage(PageSalarie::Salaire)},
+        {"F_PER", droitDePage(PageSalarie::Formation)},
+        {"F_DIP", droitDePage(PageSalarie::Formation)},
+        {"F_LANGUE_SALARIE", droitDePage(PageSalarie::Formation)},
+        {"F_PREVOYANCESALARIE", droitDePage(PageSalarie::Prevoyance)},
+        {"F_REPONSE", 11760},
+        {"F_SALIV_A", 11752},
+        {"F_SALIV_B", 11753},
+        {"F_SALIV_D", 11755},
+        {"F_SALIV_E", 11758},
+        {"F_ENTREVAL", 40000},
     };
     const auto known = functions.find(file);
     return known == functions.end() ? 0 : known->second;
@@ -86,14 +102,13 @@ int functionOfFile(std::string_view file)
 
 int functionOfTable(int type)
 {
-    constexpr int employees = 11700;
     constexpr int alerts = 1000;
     switch (type) {
     case TypeTable::CodeDUCS:
     case TypeTable::RuptureDUCS:
         return functionOfFile("F_KES");
     case TypeTable::Commentaire:
-        return employees;
+        return salaries;
     case TypeTable::ActionAlerte:
         return alerts;
     default:
@@ -103,8 +118,8 @@ int functionOfTable(int type)
 
 int functionOfBreakdown(int genre)
 {
-    constexpr std::array functions{18200, 16300, 16400, 16500, 16600, 16700,
-                                   16800, 11952, 11852, 22500, 22200};
+    constexpr std::array functions{18200, 16300, 16400, 16500, 16600, 16700, 16800,
+                                   11952, 11852, 22500, 22200, 16800, 16800};
     return genre < std::ssize(functions) ? functions[genre] : 0;
 }
 
@@ -114,11 +129,10 @@ int functionOfWorkingTimeTable(int type)
     return type < std::ssize(functions) ? functions[type] : 0;
 }
 
-// What a post (1), a type of job (0) or a course (3) has or needs; an employee (2) has his own
-// right.
+// What a post (1), a type of job (0), an employee (2) or a course (3) has or needs.
 int functionOfSkills(int entite)
 {
-    constexpr std::array functions{39700, 39800, 0, 28100};
+    constexpr std::array functions{39700, 39800, droitDePage(PageSalarie::Competences), 28100};
     return entite < std::ssize(functions) ? functions[entite] : 0;
 }
 
@@ -142,7 +156,7 @@ constexpr Lists files[] = {
 
 } // namespace
 
-bool importAutorise(const NatureFiche& nature, RecordBytes fiche)
+bool importAutorise(const NatureFiche& nature, RecordBytes fiche, int niveau)
 {
     const TableDescription& table = *nature.table;
     const auto* lists = std::ranges::find(files, table.name, &Lists::file);
@@ -150,15 +164,52 @@ bool importAutorise(const NatureFiche& nature, RecordBytes fiche)
         lists == std::end(files)
             ? functionOfFile(table.name)
             : lists->function(int(fieldValue(fiche, *table.field(lists->type)).integer()));
-    return UFILED_FonctionAutorisee(UFILED_FonctionConnue(function + importer) ? function + importer
-                                                                               : function);
+    const auto autorise = [niveau](int droit) { return UFILED_FonctionAutorisee(droit, niveau); };
+    // What a page of the employee's record leads to is a part of it.
+    if (isDroitDePage(function))
+        return autorise(salaries + modifier) && autorise(function);
+    const bool ofList =
+        function % rightsPerCommand == 0 && UFILED_FonctionConnue(function + importer);
+    return autorise(ofList ? function + importer : function);
 }
 
 bool importAutorise(const NatureFiche& nature)
 {
     std::vector<Byte> fiche(nature.table->bufferSize);
     putValeurs(fiche, *nature.table, nature.valeurs);
-    return importAutorise(nature, fiche);
+    return importAutorise(nature, fiche, UnDroit);
+}
+
+bool importDePaieAutorise(int cle, int niveau)
+{
+    constexpr int bulletins = 13100, historiqueBulletins = 17100, historiqueCumuls = 17200;
+    constexpr int acomptes = 14200, participation = 21200, arrets = 52900;
+    constexpr int valeur = 26;
+    struct Liste {
+        int fonction;
+        int propre = 0; // the right of the screen that has only this, if any
+    };
+    static const std::map<int, Liste> listes{
+        {valeur, {bulletins}},
+        {FicheDePaie::Ligne, {bulletins}},
+        {FicheDePaie::Compteurs, {bulletins}},
+        {FicheDePaie::Acompte, {bulletins, acomptes}},
+        {FicheDePaie::Participation, {bulletins, participation}},
+        {ReprisePaie::Ligne, {bulletins}},
+        {ReprisePaie::Cumul, {bulletins}},
+        {ReprisePaie::MoisRubrique, {historiqueBulletins}},
+        {ReprisePaie::MoisCumul, {historiqueCumuls}},
+        {ReprisePaie::Arret, {arrets}}};
+    const auto autorise = [niveau](int droit) { return UFILED_FonctionAutorisee(droit, niveau); };
+    if (const auto liste = listes.find(cle); liste != listes.end()) {
+        const auto& [fonction, propre] = liste->second;
+        return autorise(fonction + importer) && autorise(fonction + modifier) && autorise(propre);
+    }
+    // An absence or hours are entered on several screens: the payslip, the time sheet, those of the
+    // planning and of the week's hours, the absence sheet.
+    constexpr std::array evenements{27, 28, 165, 173};
+    constexpr std::array saisies{13102, 22302, 22310, 22311, 37202};
+    return std::ranges::count(evenements, cle) == 0 || std::ranges::any_of(saisies, autorise);
 }
 
 } // namespace ravo
