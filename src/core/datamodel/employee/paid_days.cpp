@@ -238,7 +238,7 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
             contrats.push_back({bulletin.HA_Embauche, bulletin.HA_FinPaiement});
     }
     for (const F_HAFF& bulletin : tous.bulletins()) {
-        if (!paieDesJours(bulletin))
+        if (!paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0)
             continue;
         Jours enTrop(joursDe(bulletin));
         for (const Periode& contrat : contrats)

@@ -109,7 +109,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
         for (const Periode& jours : repris) {
-            for (DayNumber mois = DonneDebutDeMois(jours.debut); mois <= jours.fin;
+            for (DayNumber mois = DonneDebutDeMois(jours.debut); mois != 0 && mois <= jours.fin;
                  mois = AjouteMois(mois, 1)) {
                 const DayNumber fin = DonneFinDeMois(mois);
                 const int nombre =
