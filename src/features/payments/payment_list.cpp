@@ -239,6 +239,11 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
             const int mode =
                 options_.modes.size() > 1 ? int(bulletin.HA_ModePaiement) : currentMode;
+            if (options_.voie == Voie::Paiement && !options_.modes.contains(mode) &&
+                options_.modes.contains(bulletin.HA_ModePaiement) &&
+                !dejaSorti(owner_, pieceDe(bulletin)).present &&
+                rounded(paie_.paie(salarie, bulletin).cumuls[Cumul::NetAPayer]) > 0)
+                autrement << designation(salarie);
             take(mode, pieceDe(bulletin), paie_.paie(salarie, bulletin).cumuls,
                  mode != bulletin.HA_ModePaiement);
         }

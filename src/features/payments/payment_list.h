@@ -102,6 +102,8 @@ public:
     QStringList nonEdites;
     // Who has a payslip closed within the month, which this run does not pay.
     QStringList clotures;
+    // Whose closed payslip was to be paid in this way, which his record has changed since.
+    QStringList autrement;
     // Who has left, and is no longer paid: worth a word only when nobody is.
     QStringList partis;
     // Who is paid an advance that is already noted as paid.

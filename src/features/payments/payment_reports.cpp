@@ -48,6 +48,7 @@ enum Message {
     TropPaye = 5636,
     TropComptabilise,
     NonNotes,
+    PayesAutrement,
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
@@ -382,6 +383,7 @@ bool TObjetPaiements::nommeLesNonPayes()
          {std::pair(int(BulletinNonEdite), liste->nonEdites),
           {SansNetAPayer, liste->sansNet},
           {BulletinCloture, liste->clotures},
+          {PayesAutrement, liste->autrement},
           {SansNetAPayer, nobody ? liste->partis : QStringList()},
           {DejaVerse, liste->dejaVerses},
           {AcompteNonRetenu, liste->avecAcompte},

@@ -66,15 +66,20 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
         bulletin.remarques << programText(u"CAL95");
 }
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice. The
-// plan adds it up in a cumul whose number was free before, so a company may have another one there.
+// By its name in the plan: a company may have another cumul under its number.
+const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code)
+{
+    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(code);
+    return cumul && cumul->CT_TypeCst == ConstanteCumul
+               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
+               : nullptr;
+}
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante("NET_DU");
-    const F_CUMSAL* owed = cumul && cumul->CT_TypeCst == ConstanteCumul
-                               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
-                               : nullptr;
+    const F_CUMSAL* owed = cumulNomme(contexte, "NET_DU");
     if (!owed)
         return;
     const TValeursPeriodes& du = owed->VB_.ValeurCum_;
@@ -172,15 +177,19 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL41", FormateDate(fin));
 }
 
-// The salary of the month is all that its absences can take. Hours that are typed beyond it, but
-// for a few of its own, are those of a month that was paid.
+// The salary of the month is all that its absences can take. Hours that are typed beyond it, with
+// no dates and but for a few of its own, are those of a month that was paid.
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 {
     constexpr double itsOwn = 0.15;
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto hasDates = [&](const char* code) {
+        const F_CUMSAL* hours = cumulNomme(contexte, code);
+        return hours && hours->VB_.ValeurEvt != 0;
+    };
     const double withheld = value("ABS_RETENU");
-    if (withheld == 0)
+    if (withheld == 0 || hasDates("H_ABSENCE") || hasDates("H_MALADIE"))
         return;
     const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
     const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
@@ -205,8 +214,8 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
 
-    if (const double tenth = valueOf(contexte, "CP_RAPPEL").value_or(0); tenth > 0)
-        bulletin.say(u"CAL89", formatAmount(tenth, contexte.decimales.montant));
+    if (valueOf(contexte, "CP_RAPPEL").value_or(0) > 0)
+        bulletin.remarques << programText(u"CAL89");
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");

@@ -251,8 +251,12 @@ private:
         openTable(&base_.bases(), stored, record()->table->table);
         const RecordNumber number =
             *reinterpret_cast<const RecordPosition*>(record()->octets.data());
-        if (found(readRecord(stored, number)))
+        if (found(readRecord(stored, number))) {
             setValue(fieldValue(stored.buffer(), field), text);
+            if (field.type == FieldType::Real && &stored.table() == &F_TDU_SALARIE::table())
+                stored.as<F_TDU_SALARIE>()->ADeclarerANouveau =
+                    1; // no payslip explains it any more
+        }
         if (!found(stored.status()) || !written(SMODIFIER(stored))) {
             MAIN_AfficheMessage(Boite::Information, messageNonEcrit);
             return Answer::No;

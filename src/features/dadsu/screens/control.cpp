@@ -86,6 +86,23 @@ QString countOf(const ControleDADSU& controle)
                         : QString("%1 anomalies sont à corriger.").arg(count);
 }
 
+// Whether one of its employees, if it has any, is in that one too.
+bool declaresTheSame(const BaseDADSU& base, int declaration, int other)
+{
+    const auto salaries = base.fichier<F_TDU_SALARIE>();
+    const auto others = base.fichier<F_TDU_SALARIE>();
+    bool some = false;
+    for (const F_TDU_SALARIE& each : records(salaries, 1)) {
+        if (each.TDU_Declaration != declaration)
+            continue;
+        some = true;
+        PrepareCleSalarieDADSU(others, other, each.NumeroSalarie);
+        if (found(SCHERCHER(others, 2)))
+            return true;
+    }
+    return !some;
+}
+
 // When another one that isn't said to replace it was sent for the same days; 0 for none.
 DayNumber normaleTransferee(const BaseDADSU& base, const F_TDU_DECLARATION& declaration,
                             const F_TDU_ENTETE& entete)
@@ -102,7 +119,8 @@ DayNumber normaleTransferee(const BaseDADSU& base, const F_TDU_DECLARATION& decl
             isNormal(entete) && found(SCHERCHER(entetes, 1)) && isNormal(entetes) &&
             entetes->Nature == entete.Nature && entetes->Fraction == entete.Fraction &&
             entetes->DebutPeriode == entete.DebutPeriode &&
-            entetes->FinPeriode == entete.FinPeriode)
+            entetes->FinPeriode == entete.FinPeriode &&
+            declaresTheSame(base, declaration.IdDeclaration, each.IdDeclaration))
             sent = each.DateTransfert;
     }
     return sent;

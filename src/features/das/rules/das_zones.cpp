@@ -59,11 +59,26 @@ QString DECL_UT_Montant(int decimales, int largeur, double montant)
     return QString::number(rounded, 'f', decimales).remove('.').rightJustified(largeur, '0');
 }
 
+namespace {
+
+TDateHeure today(const QTime& time)
+{
+    return {.date = DonneDateDuJour(),
+            .heure = time.hour() * 10000 + time.minute() * 100 + time.second()};
+}
+
+} // namespace
+
 TDateHeure DECL_UT_Maintenant()
 {
+    return today(QTime::currentTime());
+}
+
+TDateHeure DECL_UT_MomentDeCorrection(DayNumber date, int heure)
+{
     const QTime now = QTime::currentTime();
-    return {.date = DonneDateDuJour(),
-            .heure = now.hour() * 10000 + now.minute() * 100 + now.second()};
+    const TDateHeure moment = today(now);
+    return moment.date == date && moment.heure == heure ? today(now.addSecs(1)) : moment;
 }
 
 QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc)

@@ -23,6 +23,8 @@ QString DECL_UT_Montant(int decimales, int largeur, double montant);
 
 // For the records that say when something was done.
 TDateHeure DECL_UT_Maintenant();
+// For a correction of a record: never the moment that it has, by which prepared ones are known.
+TDateHeure DECL_UT_MomentDeCorrection(DayNumber date, int heure);
 
 // A record as the file has it. In the diagnostic mode each of its blocks is a line.
 QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc);

@@ -221,31 +221,17 @@ std::optional<QStringList> Generateur::changedSince()
     }
     declaree_ = {std::max(declaree_.debut, asked.debut), std::min(declaree_.fin, asked.fin)};
     readRules();
-    std::set<QString> sites;
-    for (const F_TDU_ETABLISSEMENT& each : records(work<F_TDU_ETABLISSEMENT>(), 1)) {
-        if (each.TDU_Declaration == declaration_.IdDeclaration)
-            sites.insert(each.ET_Code);
-    }
     const SalariesCaches hidden(droitDeclarationsDADSU);
     walkEmployees([&](Salarie& employee) {
         if (hidden.contains(employee.salarie.SA_Matricule))
             return;
-        const bool paid = isDeclared(employee);
+        isDeclared(employee); // it says whether his pay is shifted
         const auto declared = work<F_TDU_SALARIE>();
         PrepareCleSalarieDADSU(declared, declaration_.IdDeclaration,
                                employee.salarie.SA_No_Salarie);
-        if (!found(SCHERCHER(declared, 2))) {
-            *declared = {};
-            const bool inItsGroup = entete_.Fraction == fractions[0]   ? groupOf(employee) == 1
-                                    : entete_.Fraction == fractions[1] ? groupOf(employee) == 2
-                                                                       : true;
-            const bool holdsAll = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS;
-            if (!paid || !holdsAll || !inItsGroup ||
-                !sites.contains(employee.salarie.ET_Etablissement))
-                return;
-        } else if (declared->ADeclarerANouveau) {
+        // The user may have left him out, or typed his amounts.
+        if (!found(SCHERCHER(declared, 2)) || declared->ADeclarerANouveau)
             return;
-        }
         cutPeriods(employee);
         for (const Coupure& coupure : employee.coupures)
             employee.periodes.push_back(buildPeriod(employee, coupure));

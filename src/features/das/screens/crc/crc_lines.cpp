@@ -154,7 +154,8 @@ private:
     void beforeWrite() override
     {
         fiche.RS_GenerationDate = fiche.RS_DateDEntree != 0 || fiche.RS_DateDSortie != 0;
-        const TDateHeure now = DECL_UT_Maintenant();
+        const TDateHeure now =
+            DECL_UT_MomentDeCorrection(fiche.RS_DateDerniereModif, fiche.RS_HeureDerniereModif);
         fiche.RS_DateDerniereModif = now.date;
         fiche.RS_HeureDerniereModif = now.heure;
     }

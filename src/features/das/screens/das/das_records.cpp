@@ -44,7 +44,7 @@ enum Ecran {
 template <typename Date, typename Heure>
 void stampNow(Date& date, Heure& heure)
 {
-    const TDateHeure now = DECL_UT_Maintenant();
+    const TDateHeure now = DECL_UT_MomentDeCorrection(date, heure);
     date = now.date;
     heure = now.heure;
 }
