@@ -320,6 +320,23 @@ TEST_F(Takeover, ACorrectedWorkbookTakesThePlaceOfTheOneBefore)
     }
 }
 
+// One line for the six months takes nothing from them but what it gives.
+TEST_F(Takeover, WhatWasForgottenCompletesTheMonths)
+{
+    Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    QString forgotten = cumulTitles;
+    QStringList rows = books.cumuls.split('\n', Qt::SkipEmptyParts);
+    for (const QString& row : rows.filter(";BRUT_CONGE;"))
+        forgotten += row + '\n';
+    rows.removeIf([](const QString& row) { return row.contains(";BRUT_CONGE;"); });
+    books.cumuls = rows.join('\n') + '\n';
+    startInJuly(books);
+    import("HC", inOneLine(forgotten));
+    EXPECT_EQ(secondHalf(), here);
+    EXPECT_EQ(remarks, "");
+}
+
 TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
 {
     const Workbooks books = firstHalf();

@@ -618,21 +618,24 @@ bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>
                    seRecoupent(ligne.jours, joursDe(bulletin)) &&
                    refusDuMois(contexte, dateDuBulletin(autre), ligne.jours) == 0;
         };
+        // What is not given again stays: the new lines may only complete these months.
+        std::set<std::pair<int, int>> redonnes;
+        for (const Ligne& ligne : lignes) {
+            const auto& [genre, code, autre] = ligne.valeur;
+            if (isRepris(bulletin) && !avant.contains({genre, cle}) && remplacePar(ligne))
+                redonnes.emplace(genre, code);
+        }
         bool remplace = false;
         for (const int genre : genresDeMois) {
-            if (!isRepris(bulletin) || avant.contains({genre, cle}) ||
-                std::ranges::none_of(lignes, [&](const Ligne& ligne) {
-                    return ligne.valeur.front() == genre && remplacePar(ligne);
-                }))
-                continue;
             for (const LigneCloturee& ligne : contenu(*contexte.donnees, bulletin, genre)) {
-                if (donnees_.contains({genre, ligne.code, cle}))
+                if (!redonnes.contains({genre, ligne.code}) ||
+                    donnees_.contains({genre, ligne.code, cle}))
                     continue;
                 if (!efface(contexte, bulletin, ligne))
                     return false;
                 remplaces_.emplace(genre, cle);
+                remplace = true;
             }
-            remplace = true;
         }
         if (remplace && !ajusteBulletin(contexte, bulletin))
             return false;
@@ -650,7 +653,8 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
     for (const F_HAFF& bulletin : bulletinsClotures(donnees, salarie)) {
         const int cle = cleDuBulletin(bulletin);
         for (const int genre : genresDeMois) {
-            if (!isRepris(bulletin) || !bulletins_.contains({genre, cle}))
+            if (!isRepris(bulletin) ||
+                !(bulletins_.contains({genre, cle}) || remplaces_.contains({genre, cle})))
                 continue;
             for (const LigneCloturee& ligne : contenu(donnees, bulletin, genre, false)) {
                 if (!donnees_.contains({genre, ligne.code, cle}))
