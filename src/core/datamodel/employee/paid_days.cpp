@@ -95,12 +95,13 @@ std::vector<Periode> joursEnSommeil(const F_RENSSAL& fiche)
     return sommeils;
 }
 
-// In the order of their creation, the first payslip is that of the oldest closing that was kept.
-// Open ones may come before it.
+// In the order of their creation, the first payslip that was closed here is that of the oldest
+// closing that was kept. Open ones may come before it, and those of another program, which some may
+// lack.
 DayNumber premierMoisPaye(const File<F_HAFF>& historique)
 {
     for (Status read = SPREMIERE(historique, 0); hasRecord(read); read = SAVANCER(historique, 0)) {
-        if (historique->HA_Date != DateSansFin)
+        if (historique->HA_Date != DateSansFin && historique->HA_No_Cloture != 0)
             return DonneDebutDeMois(historique->HA_Date);
     }
     return 0;
