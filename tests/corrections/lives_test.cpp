@@ -5,6 +5,7 @@
 #include "corrected_company.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -16,6 +17,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -177,6 +179,36 @@ Geste illFor(Periode jours, double heures)
 Geste illAsPlanned(Periode jours)
 {
     return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, std::nullopt); };
+}
+
+// By its own record, which alone can give back what a payslip has taken.
+Geste stopped(Periode jours)
+{
+    return [=](const QString& matricule) {
+        onTime(matricule, [=](ContexteEvaluation& contexte) {
+            F_ArretDeTravail arret;
+            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+            arret.NE_CodeNature = "0110";
+            arret.ARR_DateDeDebut = jours.debut;
+            arret.ARR_DateDeFin = jours.fin;
+            return saveArret(contexte, arret, {});
+        });
+    };
+}
+
+void givesItsHoursBack(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        for (const F_ArretDeTravail& arret : records(openFile<F_ArretDeTravail>(), 1)) {
+            if (arret.SA_NumeroSal != contexte.salarie->SA_No_Salarie)
+                continue;
+            F_ArretRegul regularisation;
+            regularisation.ARG_MontantDeLaRegul =
+                -TotaliseEvenementsArret(arret, openFile<F_GHRSAL>(), arret.ARR_DateDeFin).valeur;
+            return regulariseArret(contexte, arret, regularisation);
+        }
+        return false;
+    });
 }
 
 constexpr const char* shortWeeks = "0001";
@@ -512,6 +544,15 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))},
           {3, illAsPlanned({day(3, 2), day(31, 3)})},
           {3, typed(310, Element::MontantSalarial, 3000)}}},
+        {"an absence, or one of February too that is given back beside it",
+         {{1, hired(day(1, 1))}, {4, illFor({day(13, 4), day(17, 4)}, 35)}},
+         {{1, hired(day(1, 1))},
+          {2, illFor({day(16, 2), day(20, 2)}, 35)},
+          {4, illFor({day(16, 2), day(20, 2)}, -35)},
+          {4, illFor({day(13, 4), day(17, 4)}, 35)}}},
+        {"no stoppage, or one of February that is regularised in April",
+         {{1, hired(day(1, 1))}},
+         {{1, hired(day(1, 1))}, {2, stopped({day(2, 2), day(13, 2)})}, {4, givesItsHoursBack}}},
         {"a stoppage learnt late, and another planning since or not",
          {{1, hired(day(1, 1), 5, 5000)}, {7, illAsPlanned({day(22, 6), day(30, 6)})}},
          {{1, hired(day(1, 1), 5, 5000)},

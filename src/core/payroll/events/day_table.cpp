@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/calendar.h"
 
@@ -411,19 +412,21 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
 double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    if (!contexte.evenements.evenement || periode == 0 ||
-        contexte.evenements.evenement->EV_PeriodeDebut >= DonneDebutDeMois(periode))
+    if (!contexte.evenements.evenement || periode == 0)
         return 0;
     const F_GHRSAL evenement = *contexte.evenements.evenement;
+    const Periode jours = joursComptes(evenement);
+    if (jours.debut >= DonneDebutDeMois(periode))
+        return 0;
     const auto weekdays = [](DayNumber jour) {
         const DayNumber debut = DonneDebutDeMois(jour), fin = DonneFinDeMois(jour);
         return daysBetween(debut, fin) + 1 - TFSSDates::NombreJoursDeLaSemaine(Samedi, debut, fin) -
                TFSSDates::NombreJoursDeLaSemaine(Dimanche, debut, fin);
     };
     double before = 0, all = 0;
-    const int last = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
+    const int last = daysBetween(jours.debut, jours.fin);
     for (int rank = 0; rank <= last; ++rank) {
-        const DayNumber jour = addDays(evenement.EV_PeriodeDebut, rank);
+        const DayNumber jour = addDays(jours.debut, rank);
         const double hours = heuresDAbsence(contexte, jour);
         all += hours;
         if (jour < DonneDebutDeMois(periode))

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/runtime/calendar.h"
 
 #include <ranges>
 
@@ -106,6 +107,25 @@ double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
                    joursPour(contexte, absence, restantes);
     }
     return 0;
+}
+
+Periode joursComptes(const F_GHRSAL& evenement)
+{
+    Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+    if (arretRegularise(evenement) == 0)
+        return jours;
+    const DayNumber mois = DonneDebutDeMois(jours.debut);
+    double heures = std::abs(valeurEvenement(evenement));
+    bool some = false;
+    for (const F_GHRSAL& retenu : evenementsCorriges(evenement) | std::views::reverse) {
+        if (retenu.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Arret ||
+            retenu.EV_DateValidite >= mois || heures < negligible)
+            continue;
+        jours = {retenu.EV_PeriodeDebut, some ? jours.fin : retenu.EV_PeriodeFin.get()};
+        some = true;
+        heures -= valeurEvenement(retenu);
+    }
+    return jours;
 }
 
 } // namespace ravo

@@ -1,6 +1,8 @@
 // The days of an absence that was taken off too long, or for nothing.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -11,5 +13,9 @@ struct F_GHRSAL;
 // made, else the last one of its nature that is long enough. Negative, as its hours are; 0 without
 // any.
 double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu);
+
+// The days that the event is paid for: its own, or those that a regularisation gives back, which
+// are the last ones that earlier payslips withheld for its stoppage.
+Periode joursComptes(const F_GHRSAL& evenement);
 
 } // namespace ravo
