@@ -1095,7 +1095,8 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
         select("1");
         return lot.anomalies.join('\n');
     };
-    EXPECT_TRUE(remarks().contains("payés avant le brut de ce bulletin")) << remarks().toStdString();
+    EXPECT_TRUE(remarks().contains("payés avant le brut de ce bulletin"))
+        << remarks().toStdString();
     enter(520, Element::MontantSalarial, 110);
     EXPECT_EQ(remarks().toStdString(), "");
 }
