@@ -86,21 +86,21 @@ QString countOf(const ControleDADSU& controle)
                         : QString("%1 anomalies sont à corriger.").arg(count);
 }
 
-// Whether one of its employees, if it has any, is in that one too.
+// Whether most of its employees are in that one too: somebody may have moved between two sites that
+// are declared apart.
 bool declaresTheSame(const BaseDADSU& base, int declaration, int other)
 {
     const auto salaries = base.fichier<F_TDU_SALARIE>();
     const auto others = base.fichier<F_TDU_SALARIE>();
-    bool some = false;
+    int all = 0, both = 0;
     for (const F_TDU_SALARIE& each : records(salaries, 1)) {
         if (each.TDU_Declaration != declaration)
             continue;
-        some = true;
+        ++all;
         PrepareCleSalarieDADSU(others, other, each.NumeroSalarie);
-        if (found(SCHERCHER(others, 2)))
-            return true;
+        both += found(SCHERCHER(others, 2));
     }
-    return !some;
+    return 2 * both >= all;
 }
 
 // When another one that isn't said to replace it was sent for the same days; 0 for none.
