@@ -1,5 +1,6 @@
 // One employee's working life, as facts alone. The law (law.h) says what it is due, and a company
-// of the program pays it.
+// of the program pays it: one of 11 to 19 people, closed on no day but public holidays, where
+// nobody worked before January 2026.
 #pragma once
 
 #include <array>
@@ -32,28 +33,35 @@ struct Terms {
 enum class Nature { Permanent, FixedTerm };
 enum class Leaving { Resignation, Dismissal, EndOfTerm };
 
+// A permanent contract that starts on the day after a fixed-term one goes on with it.
 struct Contract {
     Nature nature = Nature::Permanent;
+    // Paid for the hours that he works and for public holidays: the user types them each month.
     bool byTheHour = false;
     Day hired;
     std::optional<Day> term = {};      // of a fixed-term contract
     std::optional<Day> prolonged = {}; // its new term
-    std::optional<Day> left = {};
+    std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term
     Leaving reason = Leaving::Resignation;
     Month leavingTold = 0; // in which the user types it; 0: that of the departure
     std::vector<Terms> terms;
 };
 
+// Nobody's salary is maintained while he is ill.
 enum class Away { UnpaidAbsence, Illness, WorkAccident, PaidLeave };
 
 struct Absence {
     Away kind = Away::UnpaidAbsence;
     Days days;
-    bool halfDay = false;
-    Month told = 0; // in which the user types it; 0: that of its first day
+    bool halfDay = false; // half of its only day
+    Month told = 0;       // in which the user types it; 0: that of its first day
 };
 
-enum class Extra { Bonus, YearlyBonus, Premium }; // a yearly one is paid for work and leave alike
+enum class Extra {
+    Bonus,       // for the work of the month, as a commission: leave takes it into account
+    YearlyBonus, // once, for work and leave alike
+    Premium,     // each month from this one on, in full, until another amount or the departure
+};
 
 struct Payment {
     Extra kind = Extra::Bonus;
@@ -61,6 +69,7 @@ struct Payment {
     double amount = 0;
 };
 
+// It counts in full in each month that it touches, and he keeps it while he is away.
 struct Car {
     Days days;
     double value = 0; // a month
