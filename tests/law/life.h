@@ -44,7 +44,7 @@ struct Contract {
     std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term
     Leaving reason = Leaving::Resignation;
     Month leavingTold = 0; // in which the user types it; 0: that of the departure
-    std::vector<Terms> terms;
+    std::vector<Terms> terms = {};
 };
 
 // Nobody's salary is maintained while he is ill.
@@ -76,11 +76,11 @@ struct Car {
 };
 
 struct Life {
-    std::vector<Contract> contracts;
-    std::vector<Absence> absences;
-    std::vector<Payment> payments;
-    std::vector<Car> cars;
-    std::vector<Month> secondPayslips; // months that are paid in two parts
+    std::vector<Contract> contracts = {};
+    std::vector<Absence> absences = {};
+    std::vector<Payment> payments = {};
+    std::vector<Car> cars = {};
+    std::vector<Month> secondPayslips = {}; // months that are paid in two parts
 };
 
 } // namespace ravo::law

@@ -1,0 +1,35 @@
+// What an employee is due each month by the French law of 2026: a model that is short enough to be
+// checked against the articles, and that knows nothing of the program or of its plan. Article
+// numbers without a name are those of the Code du travail.
+#pragma once
+
+#include "law/life.h"
+
+namespace ravo::law {
+
+struct Due {
+    double salary = 0;  // without the hours of absence and of leave
+    double leave = 0;   // paid leave that was taken
+    double extras = 0;  // bonuses, premiums, benefits in kind
+    double untaken = 0; // leave that a departure pays, or takes back
+    double endOfContract = 0;
+
+    double hours = 0;  // worked, and public holidays: those typed for who is paid by the hour
+    double earned = 0; // days of leave
+    double taken = 0;
+
+    double gross() const { return salary + leave + extras + untaken + endOfContract; }
+};
+
+// From January 2026 on.
+std::vector<Due> due(const Life& life, Month last = 14);
+
+Day firstDay(Month month);
+Month monthOf(Day day);
+bool isPublicHoliday(Day day);
+// Planned for a day by his contract, whether it has begun, has ended or is suspended.
+double hoursOn(const Contract& contract, Day day);
+// The last day, once it is known.
+std::optional<Day> endOf(const Contract& contract);
+
+} // namespace ravo::law
