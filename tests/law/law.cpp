@@ -1,5 +1,7 @@
 #include "law/law.h"
 
+#include "scenarios/lawful_year.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,16 +9,122 @@ namespace ravo::law {
 namespace {
 
 using std::chrono::days;
-using std::chrono::year;
+using test::cents;
 
-double cents(double amount)
+constexpr double legalHours = 151.67; // a month (L3121-27)
+
+// --- His time
+
+const Terms& termsOf(const Contract& contract, Month month)
 {
-    return std::round(amount * 100) / 100;
+    const Terms* found = &contract.terms.front();
+    for (const Terms& terms : contract.terms) {
+        if (terms.from <= month)
+            found = &terms;
+    }
+    return *found;
 }
 
-// A year of leave, from June to May (R3141-4).
-struct ReferenceYear {
-    double months = 0;  // of work, or of what the law takes as work
+bool isEmployedOn(const Contract& contract, Day day)
+{
+    return contract.hired <= day && (!endOf(contract) || day <= *endOf(contract));
+}
+
+bool worksOn(const Contract& contract, Day day)
+{
+    return hoursOn(contract, day) > 0 && !isPublicHoliday(day);
+}
+
+struct Time {
+    double planned = 0;  // hours of the whole month, public holidays included
+    double employed = 0; // those within the contract
+    std::array<double, 4> away{};
+    double days = 0;     // employed, of the calendar
+    double daysAway = 0; // whole ones, without pay
+
+    double awayFor(Away kind) const { return away[std::size_t(kind)]; }
+    // Or on leave.
+    double worked() const
+    {
+        return employed - awayFor(Away::UnpaidAbsence) - awayFor(Away::Illness) -
+               awayFor(Away::WorkAccident);
+    }
+};
+
+Time timeOf(const Life& life, const Contract& contract, Month month)
+{
+    Time time;
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        const double hours = hoursOn(contract, day);
+        time.planned += hours;
+        if (!isEmployedOn(contract, day))
+            continue;
+        time.employed += hours;
+        time.days += 1;
+        for (const Absence& absence : life.absences) {
+            if (day < absence.days.first || absence.days.last < day)
+                continue;
+            time.away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+            time.daysAway += absence.kind != Away::PaidLeave && !absence.halfDay;
+        }
+    }
+    return time;
+}
+
+// Leave takes the working days, Monday to Saturday without public holidays, from the first day that
+// he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.).
+double leaveDays(const Contract& contract, const Absence& leave, Month month)
+{
+    Day first = leave.days.first, last = leave.days.last;
+    while (first <= last && !worksOn(contract, first))
+        first += days(1);
+    while (first <= last && !leave.halfDay && !worksOn(contract, last + days(1)))
+        last += days(1);
+    double taken = 0;
+    for (Day day = std::max(first, firstDay(month)); day <= last && monthOf(day) == month;
+         day += days(1))
+        taken += isEmployedOn(contract, day) && !isPublicHoliday(day) &&
+                 std::chrono::weekday(day) != std::chrono::Sunday;
+    return leave.halfDay ? taken / 2 : taken;
+}
+
+// --- What is paid beside the salary
+
+double paid(const Life& life, Extra kind, Month month)
+{
+    double sum = 0;
+    for (const Payment& payment : life.payments) {
+        if (payment.kind == kind && payment.month == month)
+            sum += payment.amount;
+    }
+    return sum;
+}
+
+double carIn(const Life& life, Month month)
+{
+    double value = 0;
+    for (const Car& car : life.cars) {
+        if (monthOf(car.days.first) <= month && month <= monthOf(car.days.last))
+            value += car.value;
+    }
+    return value;
+}
+
+// In full each month, whatever part of it he works, as the guide says.
+double eachMonth(const Life& life, Month hired, Month month)
+{
+    double premium = 0;
+    for (const Payment& payment : life.payments) {
+        if (payment.kind == Extra::Premium && hired <= payment.month && payment.month <= month)
+            premium = payment.amount;
+    }
+    return premium + carIn(life, month);
+}
+
+// --- A year of leave, from June to May (R3141-4)
+
+struct LeaveYear {
+    double months = 0;  // of work, or of what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
     double illness = 0; // months of it
     double pay = 0;     // of which leave is the tenth
@@ -35,277 +143,172 @@ struct ReferenceYear {
     double left() const { return entitled() - taken; }
 };
 
-// The hours of a month by his contract.
-struct Hours {
-    double planned = 0;  // of the whole month
-    double employed = 0; // of it, within his contract
-    double unpaid = 0, illness = 0, accident = 0, leave = 0;
-
-    double worked() const { return employed - unpaid - illness - accident; } // or on leave
-};
-
-const Terms& termsOf(const Contract& contract, Month month)
+// A fixed-term contract that becomes permanent goes on, and pays neither its leave (L1242-16) nor
+// its end (L1243-8).
+bool goesOn(const Contract& contract, const Contract& next)
 {
-    const Terms* found = &contract.terms.front();
-    for (const Terms& terms : contract.terms) {
-        if (terms.from <= month)
-            found = &terms;
-    }
-    return *found;
+    return contract.nature == Nature::FixedTerm && next.nature == Nature::Permanent &&
+           endOf(contract) && *endOf(contract) + days(1) == next.hired;
 }
 
-bool worksOn(const Contract& contract, Day day)
-{
-    return hoursOn(contract, day) > 0 && !isPublicHoliday(day);
-}
-
-bool isWithin(const Contract& contract, Day day)
-{
-    return contract.hired <= day && (!endOf(contract) || day <= *endOf(contract));
-}
-
-// Public holidays cost an absence as much as another day, and a month too.
-Hours hoursOf(const Life& life, const Contract& contract, Month month)
-{
-    Hours hours;
-    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
-        const double planned = hoursOn(contract, day);
-        hours.planned += planned;
-        if (!isWithin(contract, day))
-            continue;
-        hours.employed += planned;
-        for (const Absence& absence : life.absences) {
-            if (day < absence.days.first || day > absence.days.last)
-                continue;
-            double& kind = absence.kind == Away::UnpaidAbsence  ? hours.unpaid
-                           : absence.kind == Away::Illness      ? hours.illness
-                           : absence.kind == Away::WorkAccident ? hours.accident
-                                                                : hours.leave;
-            kind += absence.halfDay ? planned / 2 : planned;
-        }
-    }
-    return hours;
-}
-
-// Leave takes the working days (Monday to Saturday, but for public holidays) from the first that he
-// would have worked to the eve of his return, within his contract.
-double leaveDays(const Contract& contract, const Absence& leave, Month month)
-{
-    double taken = 0;
-    Day day = leave.days.first;
-    while (day <= leave.days.last && !worksOn(contract, day))
-        day += days(1);
-    for (; day <= leave.days.last || !worksOn(contract, day); day += days(1)) {
-        if (day > leave.days.last && (leave.halfDay || day > leave.days.last + days(7)))
-            break;
-        if (!isWithin(contract, day) || monthOf(day) != month || isPublicHoliday(day) ||
-            std::chrono::weekday(day) == std::chrono::Sunday)
-            continue;
-        taken += leave.halfDay ? 0.5 : 1;
-    }
-    return taken;
-}
-
-// A fixed-term contract that becomes permanent ends nothing (L1243-8, L1243-11).
-bool goesOn(const Contract& before, const Contract& contract)
-{
-    return before.nature == Nature::FixedTerm && contract.nature == Nature::Permanent &&
-           endOf(before) && *endOf(before) + days(1) == contract.hired;
-}
-
-// What each month pays beside the salary, in full, whatever part of it he worked.
-double monthlyExtras(const Life& life, Month hired, Month month)
-{
-    double premium = 0, cars = 0;
-    for (const Payment& payment : life.payments) {
-        if (payment.kind == Extra::Premium && hired <= payment.month && payment.month <= month)
-            premium = payment.amount;
-    }
-    for (const Car& car : life.cars) {
-        if (monthOf(car.days.first) <= month && month <= monthOf(car.days.last))
-            cars += car.value;
-    }
-    return premium + cars;
-}
-
-double paid(const Life& life, Extra kind, Month month)
-{
-    double sum = 0;
-    for (const Payment& payment : life.payments) {
-        if (payment.kind == kind && payment.month == month)
-            sum += payment.amount;
-    }
-    return sum;
-}
+// --- What a life brings from its start to a month
 
 class Pay {
 public:
-    Pay(const Life& life, Month last) : life_(life), months_(last) {}
+    Pay(const Life& life, Month last) : life_(life), last_(last) {}
 
-    std::vector<Due> everything()
+    // Of each contract.
+    std::vector<Due> soFar()
     {
-        for (std::size_t i = 0; i < life_.contracts.size(); ++i)
-            stay(i);
-        return months_;
+        std::vector<Due> all;
+        for (std::size_t rank = 0; rank < life_.contracts.size(); ++rank) {
+            const Contract& contract = life_.contracts[rank];
+            if (rank == 0 || !goesOn(life_.contracts[rank - 1], contract)) {
+                years_.assign(1, {});
+                hired_ = monthOf(contract.hired);
+            }
+            all.push_back(soFar(contract, rank + 1 < life_.contracts.size()
+                                              ? &life_.contracts[rank + 1]
+                                              : nullptr));
+        }
+        return all;
     }
 
 private:
-    void stay(std::size_t index)
+    Due soFar(const Contract& contract, const Contract* next)
     {
-        const Contract& contract = life_.contracts[index];
-        const Contract* next =
-            index + 1 < life_.contracts.size() ? &life_.contracts[index + 1] : nullptr;
-        if (index == 0 || !goesOn(life_.contracts[index - 1], contract)) {
-            years_.assign(1, {});
-            hired_ = monthOf(contract.hired);
-        }
-        const Month last = int(months_.size());
-        const Month end = endOf(contract) ? monthOf(*endOf(contract)) : last + 1;
-        const bool ends = !next || !goesOn(contract, *next);
-        double ofContract = 0, untaken = 0, endOfContract = 0;
-        for (Month month = monthOf(contract.hired); month <= last; ++month) {
-            const bool another = next && monthOf(next->hired) <= month;
-            if (another && month > end)
-                break;
-            if (month % 12 == 6 && month > monthOf(contract.hired))
-                beginYear();
-            Due due = month <= end ? work(contract, month) : Due{};
-            // What is paid after a departure belongs to the contract that has ended.
-            if (!another)
+        Due due;
+        const Month end = endOf(contract) ? monthOf(*endOf(contract)) : last_ + 1;
+        for (Month month = monthOf(contract.hired); month <= last_; ++month) {
+            const bool hasAnother = next && monthOf(next->hired) <= month;
+            if (month % 12 == 6 && month > hired_ && month <= end)
+                beginLeaveYear();
+            if (month <= end)
+                work(due, contract, month);
+            // What comes after a departure belongs to the contract that has ended.
+            if (!hasAnother)
                 addExtras(due, month, month <= end);
-            ofContract += due.gross();
-            if (month >= end && ends) {
-                due.endOfContract = endIndemnity(contract, ofContract) - endOfContract;
-                endOfContract += due.endOfContract;
-                years_.back().pay += due.endOfContract;
-                due.untaken = untakenLeave(contract, end) - untaken;
-                untaken += due.untaken;
-            }
-            add(months_[month - 1], due);
         }
+        if (end <= last_ && !(next && goesOn(contract, *next)))
+            leave(due, contract, end);
+        return due;
     }
 
-    Due work(const Contract& contract, Month month)
+    void work(Due& due, const Contract& contract, Month month)
     {
         const Terms& terms = termsOf(contract, month);
-        const Hours hours = hoursOf(life_, contract, month);
-        // A month's salary doesn't depend on its length (L3242-1): an absence, or a part of a month
-        // outside the contract, takes its part of the month's planned hours (Cass. soc.).
-        const double hour = contract.byTheHour ? terms.pay : terms.pay / hours.planned;
+        const Time time = timeOf(life_, contract, month);
+        const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
+        const double onLeave = time.awayFor(Away::PaidLeave);
+        const double unpaid = time.awayFor(Away::UnpaidAbsence);
+        // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by
+        // an absence, a hiring or a departure, costs its part of the hours of that month (Cass.
+        // soc.).
+        const double part = time.worked() / time.planned;
+        const double hour = contract.byTheHour ? terms.pay : terms.pay / time.planned;
 
-        Due due;
-        due.hours = hours.worked() - hours.leave;
-        due.salary = cents(hour * hours.worked());
-        if (contract.byTheHour)
-            due.salary = cents(hour * due.hours);
+        double taken = 0;
+        for (const Absence& absence : life_.absences)
+            taken += absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
+        const double salary = contract.byTheHour
+                                  ? cents(hour * (time.worked() - onLeave))
+                                  : cents(terms.pay * part) - cents(taken * terms.pay / 26);
+        const double leave = cents(takeLeave(contract, month, taken));
+        due.salary += salary;
+        due.leave += leave;
+        due.taken += taken;
+        due.hours += time.worked() - onLeave;
 
-        ReferenceYear& year = years_.back();
-        for (const Absence& absence : life_.absences) {
-            if (absence.kind == Away::PaidLeave)
-                due.taken += leaveDays(contract, absence, month);
-        }
-        if (!contract.byTheHour)
-            due.salary -= cents(due.taken * salaryOfDay(contract, month));
-        due.leave = cents(takeLeave(contract, month, due.taken));
-
+        LeaveYear& year = years_.back();
         const double before = year.earned();
-        double calendar = 0;
-        for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1))
-            calendar += isWithin(contract, day);
-        year.months += calendar / (firstDay(month + 1) - firstDay(month)).count() -
-                       hours.unpaid / hours.planned;
-        year.weeks += (hours.employed - hours.unpaid) / (terms.hours * 12 / 52);
-        year.illness += hours.illness / hours.planned;
-        due.earned = year.earned() - before;
-        // The tenth counts a work accident as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
-        year.pay += due.salary + due.leave + hour * (hours.accident + 0.8 * hours.illness);
-        return due;
+        year.months += time.days / monthDays - unpaid / time.planned;
+        year.weeks += (time.employed - unpaid) / (terms.hours * 12 / 52);
+        year.illness += time.awayFor(Away::Illness) / time.planned;
+        due.earned += year.earned() - before;
+        // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
+        year.pay += salary + leave +
+                    hour * (time.awayFor(Away::WorkAccident) + 0.8 * time.awayFor(Away::Illness));
+
+        // A part-timer has his part of the ceiling, and days without any pay have none (CSS,
+        // R242-2).
+        due.employed += time.days / monthDays;
+        due.ceiling += (time.days - (carIn(life_, month) != 0 ? 0 : time.daysAway)) / monthDays *
+                       std::min(1.0, terms.hours / legalHours);
+        // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36),
+        // for the part of the salary that is paid.
+        const double overtime = std::max(0.0, terms.hours - legalHours);
+        due.paidHours += contract.byTheHour ? time.worked() : terms.hours * part;
+        due.overtime += overtime * part;
+        due.overtimePay += terms.pay * part * 1.25 * overtime / (legalHours + 1.25 * overtime);
     }
 
     void addExtras(Due& due, Month month, bool employed)
     {
-        const double each = employed ? monthlyExtras(life_, hired_, month) : 0;
-        const double bonus = paid(life_, Extra::Bonus, month);
-        due.extras = each + bonus + paid(life_, Extra::YearlyBonus, month);
-        // What is paid for work and leave alike isn't paid again by leave (Cass. soc.).
-        years_.back().pay += each + bonus;
+        // What is paid for the year, for work and leave alike, isn't paid again by leave (Cass.
+        // soc.).
+        const double ofWork =
+            paid(life_, Extra::Bonus, month) + (employed ? eachMonth(life_, hired_, month) : 0);
+        due.extras += ofWork + paid(life_, Extra::YearlyBonus, month);
+        years_.back().pay += ofWork;
     }
 
-    // Of a day of leave: a month has 26 working days, on average.
-    static double salaryOfDay(const Contract& contract, Month month)
+    void beginLeaveYear()
+    {
+        // Days taken ahead and not earned since are taken from the next year.
+        LeaveYear& year = years_.back();
+        const double ahead = std::max(0.0, -year.left());
+        year.taken -= ahead;
+        years_.push_back({.taken = ahead});
+    }
+
+    // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
+    // month has 26 on average. `earned` are the days that the pay of the year stands for.
+    double dayOfLeave(const Contract& contract, Month month, const LeaveYear& year,
+                      double earned) const
     {
         const Terms& terms = termsOf(contract, month);
-        return (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
+        const double salary = contract.byTheHour ? terms.pay * terms.hours : terms.pay;
+        const double kept = (salary + eachMonth(life_, hired_, month)) / 26;
+        return earned > 0 ? std::max(kept, year.pay / 10 / earned) : kept;
     }
 
-    // The better of the tenth of the year that earned it and of what he would have had (L3141-24).
-    double priceOfDay(const Contract& contract, Month month, const ReferenceYear& year,
-                      double daysOfYear) const
+    // The days that former years left come first, then those of this year, ahead (L3141-12).
+    double takeLeave(const Contract& contract, Month month, double days)
     {
-        const double kept = salaryOfDay(contract, month) + monthlyExtras(life_, hired_, month) / 26;
-        return daysOfYear > 0 ? std::max(kept, year.pay / 10 / daysOfYear) : kept;
-    }
-
-    // Days that are left of former years come first, then those taken ahead (L3141-12).
-    double takeLeave(const Contract& contract, Month month, double taken)
-    {
-        // He has them meanwhile (L3141-25).
-        double pay = -taken * monthlyExtras(life_, hired_, month) / 26;
-        for (ReferenceYear& year : years_) {
-            const bool current = &year == &years_.back();
-            const double ofYear = current ? taken : std::clamp(year.left(), 0.0, taken);
-            pay += ofYear *
-                   priceOfDay(contract, month, year, current ? year.earned() : year.entitled());
-            year.taken += ofYear;
-            taken -= ofYear;
+        // He goes on having these (L3141-25).
+        double pay = -days * eachMonth(life_, hired_, month) / 26;
+        for (LeaveYear& year : years_) {
+            const bool ahead = &year == &years_.back();
+            const double taken = ahead ? days : std::min(days, year.left());
+            pay +=
+                taken * dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
+            year.taken += taken;
+            days -= taken;
         }
         return pay;
     }
 
-    void beginYear()
+    void leave(Due& due, const Contract& contract, Month month)
     {
-        ReferenceYear next;
-        ReferenceYear& year = years_.back();
-        if (year.left() < 0) {
-            next.taken = -year.left();
-            year.taken = year.entitled();
-        }
-        years_.push_back(next);
+        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
+        // (L1243-10).
+        if (contract.nature == Nature::FixedTerm &&
+            (!contract.left || contract.reason == Leaving::EndOfTerm))
+            due.endOfContract = cents(due.gross() / 10);
+        years_.back().pay += due.endOfContract;
+        // The days that are left (L3141-28), or that he took and never earned (L3141-29).
+        for (const LeaveYear& year : years_)
+            due.untaken += year.left() * dayOfLeave(contract, month, year, year.entitled());
+        due.untaken = cents(due.untaken);
     }
 
-    // L3141-28; days that were taken and never earned are paid back (L3141-29).
-    double untakenLeave(const Contract& contract, Month month) const
-    {
-        double pay = 0;
-        for (const ReferenceYear& year : years_)
-            pay += year.left() * priceOfDay(contract, month, year, year.entitled());
-        return cents(pay);
-    }
-
-    // L1243-8, and not for who breaks the contract or is at fault (L1243-10).
-    static double endIndemnity(const Contract& contract, double gross)
-    {
-        const bool toTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
-        return contract.nature == Nature::FixedTerm && toTerm ? cents(gross / 10) : 0;
-    }
-
-    static void add(Due& to, const Due& due)
-    {
-        for (double Due::*part : amounts)
-            to.*part += due.*part;
-    }
-
-public:
-    static constexpr double Due::*amounts[] = {&Due::salary,  &Due::leave,         &Due::extras,
-                                               &Due::untaken, &Due::endOfContract, &Due::hours,
-                                               &Due::earned,  &Due::taken};
-
-private:
     const Life& life_;
-    std::vector<Due> months_;
-    std::vector<ReferenceYear> years_;
+    const Month last_;
+    std::vector<LeaveYear> years_;
     Month hired_ = 1;
 };
+
+// --- What a payslip gives
 
 Life asKnownIn(Life life, Month month)
 {
@@ -317,31 +320,65 @@ Life asKnownIn(Life life, Month month)
     return life;
 }
 
+constexpr double Due::*amounts[] = {
+    &Due::salary,        &Due::leave,    &Due::extras,    &Due::untaken,
+    &Due::endOfContract, &Due::hours,    &Due::earned,    &Due::taken,
+    &Due::employed,      &Due::ceiling,  &Due::paidHours, &Due::overtime,
+    &Due::overtimePay,   &Due::employee, &Due::employer,  &Due::reduction};
+
+void contribute(Due& payslip, test::LawfulYear& year, int contract)
+{
+    const test::MonthOfPay pay = year.pay(payslip.gross(), {.part = payslip.employed,
+                                                            .ceiling = payslip.ceiling,
+                                                            .hours = payslip.paidHours,
+                                                            .overtime = payslip.overtime,
+                                                            .overtimePay = payslip.overtimePay,
+                                                            .contract = contract});
+    payslip.employee = pay.employee;
+    payslip.reduction = pay.reduction;
+    payslip.employer = pay.employer + pay.reduction;
+}
+
 } // namespace
 
-// A payslip gives what is due so far, as far as it is known, less what earlier ones gave.
 std::vector<Due> due(const Life& life, Month last)
 {
-    std::vector<Due> payslips;
+    std::vector<Due> months(last);
+    std::vector<Due> given(life.contracts.size());
+    std::map<int, test::LawfulYear> years;
     for (Month month = 1; month <= last; ++month) {
         const Life known = asKnownIn(life, month);
-        Due payslip;
-        for (const Due& due : Pay(known, month).everything()) {
-            for (double Due::*part : Pay::amounts)
-                payslip.*part += due.*part;
+        const std::vector<Due> soFar = Pay(known, month).soFar();
+        int sameContract = 0;
+        for (std::size_t rank = 0; rank < soFar.size(); ++rank) {
+            const Contract& contract = known.contracts[rank];
+            if (monthOf(contract.hired) > month)
+                break;
+            if (rank != 0 && !goesOn(known.contracts[rank - 1], contract))
+                sameContract = int(rank);
+            // A payslip gives what is due so far, as far as it is known, less what earlier ones
+            // gave.
+            Due payslip = soFar[rank];
+            for (double Due::*amount : amounts)
+                payslip.*amount -= given[rank].*amount;
+            given[rank] = soFar[rank];
+            // What is paid after a departure has the contributions of the departure's year.
+            const Month of = endOf(contract) ? std::min(month, monthOf(*endOf(contract))) : month;
+            contribute(payslip,
+                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{}).first->second,
+                       sameContract);
+            for (double Due::*amount : amounts)
+                months[month - 1].*amount += payslip.*amount;
         }
-        for (const Due& earlier : payslips) {
-            for (double Due::*part : Pay::amounts)
-                payslip.*part -= earlier.*part;
-        }
-        payslips.push_back(payslip);
     }
-    return payslips;
+    return months;
 }
+
+// --- The calendar
 
 Day firstDay(Month month)
 {
-    return year(2026 + (month - 1) / 12) / ((month - 1) % 12 + 1) / 1;
+    return std::chrono::year(2026 + (month - 1) / 12) / ((month - 1) % 12 + 1) / 1;
 }
 
 Month monthOf(Day day)
@@ -357,8 +394,8 @@ bool isPublicHoliday(Day day)
     const year_month_day date(day);
     const month_day holidays[] = {January / 1, May / 1,      May / 8,       July / 14,
                                   August / 15, November / 1, November / 11, December / 25};
-    const Day movable[] = {2026y / April / 6,  2026y / May / 14, 2026y / May / 25,
-                           2027y / March / 29, 2027y / May / 6,  2027y / May / 17};
+    const Day movable[] = {2026y / April / 6, 2026y / May / 14, 2026y / May / 25,
+                           2027y / March / 29};
     return std::ranges::count(holidays, date.month() / date.day()) != 0 ||
            std::ranges::count(movable, day) != 0;
 }

@@ -1,6 +1,6 @@
 // What an employee is due each month by the French law of 2026: a model that is short enough to be
 // checked against the articles, and that knows nothing of the program or of its plan. Article
-// numbers without a name are those of the Code du travail.
+// numbers without a name are those of the Code du travail, CSS is the Code de la sécurité sociale.
 #pragma once
 
 #include "law/life.h"
@@ -18,7 +18,19 @@ struct Due {
     double earned = 0; // days of leave
     double taken = 0;
 
+    double employed = 0;    // part of the month's days
+    double ceiling = 0;     // part of the month's
+    double paidHours = 0;   // by the contract, leave included
+    double overtime = 0;    // of these hours
+    double overtimePay = 0; // of the salary
+
+    double employee = 0;  // contributions
+    double employer = 0;  // likewise, before the general reduction
+    double reduction = 0; // the general one
+
     double gross() const { return salary + leave + extras + untaken + endOfContract; }
+    // Before tax, and with the benefits in kind.
+    double net() const { return gross() - employee; }
 };
 
 // From January 2026 on.

@@ -163,5 +163,36 @@ TEST(Law, ADeparturePaysWhatIsLeft)
     EXPECT_NEAR(due(fixed, 2).back().gross(), 2000, 0.011);
 }
 
+TEST(Law, EachContractHasAGeneralReductionOfItsOwn)
+{
+    Life life = left(paid(4000), on(30, 6), Leaving::EndOfTerm);
+    life.contracts[0].nature = Nature::FixedTerm;
+    life.contracts.push_back({.hired = on(1, 9), .terms = {{.from = 9, .pay = 1900}}});
+    EXPECT_NEAR(due(life, 9).back().reduction, 681.72, 0.011);
+}
+
+TEST(Law, AContractOf39HoursHasOvertimeInItsSalary)
+{
+    const Due month = due(paid(2480, 169), 1).back();
+    EXPECT_NEAR(month.gross(), 2480, 0.001);
+    EXPECT_NEAR(month.overtimePay, 309.92, 0.03);
+    const Due without = due(paid(2480), 1).back();
+    EXPECT_NEAR(without.employee - month.employee, 35.05, 0.011);
+    EXPECT_NEAR(without.employer - month.employer, 26, 0.011);
+    // Half of the days, half of the overtime.
+    const Due half = due(paid(2480, 169, {}, on(16, 2)), 2).back();
+    EXPECT_NEAR(half.overtime, 17.33 / 2, 0.001);
+}
+
+TEST(Law, TheCeilingFollowsTheContractAndDaysWithoutPay)
+{
+    const Absence week{Away::Illness, {on(12, 1), on(16, 1)}};
+    EXPECT_NEAR(due(with(paid(2000), week), 1).back().ceiling, 26. / 31, 1e-9);
+    EXPECT_NEAR(due(with(paid(1000, 75.835), week), 1).back().ceiling, 13. / 31, 1e-9);
+    Life drives = with(paid(2000), week);
+    drives.cars = {{{on(1, 1), on(31, 1)}, 300}};
+    EXPECT_EQ(due(drives, 1).back().ceiling, 1);
+}
+
 } // namespace
 } // namespace ravo::law
