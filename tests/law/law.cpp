@@ -129,6 +129,7 @@ struct LeaveYear {
     double illness = 0; // months of it
     double pay = 0;     // of which leave is the tenth
     double taken = 0;
+    double paid = 0; // for what was taken
 
     // 2.5 days a month (L3141-3), of which four weeks make one (L3141-4), and which an absence
     // lowers no more than in proportion (L3141-6); 2 for a month of illness (L3141-5-1). An
@@ -181,7 +182,7 @@ private:
         const Month end = endOf(contract) ? monthOf(*endOf(contract)) : last_ + 1;
         for (Month month = monthOf(contract.hired); month <= last_; ++month) {
             const bool hasAnother = next && monthOf(next->hired) <= month;
-            if (month % 12 == 6 && month > hired_ && month <= end)
+            if (month % 12 == 6 && contract.hired <= firstDay(month) && month <= end)
                 beginLeaveYear();
             if (month <= end)
                 work(due, contract, month);
@@ -255,10 +256,13 @@ private:
     void beginLeaveYear()
     {
         // Days taken ahead and not earned since are taken from the next year.
-        LeaveYear& year = years_.back();
-        const double ahead = std::max(0.0, -year.left());
-        year.taken -= ahead;
-        years_.push_back({.taken = ahead});
+        LeaveYear next, &year = years_.back();
+        if (year.left() < 0) {
+            next.taken = -year.left();
+            next.paid = year.paid * next.taken / year.taken;
+            year.taken = year.entitled();
+        }
+        years_.push_back(next);
     }
 
     // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
@@ -275,14 +279,17 @@ private:
     // The days that former years left come first, then those of this year, ahead (L3141-12).
     double takeLeave(const Contract& contract, Month month, double days)
     {
-        // He goes on having these (L3141-25).
-        double pay = -days * eachMonth(life_, hired_, month) / 26;
+        double pay = 0;
         for (LeaveYear& year : years_) {
             const bool ahead = &year == &years_.back();
             const double taken = ahead ? days : std::min(days, year.left());
-            pay +=
-                taken * dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
+            const double day =
+                dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
+            // What he goes on having meanwhile isn't paid twice (L3141-25).
+            const double paid = taken * (day - eachMonth(life_, hired_, month) / 26);
             year.taken += taken;
+            year.paid += paid;
+            pay += paid;
             days -= taken;
         }
         return pay;
@@ -296,9 +303,12 @@ private:
             (!contract.left || contract.reason == Leaving::EndOfTerm))
             due.endOfContract = cents(due.gross() / 10);
         years_.back().pay += due.endOfContract;
-        // The days that are left (L3141-28), or that he took and never earned (L3141-29).
+        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
+        // never earned (L3141-29).
         for (const LeaveYear& year : years_)
-            due.untaken += year.left() * dayOfLeave(contract, month, year, year.entitled());
+            due.untaken += year.left() * (year.left() < 0
+                                              ? year.paid / year.taken
+                                              : dayOfLeave(contract, month, year, year.entitled()));
         due.untaken = cents(due.untaken);
     }
 
