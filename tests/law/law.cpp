@@ -25,6 +25,14 @@ const Terms& termsOf(const Contract& contract, Month month)
     return *found;
 }
 
+double hoursOfWeek(const Contract& contract, Month month)
+{
+    double hours = 0;
+    for (int day = 0; day < 7; ++day)
+        hours += hoursOn(contract, firstDay(month) + days(day));
+    return hours;
+}
+
 bool isEmployedOn(const Contract& contract, Day day)
 {
     return contract.hired <= day && (!endOf(contract) || day <= *endOf(contract));
@@ -211,9 +219,11 @@ private:
         double taken = 0;
         for (const Absence& absence : life_.absences)
             taken += absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
-        const double salary = contract.byTheHour
-                                  ? cents(hour * (time.worked() - onLeave))
-                                  : cents(terms.pay * part) - cents(taken * terms.pay / 26);
+        // What he goes on having isn't paid again by leave (L3141-25).
+        const double meanwhile =
+            (contract.byTheHour ? 0 : terms.pay) + eachMonth(life_, hired_, month);
+        const double salary = cents(hour * (time.worked() - (contract.byTheHour ? onLeave : 0))) -
+                              cents(taken * meanwhile / 26);
         const double leave = cents(takeLeave(contract, month, taken));
         due.salary += salary;
         due.leave += leave;
@@ -223,7 +233,7 @@ private:
         LeaveYear& year = years_.back();
         const double before = year.earned();
         year.months += time.days / monthDays - unpaid / time.planned;
-        year.weeks += (time.employed - unpaid) / (terms.hours * 12 / 52);
+        year.weeks += (time.employed - unpaid) / hoursOfWeek(contract, month);
         year.illness += time.awayFor(Away::Illness) / time.planned;
         due.earned += year.earned() - before;
         // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
@@ -283,10 +293,8 @@ private:
         for (LeaveYear& year : years_) {
             const bool ahead = &year == &years_.back();
             const double taken = ahead ? days : std::min(days, year.left());
-            const double day =
-                dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
-            // What he goes on having meanwhile isn't paid twice (L3141-25).
-            const double paid = taken * (day - eachMonth(life_, hired_, month) / 26);
+            const double paid =
+                taken * dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
             year.taken += taken;
             year.paid += paid;
             pay += paid;
@@ -416,7 +424,7 @@ double hoursOn(const Contract& contract, Day day)
     const unsigned weekday = std::chrono::weekday(day).iso_encoding() - 1;
     if (terms.week)
         return (*terms.week)[weekday];
-    return weekday < 5 ? terms.hours * 12 / 52 / 5 : 0;
+    return weekday < 5 ? cents(terms.hours * 12 / 52 / 5) : 0;
 }
 
 std::optional<Day> endOf(const Contract& contract)
