@@ -80,19 +80,22 @@ Time timeOf(const Life& life, const Contract& contract, Month month)
 }
 
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
-// he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.).
+// he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
+// that he wouldn't have worked are taken in the month of the day before them that he would.
 double leaveDays(const Contract& contract, const Absence& leave, Month month)
 {
-    Day first = leave.days.first, last = leave.days.last;
-    while (first <= last && !worksOn(contract, first))
-        first += days(1);
-    while (first <= last && !leave.halfDay && !worksOn(contract, last + days(1)))
-        last += days(1);
     double taken = 0;
-    for (Day day = std::max(first, firstDay(month)); day <= last && monthOf(day) == month;
-         day += days(1))
-        taken += isEmployedOn(contract, day) && !isPublicHoliday(day) &&
+    Month of = 0;
+    for (Day day = leave.days.first; day <= leave.days.last || (of != 0 && !leave.halfDay);
+         day += days(1)) {
+        if (worksOn(contract, day)) {
+            if (day > leave.days.last)
+                break;
+            of = monthOf(day);
+        }
+        taken += of == month && isEmployedOn(contract, day) && !isPublicHoliday(day) &&
                  std::chrono::weekday(day) != std::chrono::Sunday;
+    }
     return leave.halfDay ? taken / 2 : taken;
 }
 
@@ -108,6 +111,7 @@ double paid(const Life& life, Extra kind, Month month)
     return sum;
 }
 
+// Of these a month has the whole amount, whatever part of it he works, as the guide says.
 double carIn(const Life& life, Month month)
 {
     double value = 0;
@@ -118,15 +122,14 @@ double carIn(const Life& life, Month month)
     return value;
 }
 
-// In full each month, whatever part of it he works, as the guide says.
-double eachMonth(const Life& life, Month hired, Month month)
+double premiumIn(const Life& life, Month hired, Month month)
 {
     double premium = 0;
     for (const Payment& payment : life.payments) {
         if (payment.kind == Extra::Premium && hired <= payment.month && payment.month <= month)
             premium = payment.amount;
     }
-    return premium + carIn(life, month);
+    return premium;
 }
 
 // --- A year of leave, from June to May (R3141-4)
@@ -136,6 +139,7 @@ struct LeaveYear {
     double weeks = 0;   // likewise
     double illness = 0; // months of it
     double pay = 0;     // of which leave is the tenth
+    double cars = 0;    // beside it
     double taken = 0;
     double paid = 0; // for what was taken
 
@@ -219,9 +223,9 @@ private:
         double taken = 0;
         for (const Absence& absence : life_.absences)
             taken += absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
-        // What he goes on having isn't paid again by leave (L3141-25).
+        // The premium is paid meanwhile.
         const double meanwhile =
-            (contract.byTheHour ? 0 : terms.pay) + eachMonth(life_, hired_, month);
+            (contract.byTheHour ? 0 : terms.pay) + premiumIn(life_, hired_, month);
         const double salary = cents(hour * (time.worked() - (contract.byTheHour ? onLeave : 0))) -
                               cents(taken * meanwhile / 26);
         const double leave = cents(takeLeave(contract, month, taken));
@@ -258,9 +262,11 @@ private:
         // What is paid for the year, for work and leave alike, isn't paid again by leave (Cass.
         // soc.).
         const double ofWork =
-            paid(life_, Extra::Bonus, month) + (employed ? eachMonth(life_, hired_, month) : 0);
-        due.extras += ofWork + paid(life_, Extra::YearlyBonus, month);
+            paid(life_, Extra::Bonus, month) + (employed ? premiumIn(life_, hired_, month) : 0);
+        const double car = employed ? carIn(life_, month) : 0;
+        due.extras += ofWork + car + paid(life_, Extra::YearlyBonus, month);
         years_.back().pay += ofWork;
+        years_.back().cars += car;
     }
 
     void beginLeaveYear()
@@ -276,14 +282,16 @@ private:
     }
 
     // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
-    // month has 26 on average. `earned` are the days that the pay of the year stands for.
-    double dayOfLeave(const Contract& contract, Month month, const LeaveYear& year,
-                      double earned) const
+    // month has 26 on average. `earned` are the days that the pay of the year stands for. The car
+    // counts once he has to give it back (L3141-25).
+    double dayOfLeave(const Contract& contract, Month month, const LeaveYear& year, double earned,
+                      bool hasLeft) const
     {
         const Terms& terms = termsOf(contract, month);
-        const double salary = contract.byTheHour ? terms.pay * terms.hours : terms.pay;
-        const double kept = (salary + eachMonth(life_, hired_, month)) / 26;
-        return earned > 0 ? std::max(kept, year.pay / 10 / earned) : kept;
+        const double kept = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) +
+                            premiumIn(life_, hired_, month) + (hasLeft ? carIn(life_, month) : 0);
+        const double tenth = (year.pay + (hasLeft ? year.cars : 0)) / 10;
+        return earned > 0 ? std::max(kept / 26, tenth / earned) : kept / 26;
     }
 
     // The days that former years left come first, then those of this year, ahead (L3141-12).
@@ -293,8 +301,8 @@ private:
         for (LeaveYear& year : years_) {
             const bool ahead = &year == &years_.back();
             const double taken = ahead ? days : std::min(days, year.left());
-            const double paid =
-                taken * dayOfLeave(contract, month, year, ahead ? year.earned() : year.entitled());
+            const double paid = taken * dayOfLeave(contract, month, year,
+                                                   ahead ? year.earned() : year.entitled(), false);
             year.taken += taken;
             year.paid += paid;
             pay += paid;
@@ -314,9 +322,9 @@ private:
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29).
         for (const LeaveYear& year : years_)
-            due.untaken += year.left() * (year.left() < 0
-                                              ? year.paid / year.taken
-                                              : dayOfLeave(contract, month, year, year.entitled()));
+            due.untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
+                                                          : dayOfLeave(contract, month, year,
+                                                                       year.entitled(), true));
         due.untaken = cents(due.untaken);
     }
 
