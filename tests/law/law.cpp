@@ -400,7 +400,8 @@ std::vector<Due> due(const Life& life, Month last)
             // And it has the contributions of the departure's year.
             const Month of = hasLeft ? monthOf(*endOf(his)) : month;
             contribute(payslip,
-                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{}).first->second,
+                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10})
+                           .first->second,
                        int(employments.size()));
             months[month - 1] = sum(months[month - 1], payslip);
         }
