@@ -3,6 +3,8 @@
 #include "scenarios/lawful_year.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 
 namespace ravo::law {
@@ -12,6 +14,17 @@ using std::chrono::days;
 using test::cents;
 
 constexpr double legalHours = 151.67; // a month (L3121-27)
+
+// Of a struct of numbers, each of them.
+template <typename T>
+T sum(const T& one, const T& other, double sign = 1)
+{
+    using Numbers = std::array<double, sizeof(T) / sizeof(double)>;
+    Numbers numbers = std::bit_cast<Numbers>(one);
+    std::ranges::transform(numbers, std::bit_cast<Numbers>(other), numbers.begin(),
+                           [=](double a, double b) { return a + sign * b; });
+    return std::bit_cast<T>(numbers);
+}
 
 // --- His time
 
@@ -25,14 +38,6 @@ const Terms& termsOf(const Contract& contract, Month month)
     return *found;
 }
 
-double hoursOfWeek(const Contract& contract, Month month)
-{
-    double hours = 0;
-    for (int day = 0; day < 7; ++day)
-        hours += hoursOn(contract, firstDay(month) + days(day));
-    return hours;
-}
-
 bool isEmployedOn(const Contract& contract, Day day)
 {
     return contract.hired <= day && (!endOf(contract) || day <= *endOf(contract));
@@ -43,40 +48,12 @@ bool worksOn(const Contract& contract, Day day)
     return hoursOn(contract, day) > 0 && !isPublicHoliday(day);
 }
 
-struct Time {
-    double planned = 0;  // hours of the whole month, public holidays included
-    double employed = 0; // those within the contract
-    std::array<double, 4> away{};
-    double days = 0;     // employed, of the calendar
-    double daysAway = 0; // whole ones, without pay
-
-    double awayFor(Away kind) const { return away[std::size_t(kind)]; }
-    // Or on leave.
-    double worked() const
-    {
-        return employed - awayFor(Away::UnpaidAbsence) - awayFor(Away::Illness) -
-               awayFor(Away::WorkAccident);
-    }
-};
-
-Time timeOf(const Life& life, const Contract& contract, Month month)
+double hoursOfWeek(const Contract& contract, Month month)
 {
-    Time time;
-    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
-        const double hours = hoursOn(contract, day);
-        time.planned += hours;
-        if (!isEmployedOn(contract, day))
-            continue;
-        time.employed += hours;
-        time.days += 1;
-        for (const Absence& absence : life.absences) {
-            if (day < absence.days.first || absence.days.last < day)
-                continue;
-            time.away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
-            time.daysAway += absence.kind != Away::PaidLeave && !absence.halfDay;
-        }
-    }
-    return time;
+    double hours = 0;
+    for (int day = 0; day < 7; ++day)
+        hours += hoursOn(contract, firstDay(month) + days(day));
+    return hours;
 }
 
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
@@ -99,7 +76,7 @@ double leaveDays(const Contract& contract, const Absence& leave, Month month)
     return leave.halfDay ? taken / 2 : taken;
 }
 
-// --- What is paid beside the salary
+// --- What a month brings by the facts that are known
 
 double paid(const Life& life, Extra kind, Month month)
 {
@@ -109,17 +86,6 @@ double paid(const Life& life, Extra kind, Month month)
             sum += payment.amount;
     }
     return sum;
-}
-
-// Of these a month has the whole amount, whatever part of it he works, as the guide says.
-double carIn(const Life& life, Month month)
-{
-    double value = 0;
-    for (const Car& car : life.cars) {
-        if (monthOf(car.days.first) <= month && month <= monthOf(car.days.last))
-            value += car.value;
-    }
-    return value;
 }
 
 double premiumIn(const Life& life, Month hired, Month month)
@@ -132,20 +98,100 @@ double premiumIn(const Life& life, Month hired, Month month)
     return premium;
 }
 
-// --- A year of leave, from June to May (R3141-4)
+double carIn(const Life& life, Month month)
+{
+    double value = 0;
+    for (const Car& car : life.cars) {
+        if (monthOf(car.days.first) <= month && month <= monthOf(car.days.last))
+            value += car.value;
+    }
+    return value;
+}
 
-struct LeaveYear {
-    double months = 0;  // of work, or of what the law takes as work (L3141-5)
+struct Brought {
+    double salary = 0;
+    double premium = 0, car = 0;
+    double leaveDays = 0;
+    double hours = 0;
+
+    double months = 0;  // worked, or what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
     double illness = 0; // months of it
-    double pay = 0;     // of which leave is the tenth
-    double cars = 0;    // beside it
+    double lostPay = 0; // which leave takes into account
+
+    double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
+};
+
+Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
+{
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0;
+    std::array<double, 4> away{};
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        // Public holidays count as other days, for his month and for his absence.
+        const double hours = hoursOn(contract, day);
+        planned += hours;
+        if (!isEmployedOn(contract, day))
+            continue;
+        employed += hours;
+        daysEmployed += 1;
+        for (const Absence& absence : life.absences) {
+            if (day < absence.days.first || absence.days.last < day)
+                continue;
+            away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+            daysAway += absence.kind != Away::PaidLeave && !absence.halfDay;
+        }
+    }
+    if (daysEmployed == 0)
+        return {};
+    const auto [unpaid, ill, injured, onLeave] = away;
+    const double worked = employed - unpaid - ill - injured; // or on leave
+    const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
+    const Terms& terms = termsOf(contract, month);
+
+    Brought brought;
+    // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an
+    // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
+    const double hour = contract.byTheHour ? terms.pay : terms.pay / planned;
+    brought.hours = worked - onLeave;
+    brought.salary = cents(hour * (contract.byTheHour ? brought.hours : worked));
+    // In full, whatever part of the month he works, as the guide says.
+    brought.premium = premiumIn(life, hired, month);
+    brought.car = carIn(life, month);
+    for (const Absence& absence : life.absences)
+        brought.leaveDays +=
+            absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
+
+    // An incomplete month counts by calendar days, as the guide says.
+    brought.months = daysEmployed / monthDays - unpaid / planned;
+    brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
+    brought.illness = ill / planned;
+    // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
+    brought.lostPay = hour * (injured + 0.8 * ill);
+
+    // A part-timer has his part of the ceiling, and days without any pay have none (CSS, R242-2).
+    brought.employed = daysEmployed / monthDays;
+    brought.ceiling = (daysEmployed - (brought.car != 0 ? 0 : daysAway)) / monthDays *
+                      std::min(1.0, terms.hours / legalHours);
+    // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
+    // the part of the salary that is paid.
+    const double part = worked / planned, more = std::max(0.0, terms.hours - legalHours);
+    brought.paidHours = contract.byTheHour ? worked : terms.hours * part;
+    brought.overtime = more * part;
+    brought.overtimePay = terms.pay * part * 1.25 * more / (legalHours + 1.25 * more);
+    return brought;
+}
+
+// --- Leave
+
+struct LeaveYear {
+    double months = 0, weeks = 0, illness = 0; // of work, as above
+    double pay = 0;                            // of which leave is the tenth
+    double cars = 0;                           // beside it
     double taken = 0;
     double paid = 0; // for what was taken
 
     // 2.5 days a month (L3141-3), of which four weeks make one (L3141-4), and which an absence
-    // lowers no more than in proportion (L3141-6); 2 for a month of illness (L3141-5-1). An
-    // incomplete month counts by calendar days, as the guide says.
+    // lowers no more than in proportion (L3141-6); 2 for a month of illness (L3141-5-1).
     double earned() const
     {
         const double whole = std::floor(weeks / 4 + 1e-6);
@@ -156,6 +202,12 @@ struct LeaveYear {
     double left() const { return entitled() - taken; }
 };
 
+// From June to May (R3141-4).
+std::size_t leaveYearOf(Month month)
+{
+    return (month + 6) / 12;
+}
+
 // A fixed-term contract that becomes permanent goes on, and pays neither its leave (L1242-16) nor
 // its end (L1243-8).
 bool goesOn(const Contract& contract, const Contract& next)
@@ -164,177 +216,7 @@ bool goesOn(const Contract& contract, const Contract& next)
            endOf(contract) && *endOf(contract) + days(1) == next.hired;
 }
 
-// --- What a life brings from its start to a month
-
-class Pay {
-public:
-    Pay(const Life& life, Month last) : life_(life), last_(last) {}
-
-    // Of each contract.
-    std::vector<Due> soFar()
-    {
-        std::vector<Due> all;
-        for (std::size_t rank = 0; rank < life_.contracts.size(); ++rank) {
-            const Contract& contract = life_.contracts[rank];
-            if (rank == 0 || !goesOn(life_.contracts[rank - 1], contract)) {
-                years_.assign(1, {});
-                hired_ = monthOf(contract.hired);
-            }
-            all.push_back(soFar(contract, rank + 1 < life_.contracts.size()
-                                              ? &life_.contracts[rank + 1]
-                                              : nullptr));
-        }
-        return all;
-    }
-
-private:
-    Due soFar(const Contract& contract, const Contract* next)
-    {
-        Due due;
-        const Month end = endOf(contract) ? monthOf(*endOf(contract)) : last_ + 1;
-        for (Month month = monthOf(contract.hired); month <= last_; ++month) {
-            const bool hasAnother = next && monthOf(next->hired) <= month;
-            if (month % 12 == 6 && contract.hired <= firstDay(month) && month <= end)
-                beginLeaveYear();
-            if (month <= end)
-                work(due, contract, month);
-            // What comes after a departure belongs to the contract that has ended.
-            if (!hasAnother)
-                addExtras(due, month, month <= end);
-        }
-        if (end <= last_ && !(next && goesOn(contract, *next)))
-            leave(due, contract, end);
-        return due;
-    }
-
-    void work(Due& due, const Contract& contract, Month month)
-    {
-        const Terms& terms = termsOf(contract, month);
-        const Time time = timeOf(life_, contract, month);
-        const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
-        const double onLeave = time.awayFor(Away::PaidLeave);
-        const double unpaid = time.awayFor(Away::UnpaidAbsence);
-        // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by
-        // an absence, a hiring or a departure, costs its part of the hours of that month (Cass.
-        // soc.).
-        const double part = time.worked() / time.planned;
-        const double hour = contract.byTheHour ? terms.pay : terms.pay / time.planned;
-
-        double taken = 0;
-        for (const Absence& absence : life_.absences)
-            taken += absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
-        // The premium is paid meanwhile.
-        const double meanwhile =
-            (contract.byTheHour ? 0 : terms.pay) + premiumIn(life_, hired_, month);
-        const double salary = cents(hour * (time.worked() - (contract.byTheHour ? onLeave : 0))) -
-                              cents(taken * meanwhile / 26);
-        const double leave = cents(takeLeave(contract, month, taken));
-        due.salary += salary;
-        due.leave += leave;
-        due.taken += taken;
-        due.hours += time.worked() - onLeave;
-
-        LeaveYear& year = years_.back();
-        const double before = year.earned();
-        year.months += time.days / monthDays - unpaid / time.planned;
-        year.weeks += (time.employed - unpaid) / hoursOfWeek(contract, month);
-        year.illness += time.awayFor(Away::Illness) / time.planned;
-        due.earned += year.earned() - before;
-        // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
-        year.pay += salary + leave +
-                    hour * (time.awayFor(Away::WorkAccident) + 0.8 * time.awayFor(Away::Illness));
-
-        // A part-timer has his part of the ceiling, and days without any pay have none (CSS,
-        // R242-2).
-        due.employed += time.days / monthDays;
-        due.ceiling += (time.days - (carIn(life_, month) != 0 ? 0 : time.daysAway)) / monthDays *
-                       std::min(1.0, terms.hours / legalHours);
-        // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36),
-        // for the part of the salary that is paid.
-        const double overtime = std::max(0.0, terms.hours - legalHours);
-        due.paidHours += contract.byTheHour ? time.worked() : terms.hours * part;
-        due.overtime += overtime * part;
-        due.overtimePay += terms.pay * part * 1.25 * overtime / (legalHours + 1.25 * overtime);
-    }
-
-    void addExtras(Due& due, Month month, bool employed)
-    {
-        // What is paid for the year, for work and leave alike, isn't paid again by leave (Cass.
-        // soc.).
-        const double ofWork =
-            paid(life_, Extra::Bonus, month) + (employed ? premiumIn(life_, hired_, month) : 0);
-        const double car = employed ? carIn(life_, month) : 0;
-        due.extras += ofWork + car + paid(life_, Extra::YearlyBonus, month);
-        years_.back().pay += ofWork;
-        years_.back().cars += car;
-    }
-
-    void beginLeaveYear()
-    {
-        // Days taken ahead and not earned since are taken from the next year.
-        LeaveYear next, &year = years_.back();
-        if (year.left() < 0) {
-            next.taken = -year.left();
-            next.paid = year.paid * next.taken / year.taken;
-            year.taken = year.entitled();
-        }
-        years_.push_back(next);
-    }
-
-    // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
-    // month has 26 on average. `earned` are the days that the pay of the year stands for. The car
-    // counts once he has to give it back (L3141-25).
-    double dayOfLeave(const Contract& contract, Month month, const LeaveYear& year, double earned,
-                      bool hasLeft) const
-    {
-        const Terms& terms = termsOf(contract, month);
-        const double kept = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) +
-                            premiumIn(life_, hired_, month) + (hasLeft ? carIn(life_, month) : 0);
-        const double tenth = (year.pay + (hasLeft ? year.cars : 0)) / 10;
-        return earned > 0 ? std::max(kept / 26, tenth / earned) : kept / 26;
-    }
-
-    // The days that former years left come first, then those of this year, ahead (L3141-12).
-    double takeLeave(const Contract& contract, Month month, double days)
-    {
-        double pay = 0;
-        for (LeaveYear& year : years_) {
-            const bool ahead = &year == &years_.back();
-            const double taken = ahead ? days : std::min(days, year.left());
-            const double paid = taken * dayOfLeave(contract, month, year,
-                                                   ahead ? year.earned() : year.entitled(), false);
-            year.taken += taken;
-            year.paid += paid;
-            pay += paid;
-            days -= taken;
-        }
-        return pay;
-    }
-
-    void leave(Due& due, const Contract& contract, Month month)
-    {
-        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
-        // (L1243-10).
-        if (contract.nature == Nature::FixedTerm &&
-            (!contract.left || contract.reason == Leaving::EndOfTerm))
-            due.endOfContract = cents(due.gross() / 10);
-        years_.back().pay += due.endOfContract;
-        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
-        // never earned (L3141-29).
-        for (const LeaveYear& year : years_)
-            due.untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
-                                                          : dayOfLeave(contract, month, year,
-                                                                       year.entitled(), true));
-        due.untaken = cents(due.untaken);
-    }
-
-    const Life& life_;
-    const Month last_;
-    std::vector<LeaveYear> years_;
-    Month hired_ = 1;
-};
-
-// --- What a payslip gives
+// --- Payslips
 
 Life asKnownIn(Life life, Month month)
 {
@@ -346,23 +228,152 @@ Life asKnownIn(Life life, Month month)
     return life;
 }
 
-constexpr double Due::*amounts[] = {
-    &Due::salary,        &Due::leave,    &Due::extras,    &Due::untaken,
-    &Due::endOfContract, &Due::hours,    &Due::earned,    &Due::taken,
-    &Due::employed,      &Due::ceiling,  &Due::paidHours, &Due::overtime,
-    &Due::overtimePay,   &Due::employee, &Due::employer,  &Due::reduction};
+class Employment {
+public:
+    explicit Employment(Month hired) : hired_(hired) {}
 
-void contribute(Due& payslip, test::LawfulYear& year, int contract)
+    void beginContract()
+    {
+        settled_.clear();
+        gross_ = endOfContract_ = untaken_ = 0;
+    }
+
+    // A payslip gives what its month brings, and what is learnt of earlier ones at their price.
+    Due payslip(const Life& life, const Contract& contract, Month month, bool paysExtras, bool ends)
+    {
+        std::vector<Brought> learnt;
+        Brought all;
+        settled_.resize(month + 1);
+        for (Month of = monthOf(contract.hired); of <= month; ++of) {
+            const Brought brought = broughtBy(life, contract, hired_, of);
+            learnt.push_back(sum(brought, settled_[of], -1));
+            all = sum(all, learnt.back());
+            settled_[of] = brought;
+        }
+
+        Due due{.hours = all.hours,
+                .taken = all.leaveDays,
+                .employed = all.employed,
+                .ceiling = all.ceiling,
+                .paidHours = all.paidHours,
+                .overtime = all.overtime,
+                .overtimePay = all.overtimePay};
+        // A day of leave replaces what it would have brought, but for who is paid by the hour, who
+        // has no hours then.
+        const double replaced = salaryOfMonth(contract, month) * !contract.byTheHour;
+        due.salary =
+            all.salary - cents(due.taken * (replaced + premiumIn(life, hired_, month)) / 26);
+        due.leave = cents(takeLeave(life, contract, month, due.taken));
+
+        LeaveYear& year = years_[leaveYearOf(month)];
+        for (Month of = monthOf(contract.hired); const Brought& brought : learnt) {
+            LeaveYear& its = years_[leaveYearOf(of++)];
+            due.earned -= its.earned();
+            its.months += brought.months;
+            its.weeks += brought.weeks;
+            its.illness += brought.illness;
+            due.earned += its.earned();
+        }
+        // What is paid for the year, for work and leave alike, isn't paid again by leave (Cass.
+        // soc.).
+        const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
+        const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
+        due.extras = all.premium + all.car + bonus + yearly;
+        year.pay += due.salary + due.leave + all.lostPay + all.premium + bonus;
+        year.cars += all.car;
+
+        gross_ += due.gross();
+        if (ends)
+            leave(due, life, contract, month);
+        return due;
+    }
+
+private:
+    static double salaryOfMonth(const Contract& contract, Month month)
+    {
+        const Terms& terms = termsOf(contract, month);
+        return contract.byTheHour ? terms.pay * terms.hours : terms.pay;
+    }
+
+    // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
+    // month has 26 on average. `earned` are the days that the pay of the year stands for. The car
+    // counts once he has to give it back (L3141-25).
+    double dayOfLeave(const Life& life, const Contract& contract, Month month,
+                      const LeaveYear& year, double earned, bool hasLeft) const
+    {
+        const double kept = salaryOfMonth(contract, month) + premiumIn(life, hired_, month) +
+                            (hasLeft ? carIn(life, month) : 0);
+        const double tenth = (year.pay + (hasLeft ? year.cars : 0)) / 10;
+        return earned > 0 ? std::max(kept / 26, tenth / earned) : kept / 26;
+    }
+
+    // The days that former years left come first, then those of this year, ahead (L3141-12).
+    double takeLeave(const Life& life, const Contract& contract, Month month, double days)
+    {
+        double pay = 0;
+        const std::size_t current = leaveYearOf(month);
+        for (std::size_t rank = 0; rank <= current; ++rank) {
+            LeaveYear& year = years_[rank];
+            // What was taken ahead and not earned since comes off the next year.
+            if (rank < current && year.left() < 0) {
+                const double ahead = -year.left(), its = year.paid * ahead / year.taken;
+                years_[rank + 1].taken += ahead;
+                years_[rank + 1].paid += its;
+                year.taken -= ahead;
+                year.paid -= its;
+            }
+            const double taken = rank == current ? days : std::min(days, year.left());
+            const double paid =
+                taken * dayOfLeave(life, contract, month, year,
+                                   rank == current ? year.earned() : year.entitled(), false);
+            year.taken += taken;
+            year.paid += paid;
+            pay += paid;
+            days -= taken;
+        }
+        return pay;
+    }
+
+    // On the last payslip, and on later ones what they add to it.
+    void leave(Due& due, const Life& life, const Contract& contract, Month month)
+    {
+        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
+        // (L1243-10).
+        const bool toItsTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
+        if (contract.nature == Nature::FixedTerm && toItsTerm)
+            due.endOfContract = cents(gross_ / 10) - endOfContract_;
+        endOfContract_ += due.endOfContract;
+        years_[leaveYearOf(month)].pay += due.endOfContract;
+        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
+        // never earned (L3141-29).
+        double untaken = 0;
+        for (const LeaveYear& year : years_)
+            untaken += year.left() * (year.left() < 0
+                                          ? year.paid / year.taken
+                                          : dayOfLeave(life, contract, monthOf(*endOf(contract)),
+                                                       year, year.entitled(), true));
+        due.untaken = cents(untaken) - untaken_;
+        untaken_ += due.untaken;
+    }
+
+    Month hired_;
+    std::array<LeaveYear, 3> years_{};
+    // Of the contract.
+    std::vector<Brought> settled_;
+    double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
+};
+
+void contribute(Due& due, test::LawfulYear& year, int employment)
 {
-    const test::MonthOfPay pay = year.pay(payslip.gross(), {.part = payslip.employed,
-                                                            .ceiling = payslip.ceiling,
-                                                            .hours = payslip.paidHours,
-                                                            .overtime = payslip.overtime,
-                                                            .overtimePay = payslip.overtimePay,
-                                                            .contract = contract});
-    payslip.employee = pay.employee;
-    payslip.reduction = pay.reduction;
-    payslip.employer = pay.employer + pay.reduction;
+    const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
+                                                        .ceiling = due.ceiling,
+                                                        .hours = due.paidHours,
+                                                        .overtime = due.overtime,
+                                                        .overtimePay = due.overtimePay,
+                                                        .contract = employment});
+    due.employee = pay.employee;
+    due.reduction = pay.reduction;
+    due.employer = pay.employer + pay.reduction;
 }
 
 } // namespace
@@ -370,31 +381,29 @@ void contribute(Due& payslip, test::LawfulYear& year, int contract)
 std::vector<Due> due(const Life& life, Month last)
 {
     std::vector<Due> months(last);
-    std::vector<Due> given(life.contracts.size());
+    std::vector<Employment> employments;
     std::map<int, test::LawfulYear> years;
-    for (Month month = 1; month <= last; ++month) {
-        const Life known = asKnownIn(life, month);
-        const std::vector<Due> soFar = Pay(known, month).soFar();
-        int sameContract = 0;
-        for (std::size_t rank = 0; rank < soFar.size(); ++rank) {
-            const Contract& contract = known.contracts[rank];
-            if (monthOf(contract.hired) > month)
-                break;
-            if (rank != 0 && !goesOn(known.contracts[rank - 1], contract))
-                sameContract = int(rank);
-            // A payslip gives what is due so far, as far as it is known, less what earlier ones
-            // gave.
-            Due payslip = soFar[rank];
-            for (double Due::*amount : amounts)
-                payslip.*amount -= given[rank].*amount;
-            given[rank] = soFar[rank];
-            // What is paid after a departure has the contributions of the departure's year.
-            const Month of = endOf(contract) ? std::min(month, monthOf(*endOf(contract))) : month;
+    for (std::size_t rank = 0; rank < life.contracts.size(); ++rank) {
+        const Contract& contract = life.contracts[rank];
+        const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
+        if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
+            employments.emplace_back(monthOf(contract.hired));
+        employments.back().beginContract();
+        for (Month month = monthOf(contract.hired); month <= last; ++month) {
+            const Life known = asKnownIn(life, month);
+            const Contract& his = known.contracts[rank];
+            const bool hasLeft = endOf(his) && monthOf(*endOf(his)) <= month;
+            // What comes after a departure belongs to the contract that has ended.
+            Due payslip =
+                employments.back().payslip(known, his, month, !next || month < monthOf(next->hired),
+                                           hasLeft && !(next && goesOn(his, *next)));
+            // And it has the contributions of the departure's year.
+            const Month of = hasLeft ? monthOf(*endOf(his)) : month;
             contribute(payslip,
-                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{}).first->second,
-                       sameContract);
-            for (double Due::*amount : amounts)
-                months[month - 1].*amount += payslip.*amount;
+                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10})
+                           .first->second,
+                       int(employments.size()));
+            months[month - 1] = sum(months[month - 1], payslip);
         }
     }
     return months;

@@ -1,5 +1,5 @@
 // One employee's working life, as facts alone. The law (law.h) says what it is due, and a company
-// of the program pays it: one of 11 to 19 people, closed on no day but public holidays, where
+// of the program pays it: one of up to 10 people, closed on no day but public holidays, where
 // nobody worked before January 2026.
 #pragma once
 

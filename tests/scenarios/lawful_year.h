@@ -1,6 +1,6 @@
 // A year's wages as the law of 2026 has them, worked out apart from the program and its plan
-// (tests/core/payroll/reference/README.md): somebody who is no manager, full time, in a company of
-// 11 to 19 people.
+// (tests/core/payroll/reference/README.md): somebody who is no manager, in a company of up to 19
+// people.
 #pragma once
 
 #include <algorithm>
@@ -56,6 +56,7 @@ public:
         double accidents = 1;
         double mobility = 0;
         std::optional<double> tax = {};
+        int staff = 11;
     };
     explicit LawfulYear(const Rates& rates) : rates_(rates) {}
 
@@ -103,7 +104,7 @@ public:
         add(4100, gross, 0, 4);
         add(4110, gross, 0, 0.25);
         add(4200, gross, 0, 0.016);
-        add(4300, gross, 0, 1);
+        add(4300, gross, 0, rates_.staff < 11 ? 0.55 : 1);
         add(4310, gross, 0, 0.68);
         add(5100, first, 3.15, 4.72);
         add(5110, second, 8.64, 12.95);
@@ -114,7 +115,7 @@ public:
             add(5310, second, 0.14, 0.21);
         }
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
-        add(6300, cover, 0, 8);
+        add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
         add(7110, csg, 2.9, 0);
         if (work.overtimePay != 0) {
