@@ -14,6 +14,7 @@
 #include "support/payroll/told_lives.h"
 
 #include <cmath>
+#include <set>
 
 namespace ravo::law {
 namespace {
@@ -240,11 +241,11 @@ private:
     }
 
     // What comes in full each month is on both payslips, unless he takes it off the second. The
-    // first has all the hours that were typed.
+    // first has all the hours and the days of leave that were typed.
     Geste paidUntil15(Month month) const
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
-        const bool hours = isEmployedByTheHour(month);
+        const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
         const bool premium = std::ranges::any_of(life_.payments, [=](const Payment& payment) {
             return payment.kind == Extra::Premium && payment.month <= month;
         });
@@ -256,6 +257,8 @@ private:
             test::closesAloneOn(matricule, 0);
             if (hours)
                 test::typed(Cumul::HeuresPeriode, 0)(matricule);
+            if (days)
+                test::typed(Cumul::CongesAcquis, 0)(matricule);
             if (premium)
                 test::typed(MonthlyPremium, Element::MontantSalarial, 0)(matricule);
             if (car)
@@ -275,8 +278,10 @@ private:
             const Due& his = due[month - 1];
             if (isEmployedByTheHour(month))
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
-            if (std::abs(his.earned - usual[month - 1].earned) > 0.005)
+            if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
                 in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
+                rightsTyped_.insert(month);
+            }
         }
     }
 
@@ -301,6 +306,7 @@ private:
     const Life& life_;
     Plannings& plannings_;
     Recit recit_;
+    std::set<Month> rightsTyped_;
 };
 
 // --- What he was paid
