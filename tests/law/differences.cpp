@@ -14,35 +14,68 @@ using std::chrono::days;
 // Of the cents to which each payslip rounds its lines.
 constexpr double rounding = 0.05;
 
-std::optional<Difference> difference(const Life& life, const PaidLife& paid)
+QString euros(double amount)
 {
-    const std::vector<Due> due = law::due(life);
-    std::array<double, partCount> missing{};
+    return QString::number(amount, 'f', 2);
+}
+
+// All that was paid so far is compared: a month later is no difference, once it is there.
+std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& paid,
+                                     const std::vector<Due>& due)
+{
+    std::array<double, std::size(ofGross)> missing{};
+    double& salary = missing[1];
+    double& leave = missing[2];
     for (std::size_t month = 0; month < due.size(); ++month) {
-        const Due& his = paid.payslips[month];
         double sum = 0;
         for (std::size_t part = 0; part < missing.size(); ++part) {
-            const auto amount = parts[part].second;
-            missing[part] += due[month].*amount - his.*amount;
+            const auto amount = ofGross[part].amount;
+            missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
         if (std::abs(sum) <= rounding * double(month + 1))
             continue;
         // A day of leave takes its salary away.
-        if (missing[Salary] * missing[Leave] < 0)
-            missing[Leave] += std::exchange(missing[Salary], 0);
+        if (salary * leave < 0)
+            leave += std::exchange(salary, 0);
         const auto worst =
             std::ranges::max_element(missing, {}, [=](double each) { return each * sum; });
-        const QString part = parts[worst - missing.begin()].first;
-        const auto say = [](double amount) { return QString::number(amount, 'f', 2); };
+        const QString part = ofGross[worst - missing.begin()].name;
         return Difference{life, part, sum < 0,
                           QString("%1: month %2 pays %3 for %4 (%5 %6)")
                               .arg(textOf(life))
                               .arg(month + 1)
-                              .arg(say(his.gross()), say(due[month].gross()), part)
-                              .arg(-*worst, 0, 'f', 2)};
+                              .arg(euros(paid[month].gross()), euros(due[month].gross()), part,
+                                   euros(-*worst))};
     }
     return std::nullopt;
+}
+
+std::optional<Difference> ofContributions(const Life& life, const std::vector<Due>& paid,
+                                          const std::vector<Due>& due)
+{
+    for (const auto& [name, amount] : contributions) {
+        double missing = 0;
+        for (std::size_t month = 0; month < due.size(); ++month) {
+            missing += due[month].*amount - paid[month].*amount;
+            if (std::abs(missing) <= 2 * rounding * double(month + 1))
+                continue;
+            return Difference{life, name, missing < 0,
+                              QString("%1: month %2 has %3 for %4 (%5 %6)")
+                                  .arg(textOf(life))
+                                  .arg(month + 1)
+                                  .arg(euros(paid[month].*amount), euros(due[month].*amount), name,
+                                       euros(-missing))};
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<Difference> difference(const Life& life, const PaidLife& paid)
+{
+    const std::vector<Due> due = law::due(life);
+    const std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
+    return found ? found : ofContributions(life, paid.payslips, due);
 }
 
 // --- Simpler lives

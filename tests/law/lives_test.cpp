@@ -80,11 +80,15 @@ void show(const Life& life)
     const std::vector<Due> due = law::due(life);
     for (std::size_t month = 0; month < due.size(); ++month) {
         std::cout << "month " << month + 1;
-        for (const auto& [name, amount] : parts) {
-            const double his = paid.payslips[month].*amount;
-            if (his != 0 || due[month].*amount != 0)
-                std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
-        }
+        const auto say = [&](std::span<const Part> parts) {
+            for (const auto& [name, amount] : parts) {
+                const double his = paid.payslips[month].*amount;
+                if (his != 0 || due[month].*amount != 0)
+                    std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
+            }
+        };
+        say(ofGross);
+        say(contributions);
         std::cout << '\n';
     }
     std::cout << paid.remarks.join('\n').toStdString() << '\n';

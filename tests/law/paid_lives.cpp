@@ -1,6 +1,7 @@
 #include "law/paid_lives.h"
 
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -39,6 +40,8 @@ enum Item {
     UntakenLeave = 520,
     CompanyCar = 600,
     EndOfContract = 610,
+    GeneralReduction = 7600,
+    ReductionOfPension = 7610,
 };
 
 DayNumber dayNumber(Day day)
@@ -375,13 +378,21 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives)
     std::vector<PaidLife> paid;
     for (const test::Employe& employee : employees)
         paid.push_back({std::vector<Due>(test::ToldLives::lastMonth), employee.remarques});
+    const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
+        return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
+    };
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        double Due::*part = partOf(line.HB_Rubrique);
-        if (!part)
-            continue;
-        Due& payslip =
-            paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(line.HB_Date) - 1];
-        payslip.*part += isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+        if (double Due::*part = partOf(line.HB_Rubrique))
+            payslipOf(line, line.HB_Date).*part +=
+                isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+    }
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        Due& payslip = payslipOf(line, line.HC_Date);
+        payslip.employee += line.HC_Montant_Salarial;
+        if (line.HC_Rubrique == GeneralReduction || line.HC_Rubrique == ReductionOfPension)
+            payslip.reduction -= line.HC_Montant_Patronal;
+        else
+            payslip.employer += line.HC_Montant_Patronal;
     }
     return paid;
 }
