@@ -26,36 +26,6 @@ T sum(const T& one, const T& other, double sign = 1)
     return std::bit_cast<T>(numbers);
 }
 
-// --- His time
-
-const Terms& termsOf(const Contract& contract, Month month)
-{
-    const Terms* found = &contract.terms.front();
-    for (const Terms& terms : contract.terms) {
-        if (terms.from <= month)
-            found = &terms;
-    }
-    return *found;
-}
-
-bool isEmployedOn(const Contract& contract, Day day)
-{
-    return contract.hired <= day && (!endOf(contract) || day <= *endOf(contract));
-}
-
-bool worksOn(const Contract& contract, Day day)
-{
-    return hoursOn(contract, day) > 0 && !isPublicHoliday(day);
-}
-
-double hoursOfWeek(const Contract& contract, Month month)
-{
-    double hours = 0;
-    for (int day = 0; day < 7; ++day)
-        hours += hoursOn(contract, firstDay(month) + days(day));
-    return hours;
-}
-
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would.
@@ -124,22 +94,24 @@ struct Brought {
 
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
+    // Public holidays count as other days, for his month and for his absences.
     double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0;
-    std::array<double, 4> away{};
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
-        // Public holidays count as other days, for his month and for his absence.
-        const double hours = hoursOn(contract, day);
-        planned += hours;
-        if (!isEmployedOn(contract, day))
-            continue;
-        employed += hours;
-        daysEmployed += 1;
-        for (const Absence& absence : life.absences) {
-            if (day < absence.days.first || absence.days.last < day)
-                continue;
-            away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
-            daysAway += absence.kind != Away::PaidLeave && !absence.halfDay;
+        planned += hoursOn(contract, day);
+        employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+        daysEmployed += isEmployedOn(contract, day);
+    }
+    std::array<double, 4> away{};
+    for (const Absence& absence : life.absences) {
+        double hours = 0, length = 0;
+        for (Day day = std::max(absence.days.first, firstDay(month));
+             day <= absence.days.last && monthOf(day) == month; day += days(1)) {
+            hours += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+            length += isEmployedOn(contract, day);
         }
+        away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+        if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
+            daysAway += length;
     }
     if (daysEmployed == 0)
         return {};
@@ -186,7 +158,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 struct LeaveYear {
     double months = 0, weeks = 0, illness = 0; // of work, as above
     double pay = 0;                            // of which leave is the tenth
-    double cars = 0;                           // beside it
+    double cars = 0;
     double taken = 0;
     double paid = 0; // for what was taken
 
@@ -200,6 +172,14 @@ struct LeaveYear {
     // A part of a day is a day (L3141-7).
     double entitled() const { return std::ceil(earned() - 1e-6); }
     double left() const { return entitled() - taken; }
+
+    // A day is paid by the better of the tenth, which stands for all days of the year, and of what
+    // he would have had at work (L3141-24). His car counts once he gives it back (L3141-25).
+    double day(double daysOfYear, double atWork, bool withCar) const
+    {
+        const double tenth = (pay + (withCar ? cars : 0)) / 10;
+        return daysOfYear > 0 ? std::max(atWork, tenth / daysOfYear) : atWork;
+    }
 };
 
 // From June to May (R3141-4).
@@ -228,6 +208,7 @@ Life asKnownIn(Life life, Month month)
     return life;
 }
 
+// With one employer, without a break that pays the leave.
 class Employment {
 public:
     explicit Employment(Month hired) : hired_(hired) {}
@@ -239,79 +220,79 @@ public:
     }
 
     // A payslip gives what its month brings, and what is learnt of earlier ones at their price.
-    Due payslip(const Life& life, const Contract& contract, Month month, bool paysExtras, bool ends)
+    // `of` is the last month of the contract, once it has ended.
+    Due payslip(const Life& life, const Contract& contract, Month month, Month of, bool paysExtras)
     {
         std::vector<Brought> learnt;
         Brought all;
         settled_.resize(month + 1);
-        for (Month of = monthOf(contract.hired); of <= month; ++of) {
-            const Brought brought = broughtBy(life, contract, hired_, of);
-            learnt.push_back(sum(brought, settled_[of], -1));
+        for (Month each = monthOf(contract.hired); each <= month; ++each) {
+            const Brought brought = broughtBy(life, contract, hired_, each);
+            learnt.push_back(sum(brought, settled_[each], -1));
             all = sum(all, learnt.back());
-            settled_[of] = brought;
+            settled_[each] = brought;
         }
 
-        Due due{.hours = all.hours,
+        // A month has 26 working days on average. Who is paid by the hour has no hours on leave,
+        // and everybody keeps his premium.
+        const Terms& terms = termsOf(contract, of);
+        const double premium = premiumIn(life, hired_, of) / 26;
+        const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
+        const double replaced = premium + (contract.byTheHour ? 0 : salary);
+        Due due{.salary = all.salary - cents(all.leaveDays * replaced),
+                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays, salary + premium)),
+                .hours = all.hours,
                 .taken = all.leaveDays,
                 .employed = all.employed,
                 .ceiling = all.ceiling,
                 .paidHours = all.paidHours,
                 .overtime = all.overtime,
                 .overtimePay = all.overtimePay};
-        // A day of leave replaces what it would have brought, but for who is paid by the hour, who
-        // has no hours then.
-        const double replaced = salaryOfMonth(contract, month) * !contract.byTheHour;
-        due.salary =
-            all.salary - cents(due.taken * (replaced + premiumIn(life, hired_, month)) / 26);
-        due.leave = cents(takeLeave(life, contract, month, due.taken));
 
-        LeaveYear& year = years_[leaveYearOf(month)];
-        for (Month of = monthOf(contract.hired); const Brought& brought : learnt) {
-            LeaveYear& its = years_[leaveYearOf(of++)];
-            due.earned -= its.earned();
-            its.months += brought.months;
-            its.weeks += brought.weeks;
-            its.illness += brought.illness;
-            due.earned += its.earned();
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+            LeaveYear& year = years_[leaveYearOf(each++)];
+            due.earned -= year.earned();
+            year.months += brought.months;
+            year.weeks += brought.weeks;
+            year.illness += brought.illness;
+            due.earned += year.earned();
         }
-        // What is paid for the year, for work and leave alike, isn't paid again by leave (Cass.
-        // soc.).
+        // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.extras = all.premium + all.car + bonus + yearly;
-        year.pay += due.salary + due.leave + all.lostPay + all.premium + bonus;
-        year.cars += all.car;
-
+        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + all.premium + bonus;
+        years_[leaveYearOf(of)].cars += all.car;
         gross_ += due.gross();
-        if (ends)
-            leave(due, life, contract, month);
+        atWork_ = salary + premium + carIn(life, of) / 26;
         return due;
     }
 
+    // On the last payslip, and on later ones what they add to it.
+    void end(Due& due, const Contract& contract, Month of)
+    {
+        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
+        // (L1243-10).
+        const bool toItsTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
+        if (contract.nature == Nature::FixedTerm && toItsTerm)
+            due.endOfContract = cents(gross_ / 10) - endOfContract_;
+        endOfContract_ += due.endOfContract;
+        years_[leaveYearOf(of)].pay += due.endOfContract;
+        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
+        // never earned (L3141-29).
+        double untaken = 0;
+        for (const LeaveYear& year : years_)
+            untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
+                                                      : year.day(year.entitled(), atWork_, true));
+        due.untaken = cents(untaken) - untaken_;
+        untaken_ += due.untaken;
+    }
+
 private:
-    static double salaryOfMonth(const Contract& contract, Month month)
-    {
-        const Terms& terms = termsOf(contract, month);
-        return contract.byTheHour ? terms.pay * terms.hours : terms.pay;
-    }
-
-    // The better of the tenth and of what a day's work would have brought (L3141-24), of which a
-    // month has 26 on average. `earned` are the days that the pay of the year stands for. The car
-    // counts once he has to give it back (L3141-25).
-    double dayOfLeave(const Life& life, const Contract& contract, Month month,
-                      const LeaveYear& year, double earned, bool hasLeft) const
-    {
-        const double kept = salaryOfMonth(contract, month) + premiumIn(life, hired_, month) +
-                            (hasLeft ? carIn(life, month) : 0);
-        const double tenth = (year.pay + (hasLeft ? year.cars : 0)) / 10;
-        return earned > 0 ? std::max(kept / 26, tenth / earned) : kept / 26;
-    }
-
     // The days that former years left come first, then those of this year, ahead (L3141-12).
-    double takeLeave(const Life& life, const Contract& contract, Month month, double days)
+    double takeLeave(std::size_t current, double days, double atWork)
     {
         double pay = 0;
-        const std::size_t current = leaveYearOf(month);
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
             // What was taken ahead and not earned since comes off the next year.
@@ -323,9 +304,8 @@ private:
                 year.paid -= its;
             }
             const double taken = rank == current ? days : std::min(days, year.left());
-            const double paid =
-                taken * dayOfLeave(life, contract, month, year,
-                                   rank == current ? year.earned() : year.entitled(), false);
+            const double ofYear = rank == current ? year.earned() : year.entitled();
+            const double paid = taken * year.day(ofYear, atWork, false);
             year.taken += taken;
             year.paid += paid;
             pay += paid;
@@ -334,36 +314,15 @@ private:
         return pay;
     }
 
-    // On the last payslip, and on later ones what they add to it.
-    void leave(Due& due, const Life& life, const Contract& contract, Month month)
-    {
-        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
-        // (L1243-10).
-        const bool toItsTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
-        if (contract.nature == Nature::FixedTerm && toItsTerm)
-            due.endOfContract = cents(gross_ / 10) - endOfContract_;
-        endOfContract_ += due.endOfContract;
-        years_[leaveYearOf(month)].pay += due.endOfContract;
-        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
-        // never earned (L3141-29).
-        double untaken = 0;
-        for (const LeaveYear& year : years_)
-            untaken += year.left() * (year.left() < 0
-                                          ? year.paid / year.taken
-                                          : dayOfLeave(life, contract, monthOf(*endOf(contract)),
-                                                       year, year.entitled(), true));
-        due.untaken = cents(untaken) - untaken_;
-        untaken_ += due.untaken;
-    }
-
     Month hired_;
     std::array<LeaveYear, 3> years_{};
-    // Of the contract.
+    double atWork_ = 0; // what a day brings, with the car
+    // Of the contract:
     std::vector<Brought> settled_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
-void contribute(Due& due, test::LawfulYear& year, int employment)
+void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
@@ -373,7 +332,9 @@ void contribute(Due& due, test::LawfulYear& year, int employment)
                                                         .contract = employment});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
-    due.employer = pay.employer + pay.reduction;
+    // And 1 % for the training of who has a fixed-term contract (L6331-6).
+    due.employer =
+        pay.employer + pay.reduction + (nature == Nature::FixedTerm ? cents(due.gross() / 100) : 0);
 }
 
 } // namespace
@@ -392,61 +353,20 @@ std::vector<Due> due(const Life& life, Month last)
         for (Month month = monthOf(contract.hired); month <= last; ++month) {
             const Life known = asKnownIn(life, month);
             const Contract& his = known.contracts[rank];
-            const bool hasLeft = endOf(his) && monthOf(*endOf(his)) <= month;
-            // What comes after a departure belongs to the contract that has ended.
-            Due payslip =
-                employments.back().payslip(known, his, month, !next || month < monthOf(next->hired),
-                                           hasLeft && !(next && goesOn(his, *next)));
-            // And it has the contributions of the departure's year.
-            const Month of = hasLeft ? monthOf(*endOf(his)) : month;
-            contribute(payslip,
-                       years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10})
-                           .first->second,
-                       int(employments.size()));
+            // What comes after a departure belongs to the contract that has ended, and has the
+            // contributions of its last year.
+            const Month of = endOf(his) ? std::min(month, monthOf(*endOf(his))) : month;
+            Due payslip = employments.back().payslip(known, his, month, of,
+                                                     !next || month < monthOf(next->hired));
+            if (endOf(his) && monthOf(*endOf(his)) <= month && !(next && goesOn(his, *next)))
+                employments.back().end(payslip, his, of);
+            const auto year =
+                years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
+            contribute(payslip, year.first->second, int(employments.size()), his.nature);
             months[month - 1] = sum(months[month - 1], payslip);
         }
     }
     return months;
-}
-
-// --- The calendar
-
-Day firstDay(Month month)
-{
-    return std::chrono::year(2026 + (month - 1) / 12) / ((month - 1) % 12 + 1) / 1;
-}
-
-Month monthOf(Day day)
-{
-    const std::chrono::year_month_day date(day);
-    return (int(date.year()) - 2026) * 12 + int(unsigned(date.month()));
-}
-
-// L3133-1.
-bool isPublicHoliday(Day day)
-{
-    using namespace std::chrono;
-    const year_month_day date(day);
-    const month_day holidays[] = {January / 1, May / 1,      May / 8,       July / 14,
-                                  August / 15, November / 1, November / 11, December / 25};
-    const Day movable[] = {2026y / April / 6, 2026y / May / 14, 2026y / May / 25,
-                           2027y / March / 29};
-    return std::ranges::count(holidays, date.month() / date.day()) != 0 ||
-           std::ranges::count(movable, day) != 0;
-}
-
-double hoursOn(const Contract& contract, Day day)
-{
-    const Terms& terms = termsOf(contract, monthOf(day));
-    const unsigned weekday = std::chrono::weekday(day).iso_encoding() - 1;
-    if (terms.week)
-        return (*terms.week)[weekday];
-    return weekday < 5 ? cents(terms.hours * 12 / 52 / 5) : 0;
-}
-
-std::optional<Day> endOf(const Contract& contract)
-{
-    return contract.left ? contract.left : contract.prolonged ? contract.prolonged : contract.term;
 }
 
 } // namespace ravo::law

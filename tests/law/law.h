@@ -3,7 +3,7 @@
 // numbers without a name are those of the Code du travail, CSS is the Code de la sécurité sociale.
 #pragma once
 
-#include "law/life.h"
+#include "law/calendar.h"
 
 namespace ravo::law {
 
@@ -35,13 +35,5 @@ struct Due {
 
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);
-
-Day firstDay(Month month);
-Month monthOf(Day day);
-bool isPublicHoliday(Day day);
-// Planned for a day by his contract, whether it has begun, has ended or is suspended.
-double hoursOn(const Contract& contract, Day day);
-// The last day, once it is known.
-std::optional<Day> endOf(const Contract& contract);
 
 } // namespace ravo::law

@@ -81,11 +81,16 @@ public:
         const Sums before = sums_;
         sums_.gross += gross;
         sums_.ceiling += cents(4005 * work.ceiling);
-        const auto sliceOf = [](const Sums& sums) { return std::min(sums.gross, sums.ceiling); };
-        const double first = sliceOf(sums_) - sliceOf(before);
+        // What the year so far has up to some ceilings, and earlier months had not.
+        const auto upTo = [&](int ceilings) {
+            return std::min(sums_.gross, ceilings * sums_.ceiling) -
+                   std::min(before.gross, ceilings * before.ceiling);
+        };
+        const double first = upTo(1);
         const double second = gross - first;
+        const double four = upTo(4);
         const double cover = cents(health * work.part);
-        const double csg = cents(0.9825 * gross + cover);
+        const double csg = cents(gross - 0.0175 * four + cover);
 
         MonthOfPay month{.gross = gross, .ceiling = cents(4005 * work.ceiling)};
         const auto add = [&](int item, double base, double employee, double employer) {
@@ -101,8 +106,8 @@ public:
         add(2500, gross, 0, 0.3);
         add(2600, first, 0, 0.1);
         add(2630, gross, 0, rates_.mobility);
-        add(4100, gross, 0, 4);
-        add(4110, gross, 0, 0.25);
+        add(4100, four, 0, 4);
+        add(4110, four, 0, 0.25);
         add(4200, gross, 0, 0.016);
         add(4300, gross, 0, rates_.staff < 11 ? 0.55 : 1);
         add(4310, gross, 0, 0.68);
@@ -110,10 +115,13 @@ public:
         add(5110, second, 8.64, 12.95);
         add(5200, first, 0.86, 1.29);
         add(5210, second, 1.08, 1.62);
-        if (sums_.gross > sums_.ceiling) {
-            add(5300, first, 0.14, 0.21);
-            add(5310, second, 0.14, 0.21);
-        }
+        // Due on all pay of a year that exceeds its ceiling.
+        const auto exceeding = [](const Sums& sums) {
+            return sums.gross > sums.ceiling ? Sums{sums.gross - sums.ceiling, sums.ceiling}
+                                             : Sums{};
+        };
+        add(5300, exceeding(sums_).ceiling - exceeding(before).ceiling, 0.14, 0.21);
+        add(5310, exceeding(sums_).gross - exceeding(before).gross, 0.14, 0.21);
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
         add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
