@@ -41,12 +41,12 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         const auto worst =
             std::ranges::max_element(missing, {}, [=](double each) { return each * sum; });
         const QString part = ofGross[worst - missing.begin()].name;
-        return Difference{life, part, sum < 0,
-                          QString("%1: month %2 pays %3 for %4 (%5 %6)")
-                              .arg(textOf(life))
-                              .arg(month + 1)
-                              .arg(euros(paid[month].gross()), euros(due[month].gross()), part,
-                                   euros(-*worst))};
+        return Difference{
+            life, part, sum < 0,
+            QString("%1: month %2 pays %3 for %4 (%5 %6)")
+                .arg(textOf(life))
+                .arg(month + 1)
+                .arg(euros(paid[month].gross()), euros(due[month].gross()), part, euros(-*worst))};
     }
     return std::nullopt;
 }

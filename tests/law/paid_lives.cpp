@@ -40,9 +40,14 @@ enum Item {
     UntakenLeave = 520,
     CompanyCar = 600,
     EndOfContract = 610,
+    HealthCover = 6200,
     GeneralReduction = 7600,
     ReductionOfPension = 7610,
 };
+
+// What the plan of a new company has.
+constexpr double ceiling = 4005;
+constexpr double healthCover = 20; // from each side
 
 DayNumber dayNumber(Day day)
 {
@@ -137,7 +142,10 @@ bool goesOn(const Contract& before, const Contract& contract)
 
 class Telling {
 public:
-    Telling(const Life& life, Plannings& plannings) : life_(life), plannings_(plannings) {}
+    Telling(const Life& life, Plannings& plannings)
+        : life_(life), due_(due(life)), plannings_(plannings)
+    {
+    }
 
     Recit everything()
     {
@@ -171,7 +179,7 @@ private:
         if (&contract == &life_.contracts.front())
             in(hired, test::hired(dayNumber(contract.hired), 0, contract.terms.front().pay));
         else if (!goesOn(*(&contract - 1), contract))
-            in(hired, test::hireDateIs(dayNumber(contract.hired)));
+            returns(hired, contract);
         in(hired, edited([&](SaisieSalarie& saisie) {
                const bool fixed = contract.nature == Nature::FixedTerm;
                saisie.fiche.FP_Contrat_.Nature =
@@ -193,8 +201,32 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 in(told + 1, test::furtherPayslip(false));
+                takesBack(contract, told);
             }
         }
+    }
+
+    // Of the days that were paid after the departure, the calculation asks for all that they gave.
+    void takesBack(const Contract& contract, Month told)
+    {
+        const Due& excess = due_[told - 1];
+        if (excess.employed >= 0)
+            return;
+        if (!contract.byTheHour)
+            in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
+        in(told, test::typed(Cumul::HeuresPeriode, hundredths(excess.paidHours)));
+        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned)));
+        in(told, test::typed(Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling)));
+        for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+            in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
+    }
+
+    // His former premium, which the calculation names, isn't his any more.
+    void returns(Month month, const Contract& contract)
+    {
+        in(month, test::hireDateIs(dayNumber(contract.hired)));
+        if (std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0)
+            in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
 
     Geste agreed(const Contract& contract, const Terms& terms)
@@ -276,9 +308,9 @@ private:
         Life always = life_;
         std::erase_if(always.absences,
                       [](const Absence& each) { return each.kind != Away::PaidLeave; });
-        const std::vector<Due> due = law::due(life_), usual = law::due(always);
-        for (Month month = 1; month <= int(due.size()); ++month) {
-            const Due& his = due[month - 1];
+        const std::vector<Due> usual = due(always);
+        for (Month month = 1; month <= int(due_.size()); ++month) {
+            const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month))
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
             if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
@@ -307,6 +339,7 @@ private:
     }
 
     const Life& life_;
+    const std::vector<Due> due_;
     Plannings& plannings_;
     Recit recit_;
     std::set<Month> rightsTyped_;
