@@ -149,7 +149,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     const double part = worked / planned, more = std::max(0.0, terms.hours - legalHours);
     brought.paidHours = contract.byTheHour ? worked : terms.hours * part;
     brought.overtime = more * part;
-    brought.overtimePay = terms.pay * part * 1.25 * more / (legalHours + 1.25 * more);
+    brought.overtimePay = hour * worked * 1.25 * more / (legalHours + 1.25 * more);
     return brought;
 }
 
