@@ -146,10 +146,10 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                       std::min(1.0, terms.hours / legalHours);
     // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
     // the part of the salary that is paid.
-    const double part = worked / planned, more = std::max(0.0, terms.hours - legalHours);
-    brought.paidHours = contract.byTheHour ? worked : terms.hours * part;
-    brought.overtime = more * part;
-    brought.overtimePay = terms.pay * part * 1.25 * more / (legalHours + 1.25 * more);
+    const double more = std::max(0.0, terms.hours - legalHours);
+    brought.paidHours = contract.byTheHour ? worked : terms.hours * worked / planned;
+    brought.overtime = brought.paidHours * more / terms.hours;
+    brought.overtimePay = hour * worked * 1.25 * more / (legalHours + 1.25 * more);
     return brought;
 }
 
