@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -28,16 +29,13 @@ using test::Recit;
 // The items of the standard plan.
 enum Item {
     Salary = 100,
-    Arrears = 110,
     MonthlyPremium = 300,
     VariablePay = 305,
     SingleBonus = 310,
-    UnpaidAbsence = 400,
-    Stoppage = 410,
-    AbsenceGivenBack = 415,
-    LeaveWithheld = 500,
     LeavePaid = 510,
     UntakenLeave = 520,
+    LeaveOfNotice = 525,
+    MoreOfUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
     HealthCover = 6200,
@@ -347,12 +345,15 @@ private:
 
 // --- What he was paid
 
+// Of the gross pay; the rest is his salary.
 double Due::*partOf(int item)
 {
     switch (item) {
     case LeavePaid:
         return &Due::leave;
     case UntakenLeave:
+    case LeaveOfNotice:
+    case MoreOfUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
@@ -361,21 +362,9 @@ double Due::*partOf(int item)
     case SingleBonus:
     case CompanyCar:
         return &Due::extras;
-    case Salary:
-    case Arrears:
-    case UnpaidAbsence:
-    case Stoppage:
-    case AbsenceGivenBack:
-    case LeaveWithheld:
-        return &Due::salary;
     default:
         return nullptr;
     }
-}
-
-bool isWithheld(int item)
-{
-    return item == UnpaidAbsence || item == Stoppage || item == LeaveWithheld;
 }
 
 Month monthOf(DayNumber date)
@@ -414,10 +403,16 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives)
     const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
         return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
     };
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            payslipOf(line, line.HU_Date).salary += line.HU_ValeurCumul;
+    }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        if (double Due::*part = partOf(line.HB_Rubrique))
-            payslipOf(line, line.HB_Date).*part +=
-                isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+        if (double Due::*part = partOf(line.HB_Rubrique)) {
+            Due& payslip = payslipOf(line, line.HB_Date);
+            payslip.*part += line.HB_Montant;
+            payslip.salary -= line.HB_Montant;
+        }
     }
     for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
         Due& payslip = payslipOf(line, line.HC_Date);
