@@ -199,6 +199,8 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 in(told + 1, test::furtherPayslip(false));
+                if (hasPremium(told))
+                    in(told, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
                 takesBack(contract, told);
             }
         }
@@ -223,7 +225,7 @@ private:
     void returns(Month month, const Contract& contract)
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
-        if (std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0)
+        if (hasPremium(month))
             in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
 
@@ -279,9 +281,7 @@ private:
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
         const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
-        const bool premium = std::ranges::any_of(life_.payments, [=](const Payment& payment) {
-            return payment.kind == Extra::Premium && payment.month <= month;
-        });
+        const bool premium = hasPremium(month);
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
         });
@@ -316,6 +316,13 @@ private:
                 rightsTyped_.insert(month);
             }
         }
+    }
+
+    bool hasPremium(Month month) const
+    {
+        return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
+            return payment.kind == Extra::Premium && payment.month <= month;
+        });
     }
 
     bool isEmployedByTheHour(Month month) const
