@@ -125,7 +125,11 @@ bool replaceOnPayslip(Class_BulletinSalarie& bulletin, int nouvelle, int ancienn
 // Answers whether an employee has a line of the item, without reading his whole payslip.
 class LineProbe {
 public:
-    explicit LineProbe(const F_RUB& rubrique) : rubrique_(rubrique) {}
+    LineProbe(const F_RUB& rubrique, const TDescripteurBase* bases)
+        : rubrique_(rubrique), bruts_(openFile<F_BNSSAL>(bases)),
+          cotisations_(openFile<F_COTSAL>(bases))
+    {
+    }
 
     bool operator()(const F_SAL& salarie) const
     {
@@ -141,8 +145,8 @@ public:
 
 private:
     const F_RUB& rubrique_;
-    File<F_BNSSAL> bruts_ = openFile<F_BNSSAL>();
-    File<F_COTSAL> cotisations_ = openFile<F_COTSAL>();
+    File<F_BNSSAL> bruts_;
+    File<F_COTSAL> cotisations_;
 };
 
 // The year's totals of a company that began in mid-year belong to no closed payslip.
@@ -223,23 +227,28 @@ int refusalOf(const Emploi& emploi)
     return refusal == refusals.end() ? MessageStandard::FicheUtilisee : int(refusal->second);
 }
 
-// Changes the open payslip of each employee who has a line of the item.
-bool editBulletinsAvec(const F_RUB& rubrique, const ChangementDeBulletin& change,
-                       bool aRecalculer = false)
+// Changes the open payslip of each employee who has a line of the item. Answers what went wrong.
+QString editBulletinsAvec(const F_RUB& rubrique, const ChangementDeBulletin& change,
+                          bool aRecalculer = false, const TDescripteurBase* bases = nullptr)
 {
     const Sablier sablier;
-    const LineProbe hasLine(rubrique);
-    TBaseF set;
+    const LineProbe hasLine(rubrique, bases);
+    TBaseF set(nullptr, bases);
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (!hasLine(salarie))
             continue;
         const QString failure = editBulletin(set, change, aRecalculer);
-        if (!failure.isEmpty()) {
-            reportRefusal(failure);
-            return false;
-        }
+        if (!failure.isEmpty())
+            return failure;
     }
-    return true;
+    return {};
+}
+
+bool reportIfRefused(const QString& failure)
+{
+    if (!failure.isEmpty())
+        reportRefusal(failure);
+    return failure.isEmpty();
 }
 
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
@@ -303,15 +312,21 @@ QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& ru
     return found;
 }
 
-bool clearMonthAmounts(const F_RUB& rubrique)
+QString clearMonthAmounts(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
-    return editBulletinsAvec(rubrique, [&](Class_BulletinSalarie& bulletin) {
+    const auto clear = [&](Class_BulletinSalarie& bulletin) {
         const LigneBulletin ligne(bulletin, rubrique);
         ligne.resetValues();
         if (F_COTSAL* cotisation = ligne.cotisation())
             cotisation->CB_Rub_.ValeurBase = 0;
         return ligne.store();
-    });
+    };
+    return editBulletinsAvec(rubrique, clear, false, bases);
+}
+
+bool clearMonthAmounts(const F_RUB& rubrique)
+{
+    return reportIfRefused(clearMonthAmounts(rubrique, nullptr));
 }
 
 bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne)
@@ -319,12 +334,12 @@ bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne)
     const int pris = nouvelle.RU_Rubrique, laisse = ancienne.RU_Rubrique;
     return std::ranges::all_of(modelesDeLaRubrique(ancienne),
                                [=](int modele) { return replaceInModel(modele, pris, laisse); }) &&
-           editBulletinsAvec(
+           reportIfRefused(editBulletinsAvec(
                ancienne,
                [=](Class_BulletinSalarie& bulletin) {
                    return replaceOnPayslip(bulletin, pris, laisse);
                },
-               true);
+               true));
 }
 
 std::set<int> rubriquesQuiCitent(const QString& constante)

@@ -25,6 +25,8 @@ QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& ru
 // Clears what a deactivated item gives the open payslips, and has them calculated again. The lines
 // stay, with what was typed on them, for the day it is activated again.
 [[nodiscard]] bool clearMonthAmounts(const F_RUB& rubrique);
+// The same in another company. Answers what went wrong, for whom.
+[[nodiscard]] QString clearMonthAmounts(const F_RUB& rubrique, const TDescripteurBase* bases);
 
 // Gives a contribution the place of another in the models and on the open payslips, with what was
 // typed there. Who is not to have the former one doesn't get the new one either.

@@ -227,6 +227,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
+    if (monthly && !noteIndicateurs(*salarie, kept))
+        return IssueCloture::Echec;
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
@@ -254,6 +256,15 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         saisiesEffacees_ << designation(*salarie) + " : " + titres.join(", ");
     }
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
+}
+
+bool ClotureParLot::noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert)
+{
+    if (!indicateurs_)
+        indicateurs_.emplace(aPart_);
+    return indicateurs_->isEmpty() ||
+           (hasRecord(readRecord(aPart_.files().add<F_SAL>(), salarie.NoEnreg)) &&
+            indicateurs_->noteMois(avecBulletinOuvert));
 }
 
 bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
@@ -284,7 +295,7 @@ bool ClotureParLot::closeMonthOfThoseOutside()
         if (!(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
             continue;
         const RecordLock lock(salarie);
-        if (!lock || !salarie_.read())
+        if (!lock || !salarie_.read() || !noteIndicateurs(*salarie, false))
             return false;
         const Byte etat = salarie_.fiche.FP_Salaire_.EtaPaie;
         if (!BCLO_G_ClotureMois(salarie_, monthEnd))

@@ -256,9 +256,18 @@ private:
         FIN_STD_DeclareCommande(ModifierEffectif, [this] {
             if (!counts_.hasCurrent())
                 return ScreenAnswer::Stay;
-            effectif_ = effectifs_[counts_.current()];
-            if (WINSTD_OuvreEcranStandard(*this, EcranDUCS::Effectifs) == Commande::Valider)
-                effectifs_[counts_.current()] = effectif_;
+            F_DUCS1EFF& enregistre = effectifs_[counts_.current()];
+            effectif_ = enregistre;
+            int answer = Reponse::Annuler;
+            while (answer == Reponse::Annuler) {
+                const bool valide =
+                    WINSTD_OuvreEcranStandard(*this, EcranDUCS::Effectifs) == Commande::Valider;
+                answer = valide                    ? Reponse::Enregistrer
+                         : effectif_ == enregistre ? Reponse::Abandonner
+                                                   : MAIN_AfficheBoite(Boite::Enregistrer);
+            }
+            if (answer == Reponse::Enregistrer)
+                enregistre = effectif_;
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(SupprimerEffectif, [this] {

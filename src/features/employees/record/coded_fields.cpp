@@ -343,6 +343,9 @@ void FicheSalarie::declarePostes()
         take(affectation.Unite, poste.PCC_Unite);
         take(affectation.Categorie, poste.PCC_Categorie);
         personnel_.FP_EmploiType = poste.PCC_EmploiType;
+        const QString superieur = superieurSelonLePoste(poste);
+        if (!superieur.isEmpty() && personnel_.SA_Matricule != superieur)
+            personnel_.FP_MatriculeSuperieurHie = superieur;
     };
 
     // It leaves the buffer on the post that was typed.

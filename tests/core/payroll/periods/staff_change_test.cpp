@@ -120,6 +120,18 @@ TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhe
     EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
     ASSERT_TRUE(raise(tenPercent));
     EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
+
+    // So is whoever was raised by a road that keeps no history.
+    for (const F_CUMSAL& cumul : all<F_CUMSAL>()) {
+        if (cumul.VB_Numero != Cumul::SalaireMensuel || cumul.VB_.ElementCum.value() != 2000)
+            continue;
+        const auto cumuls = openFile<F_CUMSAL>();
+        ASSERT_TRUE(hasRecord(readRecord(cumuls, cumul.NoEnreg)));
+        cumuls->VB_.ElementCum.setValue(2100);
+        ASSERT_TRUE(written(SMODIFIER(cumuls)));
+    }
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[1].avantLaPremiere, 2000);
 }
 
 TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)
