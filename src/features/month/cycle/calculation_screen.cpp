@@ -216,7 +216,8 @@ private:
         });
 
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donneesDePaie(*this), bilan.calcules)};
+                          etapesOubliees(*donneesDePaie(*this), bilan.calcules),
+                          valeursDeLAnPasse(*donneesDePaie(*this))};
         if (bilan.calcules != 0)
             lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)
