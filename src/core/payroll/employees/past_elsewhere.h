@@ -28,8 +28,9 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte);
 // His absences that went on into the days paid here: what was before is not withheld again.
 QStringList absencesReglees(ContexteEvaluation& contexte);
 
-// Whether he was there before the first month, as the payslips on file tell it.
-bool isReprisAvecLaSociete(ContexteEvaluation& contexte);
+// Whether he was there before the first month, as the payslips on file tell it, and has had no
+// leave but what these have earned.
+bool manqueDesCongesDAvant(ContexteEvaluation& contexte);
 
 // The first day that this company pays him for itself, as far as the payslips on file tell it; else
 // 0. Absences of earlier days were settled elsewhere.

@@ -131,7 +131,8 @@ Saisies saisiesDuBulletin(const SalarieEnPaie& salarie)
 {
     Saisies saisies;
     const auto add = [&](int rubrique, const QString& titre, const Operand& saisie, double valeur) {
-        const double montant = valeur != 0 || saisie.isCode() ? valeur : saisie.value();
+        // Typed since the last calculation, it has no other value.
+        const double montant = !saisie.isCode() && saisie.value() != 0 ? saisie.value() : valeur;
         saisies.emplace_back(rubrique, montant != 0 ? titre + ' ' + formatAmount(montant) : titre);
     };
     for (const F_RUB& rubrique : rubriquesSaisies(salarie.set)) {

@@ -222,7 +222,7 @@ private:
 
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donnees, bilan.calcules)};
+                          etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees)};
         if (bilan.calcules != 0)
             lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)
