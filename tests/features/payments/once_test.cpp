@@ -500,11 +500,13 @@ private:
             {"close alone",
              [&] {
                  settle();
+                 paid_ |= who == aubry;
                  life_.closeAlone(who, day);
              }},
             {"divide",
              [&] {
                  settle();
+                 paid_ |= who == aubry;
                  life_.divide(who, day);
              }},
             {"bridge", [&] { pay({}, PontBancaire); }},
@@ -527,7 +529,7 @@ private:
     std::mt19937 random_;
     int month_ = 0;
     int corrections_ = 0;
-    bool paid_ = false; // or booked: no advance lowers it then
+    bool paid_ = false; // or closed, or booked: no advance lowers it then
     QStringList told_;
     Life life_;
 };
