@@ -189,14 +189,15 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     Transaction savepoint;
     if (!salarie_.read())
         return IssueCloture::Echec;
+    // An advance that he had since waits for his next payslip.
+    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return IssueCloture::DejaCloture;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (monthly && hasOpenAcompte(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
     if (monthly && (hasAcompteToPay(salarie_.cumuls) ||
                     !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
         return IssueCloture::AcompteAVerser;
-    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
-        return IssueCloture::DejaCloture;
     const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
     if (!printed && !forced)
         return IssueCloture::NonEdite;
@@ -232,7 +233,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         return IssueCloture::Echec;
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
-    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
+    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)) ||
+        (!monthly && kept && !historique.reporteLesVersements()))
         return IssueCloture::Echec;
     if (!effacees.empty()) {
         for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next
@@ -347,8 +349,9 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
                 bilan.acomptesHorsPaie << designation(salarie) + " : " + formatAmount(verse);
             continue;
         }
-        bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
-        bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
+        const bool open = salarie.SA_Etat_Paie != EtatPaie::Cloture;
+        bilan.avecAcompte += open && withAdvance.contains(salarie.SA_No_Salarie);
+        bilan.restants += open;
         mayForce &=
             visited_.contains(salarie.SA_No_Salarie) && salarie.SA_Etat_Paie != EtatPaie::ACloturer;
     }
