@@ -325,8 +325,8 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     user.click("Terminer");
     EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
     user.press(Qt::Key_Return);
-    // That of the declaration, then that of the establishment.
-    EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 2);
+    // That of the declaration, of the main establishment, then of the one declared.
+    EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 3);
 }
 
 TEST_F(FundDeclarations, GoToNoFileWhenOneCannotBeRead)

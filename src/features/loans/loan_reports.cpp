@@ -318,7 +318,7 @@ private:
         selection_.datesDecisions = {decideDu_, decideAu_};
         if (selection_.dates.fin < du_ || decideAu_ < decideDu_)
             return refuse(MessageStandard::IntervalleInverse);
-        if (selection_.deblocages == 0 && selection_.arrets == 0)
+        if (selection_.deblocages == 0 || selection_.arrets == 0)
             return refuse(AucunEtatDePret);
         if (selection_.salaries == 0)
             return refuse(AucunEtatDeSalarie);

@@ -83,10 +83,8 @@ bool keepSalarie(const SelectionPrets& s, const F_SAL& salarie)
 
 bool keepEtat(const SelectionPrets& s, const F_PRET& pret)
 {
-    const bool debloque = pret.PR_Pretdebloque;
-    const bool arrete = pret.PR_Pretarrete;
-    return ((s.deblocages & 1) && debloque && !arrete) || ((s.deblocages & 2) && !debloque) ||
-           ((s.arrets & 1) && arrete) || ((s.arrets & 2) && !arrete);
+    return (s.deblocages & (pret.PR_Pretdebloque ? 1 : 2)) != 0 &&
+           (s.arrets & (pret.PR_Pretarrete ? 1 : 2)) != 0;
 }
 
 DayNumber dateDecidee(const SelectionPrets& s, const F_PRET& pret)

@@ -7,9 +7,11 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -120,7 +122,75 @@ bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
                        totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
 }
 
+bool correctLine(SalarieEnPaie& salarie, const LigneCloturee& line)
+{
+    return line.genre == LigneCloturee::Cumul ? correctCumul(salarie, line)
+           : line.genre == LigneCloturee::Cotisation
+               ? correctItem(salarie, line, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
+               : correctItem(salarie, line, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+}
+
+// What a line brings to a cumul.
+double broughtTo(int cumul, const F_RUB& rubrique, const LigneCloturee& line)
+{
+    const bool patronal = isCumulPatronal(cumul);
+    if (patronal && line.genre != LigneCloturee::Cotisation)
+        return 0;
+    return sensDuCumul(rubrique, cumul) *
+           line.valeurs[int(patronal ? Element::MontantPatronal : Element::MontantSalarial)];
+}
+
+// The cumuls of the payslip that `wanted` gives another value.
+std::vector<LigneCloturee>
+otherCumuls(DonneesDePaie& donnees, const F_HAFF& bulletin,
+            const std::function<std::optional<double>(const LigneCloturee&)>& wanted)
+{
+    constexpr int lastFedByItemsAlone = 48;
+    std::vector<LigneCloturee> others;
+    for (LigneCloturee& cumul : cumulsDuBulletin(donnees, bulletin)) {
+        double& value = cumul.valeurs[int(Element::MontantSalarial)];
+        const std::optional<double> next =
+            cumul.code <= lastFedByItemsAlone ? wanted(cumul) : std::nullopt;
+        if (!next || ArrondiDecimales(2, *next - value) == 0)
+            continue;
+        value = *next;
+        others.push_back(cumul);
+    }
+    return others;
+}
+
 } // namespace
+
+std::vector<LigneCloturee> cumulsQuiSuivent(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                            const LigneCloturee& avant, const LigneCloturee& apres)
+{
+    const F_RUB* rubrique =
+        apres.genre == LigneCloturee::Cumul ? nullptr : donnees.rubrique(apres.code);
+    return otherCumuls(donnees, bulletin,
+                       [&](const LigneCloturee& cumul) -> std::optional<double> {
+                           if (!rubrique)
+                               return std::nullopt;
+                           return cumul.valeurs[int(Element::MontantSalarial)] +
+                                  broughtTo(cumul.code, *rubrique, apres) -
+                                  broughtTo(cumul.code, *rubrique, avant);
+                       });
+}
+
+std::vector<LigneCloturee> cumulsSelonLesLignes(DonneesDePaie& donnees, const F_HAFF& bulletin)
+{
+    const std::vector<LigneCloturee> lines = lignesDuBulletin(donnees, bulletin, true);
+    return otherCumuls(donnees, bulletin,
+                       [&](const LigneCloturee& cumul) -> std::optional<double> {
+                           bool fed = false;
+                           double sum = 0;
+                           for (const LigneCloturee& line : lines) {
+                               const F_RUB* rubrique = donnees.rubrique(line.code);
+                               fed |= rubrique && sensDuCumul(*rubrique, cumul.code) != 0;
+                               sum += rubrique ? broughtTo(cumul.code, *rubrique, line) : 0;
+                           }
+                           return fed ? std::optional(sum) : std::nullopt;
+                       });
+}
 
 bool carryEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
                  const EcartsDeLigne& ecarts, const TotauxDuJour& totaux)
@@ -242,17 +312,17 @@ double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul
     return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
 }
 
-std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne)
+std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne,
+                                         const std::vector<LigneCloturee>& cumuls)
 {
     const RecordLock lock(salarie.salarie);
     if (!lock || !salarie.read())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
     const bool stored =
-        ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
-        : ligne.genre == LigneCloturee::Cotisation
-            ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
-            : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+        correctLine(salarie, ligne) &&
+        std::ranges::all_of(
+            cumuls, [&](const LigneCloturee& cumul) { return correctLine(salarie, cumul); });
     setBackToCalculate(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");

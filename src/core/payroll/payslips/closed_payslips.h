@@ -40,7 +40,15 @@ using EcartsDeLigne = std::map<Element, double>;
 [[nodiscard]] bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
                               const TotauxDuJour& totaux);
 
-// Stores the line's values, and the employee's totals with them, all or nothing. Answers why not.
-std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne);
+// The cumuls of the payslip that its items feed, as they would be once one of its lines is corrected.
+std::vector<LigneCloturee> cumulsQuiSuivent(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                            const LigneCloturee& avant, const LigneCloturee& apres);
+// The same where they are not what all its lines come to.
+std::vector<LigneCloturee> cumulsSelonLesLignes(DonneesDePaie& donnees, const F_HAFF& bulletin);
+
+// Stores the line's values, those of the cumuls that go with it, and the employee's totals, all or
+// nothing. Answers why not.
+std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne,
+                                         const std::vector<LigneCloturee>& cumuls = {});
 
 } // namespace ravo

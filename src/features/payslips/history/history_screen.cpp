@@ -9,6 +9,7 @@
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/duplicates.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -305,7 +306,8 @@ private:
         if (WINSTD_OuvreEcranStandard(*this, ecranCorrectionHistorique) != Commande::Valider ||
             edited_.valeurs == line->valeurs)
             return;
-        if (const auto refusal = corrigeHistorique(employee_, edited_))
+        const std::vector<LigneCloturee> cumuls = cumulsToCorrect(*line);
+        if (const auto refusal = corrigeHistorique(employee_, edited_, cumuls))
             MAIN_AfficheBoite(Boite::Information, programText(u"HBUECH").arg(*refusal));
         else if (const QStringList prets = pretsRetenusEnPartie(
                      salarie().SA_Matricule, edited_.code, payslips_.current()->record.HA_Date,
@@ -315,6 +317,21 @@ private:
         const std::pair selection{lines_.selected, cumuls_.selected};
         readPayslips();
         std::tie(lines_.selected, cumuls_.selected) = selection;
+    }
+
+    // Those that the user lets follow the line.
+    std::vector<LigneCloturee> cumulsToCorrect(const LigneCloturee& line)
+    {
+        const std::vector<LigneCloturee> cumuls =
+            cumulsQuiSuivent(donnees_, payslips_.current()->record, line, edited_);
+        QStringList named;
+        for (const LigneCloturee& cumul : cumuls)
+            named << QString("%1 : %2").arg(
+                cumul.libelle, formatAmount(cumul.valeurs[int(Element::MontantSalarial)]));
+        const bool follow = !cumuls.empty() &&
+                            MAIN_AfficheBoite(Boite::Question, programText(u"HBUCUM"),
+                                              listeAbregee(named)) == Reponse::Oui;
+        return follow ? cumuls : std::vector<LigneCloturee>();
     }
 
     // Fills the other lists again, once the first has finished changing its selection.

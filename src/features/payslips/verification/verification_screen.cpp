@@ -1,8 +1,11 @@
 #include "features/payslips/verification/verification_screen.h"
 
+#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "toolkit/launcher/launcher.h"
 
@@ -56,6 +59,11 @@ private:
 
         ++checked_;
         const std::vector<EcartDeCumul> gaps = VERIFCUM_ChercheEcarts(employee);
+        const int ofPayslips = compareWithLines(employee);
+        if (gaps.empty() && ofPayslips != 0) {
+            ++withGaps_;
+            return programText(u"VCUNB").arg(ofPayslips);
+        }
         if (gaps.empty())
             return programText(u"VCUOK");
         ++withGaps_;
@@ -63,11 +71,34 @@ private:
             compteRendu.detail(programText(u"VCUECA").arg(gap.libelle, formatAmount(gap.enregistre),
                                                           formatAmount(gap.historique)));
         if (!mends_)
-            return programText(u"VCUNB").arg(gaps.size());
+            return programText(u"VCUNB").arg(int(gaps.size()) + ofPayslips);
         if (!VERIFCUM_RegulariseSalarie(employee) || !employee.write())
             return untreated(u"BULECR");
         ++mended_;
         return programText(u"VCUCOR").arg(gaps.size());
+    }
+
+    // The closed payslips that somebody has corrected: a line, and not what it feeds.
+    int compareWithLines(const SalarieEnPaie& employee)
+    {
+        int found = 0;
+        for (const F_HAFF& bulletin :
+             bulletinsClotures(employee.donnees, employee.salarie->SA_No_Salarie)) {
+            if (bulletin.HA_ModiFiche_.date == 0 || isRepris(bulletin))
+                continue;
+            const std::vector<LigneCloturee> stored = cumulsDuBulletin(employee.donnees, bulletin);
+            for (const LigneCloturee& wanted :
+                 cumulsSelonLesLignes(employee.donnees, bulletin)) {
+                const auto own = std::ranges::find(stored, wanted.code, &LigneCloturee::code);
+                const auto amount = [](const LigneCloturee& cumul) {
+                    return formatAmount(cumul.valeurs[int(Element::MontantSalarial)]);
+                };
+                compteRendu.detail(programText(u"VCUBUL").arg(
+                    wanted.libelle, FormateDate(bulletin.HA_Date), amount(*own), amount(wanted)));
+                ++found;
+            }
+        }
+        return found;
     }
 
     bool mends_ = false;

@@ -111,7 +111,7 @@ TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
 TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
 {
     ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
-    const Periode all = DAS_X2_PeriodeDeclaration(false);
+    const Periode all = DAS_X2_PeriodeDeclaration();
     for (const F_CRC& year : records(openFile<F_CRC>(), 1)) {
         SCOPED_TRACE(year.SA_Matricule.text().toStdString());
         for (const int jour : {30, 15}) {

@@ -626,9 +626,11 @@ TEST_F(Declarations, PurgeAndDuplicate)
     ASSERT_TRUE(deleteDUCS(copy));
     ASSERT_TRUE(findDUCS(copy = header(Angers, 1, 1, 2)));
 
-    EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
+    // Each fund keeps its last ones.
+    EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 2);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);
-    EXPECT_EQ(lignesDUCS(copy).size(), std::size_t(SFINFO(openFile<F_DUCS2>()).used));
+    EXPECT_NE(header(Angers, 2).IdDucs1, 0);
+    EXPECT_FALSE(lignesDUCS(copy).empty());
 }
 
 TEST_F(Declarations, HoldEverybodyWhateverSelectionALastListWasPrintedFor)
@@ -677,6 +679,11 @@ TEST_F(Declarations, SurviveAPurgeThatIsKilled)
     OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     january.plage.premiereCaisse = 3;
     ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 4);
+    for (const F_DUCS1& model : all<F_DUCS1>()) {
+        F_DUCS1 february = model;
+        february.D1_Mois = 2;
+        ASSERT_TRUE(dupliqueDUCS(model, february));
+    }
     const Montants before = declared();
     const auto purge = [] { return purgeDUCS(JourDepuisDate(31, 1, 2026)) == 4; };
     EXPECT_GT(killAtEachWrite(purge, [&] { EXPECT_EQ(declared(), before); }), 4);

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -92,11 +93,15 @@ protected:
 
 class EcranPreparation : public EcranCaisse {
 public:
-    explicit EcranPreparation(PartieDAS partie)
-        : partie_(partie), annee_(DAS_X2_PeriodeDeclaration(false))
+    explicit EcranPreparation(PartieDAS partie) : partie_(partie)
     {
-        debut_ = annee_.debut;
-        fin_ = annee_.fin;
+        showYear();
+        bind("annee", anneesAvant_);
+        onValidate(anneesAvant_, [this](FieldCall& call) {
+            anneesAvant_ = Byte(call.value.integer());
+            showYear();
+            return Answer::YesRedisplay;
+        });
         bind("debut", debut_);
         bind("fin", fin_);
         constexpr int champDate = 2;
@@ -112,12 +117,19 @@ public:
     }
 
 private:
-    // Only the current year can be prepared, and it takes the place of the one before.
+    void showYear()
+    {
+        annee_ = periodeDeclaree(anneesAvant_);
+        debut_ = annee_.debut;
+        fin_ = annee_.fin;
+    }
+
+    // A fund has the lines of one year, which take the place of the other's.
     bool replaceOtherYear() const
     {
         for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
-            const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : 0;
-            if (ago != 0)
+            const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : anneesAvant_;
+            if (ago != anneesAvant_)
                 return acceptRemplacer(parametresPaie().PP_AnneeEnCours - ago);
         }
         return true;
@@ -128,7 +140,8 @@ private:
         std::vector<LigneCompteRenduDAS> lignes;
         const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
             return CRC_X_LancePreparation(
-                {.partie = partie_,
+                {.anneesAvant = anneesAvant_,
+                 .partie = partie_,
                  .caisse = caisse_,
                  .periode = {debut_, fin_},
                  .codeInstitution = codeInstitution_,
@@ -154,7 +167,8 @@ private:
     }
 
     const PartieDAS partie_;
-    const Periode annee_;
+    Byte anneesAvant_ = Byte(anneesAvantADeclarer());
+    Periode annee_;
     Day debut_;
     Day fin_;
 };

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/platform/settings.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -70,9 +71,13 @@ public:
             ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
                 ? parametres->D0_EtablissementDeposant
                 : parametresSociete().ET_Etablissement;
-        const Periode declared = periodeDeclaree(0);
-        debut_ = declared.debut;
-        fin_ = declared.fin;
+        showYear();
+        bind("annee", anneesAvant_);
+        onValidate(anneesAvant_, [this](FieldCall& call) {
+            anneesAvant_ = Byte(call.value.integer());
+            showYear();
+            return Answer::YesRedisplay;
+        });
         bind("debut", debut_);
         bind("fin", fin_);
         bind("partie", partie_);
@@ -92,12 +97,19 @@ public:
     }
 
 private:
-    // Only the current year can be prepared, and it takes the place of the one before.
-    static bool replaceOtherYear()
+    void showYear()
+    {
+        const Periode declared = periodeDeclaree(anneesAvant_);
+        debut_ = declared.debut;
+        fin_ = declared.fin;
+    }
+
+    // One year is kept, and takes the place of the other.
+    bool replaceOtherYear() const
     {
         const auto parametres = openFile<F_DAS0>();
         const int annee = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
-        const int nouvelle = parametresPaie().PP_AnneeEnCours;
+        const int nouvelle = parametresPaie().PP_AnneeEnCours - anneesAvant_;
         const bool prepared = SFINFO(openFile<F_DAS>()).used + SFINFO(openFile<F_DAS2>()).used +
                                   SFINFO(openFile<F_DASHONO>()).used >
                               0;
@@ -109,7 +121,8 @@ private:
         std::vector<LigneCompteRenduDAS> lignes;
         const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
             BilanDAS done = DAS_X2_PrepareDeclaration(
-                {.partie = PartieDAS(partie_),
+                {.anneesAvant = anneesAvant_,
+                 .partie = PartieDAS(partie_),
                  .deposant = deposant_,
                  .avance = avance,
                  .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
@@ -127,11 +140,10 @@ private:
                                std::move(lignes));
     }
 
-    // The company's staff at the end of the year, in its last month.
-    static bool noteYearEndStaff()
+    // The company's staff at the end of the year, once that is reached.
+    bool noteYearEndStaff() const
     {
-        Class_PAI& paie = SocieteCourante->DonnePAI();
-        if (paie.DonneMoisDePaie().fin != paie.DonneDatesPeriode().fin)
+        if (fin_ != SocieteCourante->DonnePAI().DonneDatesPeriode(-anneesAvant_).fin)
             return true;
         int staff = 0;
         for (const F_DAS2& site : records(openFile<F_DAS2>(), 1))
@@ -142,6 +154,7 @@ private:
         return societe.Sauve();
     }
 
+    Byte anneesAvant_ = Byte(anneesAvantADeclarer());
     Day debut_, fin_; // of the pay that is declared
     Byte partie_;
     ShortString<5> deposant_;

@@ -45,10 +45,13 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
     for (const char* name : {"titreNombre", "titreBase", "titreSalarial", "titrePatronal"})
         bindComputed(name, [text = LibelleCodeTable(tableMontants, ++code)] { return text; });
     bindComputed("repere", [this] { return repere(); });
-    // The payslip's own gross stands under a total of the lines that the user kept.
-    bindComputed("totalDuType", [this] {
-        const QString total = LibelleCodeTable(tableTotaux, rubrique->RU_type);
-        return exclus->count() == 0 ? total : programText(u"PRV001").arg(total);
+    // Beside the total of the lines that the user kept: the payslip's own is another one.
+    const auto choisies = [this] {
+        return exclus->count() == 0 ? QString() : programText(u"PRV001");
+    };
+    bindComputed("choisies", choisies);
+    bindComputed("totalDuType", [this, choisies] {
+        return LibelleCodeTable(tableTotaux, rubrique->RU_type) + choisies();
     });
     onField(champValeursRubrique, [this](FieldCall& call) { return EDICHP_ValeursRubrique(call); });
 }

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/start_up.h"
@@ -22,7 +23,7 @@ constexpr int ecranMouvements = 5406;
 constexpr int ecranDeControle = 657;
 constexpr int commandeImprimer = 150;
 constexpr int lignesParFeuillet = 45;
-enum Message { UnSeulMois = 5403, EffectifsInchanges = 5404 };
+enum Message { UnSeulMois = 5403, EffectifsInchanges = 5404, MoisOublies = 5408 };
 
 const QString arriveeParTransfert = "E";
 const QString departParTransfert = "S";
@@ -315,10 +316,37 @@ void TObjetMouvements::prepareReleves()
     }
 }
 
+QStringList TObjetMouvements::moisOublies()
+{
+    const Periode declared{debut, fin};
+    const DayNumber year = DonneDatesPeriodeCourante().debut;
+    QStringList months;
+    const auto site = apart_.add<F_ETA>();
+    for (DayNumber start = std::max(year, repriseDeLaSociete().premierMois);
+         isBefore(start, declared.debut); start = AjouteMois(start, 1)) {
+        setPeriode({start, DonneFinDeMois(start)});
+        std::vector<LigneSelection> all;
+        for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1))
+            std::ranges::move(mouvementsDe({.salarie = salarie}), std::back_inserter(all));
+        const int month = rangDansAnneeDePaie(DateDepuisJour(start).mois) - 1;
+        for (const auto& [code, moves] : count(all)) {
+            if (releves_.contains(code) && ChercheEtablissement(site, code) &&
+                (site->ET_.EntreeMois[month] != moves.entrees ||
+                 site->ET_.SortieMois[month] != moves.sorties))
+                months << FormateDate(start).mid(3);
+        }
+    }
+    setPeriode(declared);
+    months.removeDuplicates();
+    return months;
+}
+
 bool TObjetMouvements::SelectionAutorisee()
 {
     if (!fenetre.ouvreEcran)
         return true;
+    if (const QStringList months = moisOublies(); !months.isEmpty())
+        tell(MoisOublies, months.join(", "));
     for (auto& [code, releve] : releves_) {
         readEtablissement(code);
         releve_ = releve;
