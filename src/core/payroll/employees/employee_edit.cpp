@@ -90,7 +90,10 @@ void SaisieSalarie::commence(int copieDe)
     }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference, {},
+    propose_ = {fiche.FP_Salaire_.Type,
+                valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,
+                {},
                 fiche.FP_DUCS_CategorieEffectifs};
     takeAsRead();
 }

@@ -166,30 +166,27 @@ std::vector<LigneCloturee> cumulsQuiSuivent(DonneesDePaie& donnees, const F_HAFF
 {
     const F_RUB* rubrique =
         apres.genre == LigneCloturee::Cumul ? nullptr : donnees.rubrique(apres.code);
-    return otherCumuls(donnees, bulletin,
-                       [&](const LigneCloturee& cumul) -> std::optional<double> {
-                           if (!rubrique)
-                               return std::nullopt;
-                           return cumul.valeurs[int(Element::MontantSalarial)] +
-                                  broughtTo(cumul.code, *rubrique, apres) -
-                                  broughtTo(cumul.code, *rubrique, avant);
-                       });
+    return otherCumuls(donnees, bulletin, [&](const LigneCloturee& cumul) -> std::optional<double> {
+        if (!rubrique)
+            return std::nullopt;
+        return cumul.valeurs[int(Element::MontantSalarial)] +
+               broughtTo(cumul.code, *rubrique, apres) - broughtTo(cumul.code, *rubrique, avant);
+    });
 }
 
 std::vector<LigneCloturee> cumulsSelonLesLignes(DonneesDePaie& donnees, const F_HAFF& bulletin)
 {
     const std::vector<LigneCloturee> lines = lignesDuBulletin(donnees, bulletin, true);
-    return otherCumuls(donnees, bulletin,
-                       [&](const LigneCloturee& cumul) -> std::optional<double> {
-                           bool fed = false;
-                           double sum = 0;
-                           for (const LigneCloturee& line : lines) {
-                               const F_RUB* rubrique = donnees.rubrique(line.code);
-                               fed |= rubrique && sensDuCumul(*rubrique, cumul.code) != 0;
-                               sum += rubrique ? broughtTo(cumul.code, *rubrique, line) : 0;
-                           }
-                           return fed ? std::optional(sum) : std::nullopt;
-                       });
+    return otherCumuls(donnees, bulletin, [&](const LigneCloturee& cumul) -> std::optional<double> {
+        bool fed = false;
+        double sum = 0;
+        for (const LigneCloturee& line : lines) {
+            const F_RUB* rubrique = donnees.rubrique(line.code);
+            fed |= rubrique && sensDuCumul(*rubrique, cumul.code) != 0;
+            sum += rubrique ? broughtTo(cumul.code, *rubrique, line) : 0;
+        }
+        return fed ? std::optional(sum) : std::nullopt;
+    });
 }
 
 bool carryEcarts(Class_BulletinSalarie& bulletin, const F_RUB& rubrique,
@@ -320,9 +317,9 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneClot
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
     const bool stored =
-        correctLine(salarie, ligne) &&
-        std::ranges::all_of(
-            cumuls, [&](const LigneCloturee& cumul) { return correctLine(salarie, cumul); });
+        correctLine(salarie, ligne) && std::ranges::all_of(cumuls, [&](const LigneCloturee& cumul) {
+            return correctLine(salarie, cumul);
+        });
     setBackToCalculate(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");

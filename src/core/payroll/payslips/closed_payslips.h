@@ -40,7 +40,8 @@ using EcartsDeLigne = std::map<Element, double>;
 [[nodiscard]] bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
                               const TotauxDuJour& totaux);
 
-// The cumuls of the payslip that its items feed, as they would be once one of its lines is corrected.
+// The cumuls of the payslip that its items feed, as they would be once one of its lines is
+// corrected.
 std::vector<LigneCloturee> cumulsQuiSuivent(DonneesDePaie& donnees, const F_HAFF& bulletin,
                                             const LigneCloturee& avant, const LigneCloturee& apres);
 // The same where they are not what all its lines come to.

@@ -371,10 +371,7 @@ private:
         });
     }
 
-    DayNumber lastClosed() const
-    {
-        return std::min(periode_.fin, dernierJourClos());
-    }
+    DayNumber lastClosed() const { return std::min(periode_.fin, dernierJourClos()); }
 
     // On the last day of the last closed month.
     bool isThereAtTheEnd(const QString& code) const

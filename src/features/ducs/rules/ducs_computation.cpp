@@ -175,7 +175,8 @@ private:
             for (const auto& [code, site] : tables_.etablissements) {
                 const F_ETC* rattachement = tables_.rattachement(code, rubrique.RU_Caisse);
                 if (!caisse || !rattachement || !options_.plage.contient(site) ||
-                    !options_.plage.contient(*caisse) || !seen.emplace(code, caisse->KE_Code).second)
+                    !options_.plage.contient(*caisse) ||
+                    !seen.emplace(code, caisse->KE_Code).second)
                     continue;
                 F_DUCS1 source;
                 source.ET_Etablissement = tables_.declarant(*rattachement)->ET_Code;
@@ -250,7 +251,8 @@ private:
 
     bool gather()
     {
-        return walk(periodToRead(), [this](const F_RUB& rubrique) { take(rubrique); }, suivi_);
+        return walk(
+            periodToRead(), [this](const F_RUB& rubrique) { take(rubrique); }, suivi_);
     }
 
     // Gives `visit` each item for each employee, at each of the sites.
@@ -1059,7 +1061,7 @@ private:
     const bool everyFund_ = coversEveryFund(options_.plage); // as asked
     BilanDUCS bilan_;
     std::map<std::pair<Cle, GenreDUCS>, SourceDUCS> sources_; // when each has its own period
-    std::map<Cle, PlanDUCS> plans_; // by the declaration asked for
+    std::map<Cle, PlanDUCS> plans_;                           // by the declaration asked for
     std::map<Cle, Declaration> declarations_;
     std::map<Cle, F_DUCS1> kept_; // the user's, which he doesn't let go
     std::map<Cle, F_DUCS1> incompletes_;

@@ -12,7 +12,8 @@
 namespace ravo {
 namespace {
 
-// The last day whose payslips are all in it. Those that no computation made are taken at their word.
+// The last day whose payslips are all in it. Those that no computation made are taken at their
+// word.
 DayNumber bulletinsJusquAu(const F_DUCS1& entete)
 {
     return entete.D1_BulletinsJusquAu != 0   ? entete.D1_BulletinsJusquAu.get()
@@ -138,9 +139,8 @@ DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const Tab
                                 source.EC_Caisse, genre, finDesPaies(), tables);
     for (const Periode& periode : finies.periodes) {
         const bool mayChange = !isBefore(periode.fin, dernierJourClos());
-        if (mayChange || anyMonth(periode, [&](DayNumber mois) {
-                return !finies.estTenu(mois, true);
-            }))
+        if (mayChange ||
+            anyMonth(periode, [&](DayNumber mois) { return !finies.estTenu(mois, true); }))
             return periode.debut;
     }
     return addDays(finDesPaies(), 1);
@@ -154,8 +154,7 @@ PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, cons
     std::erase_if(declarations, [&](const F_DUCS1& entete) {
         return entete.D1_GroupeInterne != source.D1_GroupeInterne;
     });
-    const PeriodesFinies finies(std::move(declarations), source.EC_Caisse, genre, jusquAu,
-                                tables);
+    const PeriodesFinies finies(std::move(declarations), source.EC_Caisse, genre, jusquAu, tables);
 
     PeriodesADeclarer reste;
     for (const Periode& periode : finies.periodes) {

@@ -1,6 +1,6 @@
-// Which period of a fund comes next: the oldest that has ended by a day, and that no declaration holds
-// with every payslip. Only what the payslips owe is asked for, and nothing that is older than the
-// fund's first declaration here.
+// Which period of a fund comes next: the oldest that has ended by a day, and that no declaration
+// holds with every payslip. Only what the payslips owe is asked for, and nothing that is older than
+// the fund's first declaration here.
 #pragma once
 
 #include "features/ducs/rules/ducs_periods.h"

@@ -62,7 +62,8 @@ void DUCS_E_PeriodeEditee(F_DUCS1& entete);
 constexpr Byte calculeeEtIntacte = 0x02;
 // It sums up those of its year.
 constexpr Byte recapitulative = 0x04;
-// It has left the program, for the declaration service or in a file, in this state or an earlier one.
+// It has left the program, for the declaration service or in a file, in this state or an earlier
+// one.
 constexpr Byte transmise = 0x10;
 // Its affiliation number was typed. Otherwise it is that of the fund's attachment.
 constexpr Byte affiliationSaisie = 0x20;

@@ -251,9 +251,9 @@ private:
                 site.ET_Code == declarant.ET_Code
                     ? affiliationOf(declaration)
                     : rattachementDUCS(site.ET_Code, caisse).EC_No_Affiliation.text();
-            addParty(role, siretDe(site), site.ET_Intitule, site.ET_Adr, mailOf(site.ET_CodeContact),
-                     site.ET_CodeInseeCommune, {}, main ? affiliation : QString(),
-                     main ? site.ET_APE.text() : QString());
+            addParty(role, siretDe(site), site.ET_Intitule, site.ET_Adr,
+                     mailOf(site.ET_CodeContact), site.ET_CodeInseeCommune, {},
+                     main ? affiliation : QString(), main ? site.ET_APE.text() : QString());
         };
         if (ChercheEtablissement(sites, parametresSociete().ET_Etablissement) &&
             sites->ET_Code != declarant.ET_Code)
@@ -283,8 +283,10 @@ private:
         const F_ETC rattachement = rattachementDUCS(partie.etablissement.ET_Code, entete.EC_Caisse);
         fiches.push_back(
             {Etablissement,
-             {siretDe(partie.etablissement), partie.etablissement.ET_Intitule,
-              partie.etablissement.ET_APE, QString::number(entete.D1_Effectifs_.NbAssures),
+             {siretDe(partie.etablissement),
+              partie.etablissement.ET_Intitule,
+              partie.etablissement.ET_APE,
+              QString::number(entete.D1_Effectifs_.NbAssures),
               QString::number(entete.D1_Effectifs_.Hommes),
               QString::number(entete.D1_Effectifs_.Femmes),
               amount(DUCS_E_SommeLignes(partie.lignes)),
@@ -293,9 +295,16 @@ private:
                                                 : QString(),
               entete.D1_GroupeInterne.isBlank() ? affiliationOf(entete, rattachement)
                                                 : entete.D1_GroupeInterne.text().trimmed(),
-              regularisationOf(organisme, entete.D1_RegulDiverses), adresse.Rue1, adresse.Rue2,
-              adresse.CodePostal, adresse.Commune, adresse.BureauDistributeur, adresse.Pays,
-              adresse.Telephone1, adresse.Fax, codeISODuPays(adresse.Pays)}});
+              regularisationOf(organisme, entete.D1_RegulDiverses),
+              adresse.Rue1,
+              adresse.Rue2,
+              adresse.CodePostal,
+              adresse.Commune,
+              adresse.BureauDistributeur,
+              adresse.Pays,
+              adresse.Telephone1,
+              adresse.Fax,
+              codeISODuPays(adresse.Pays)}});
         for (const F_DUCS2& ligne : partie.lignes)
             addLine(declaration, ligne, PeriodeDUCS(entete));
         if (isAnnualUnemployment(entete, declaration.organisme()))

@@ -133,10 +133,7 @@ private:
     }
 
     // A declaration is that of the month, quarter or year of its first day: it holds no other.
-    Periode wholePeriod(DayNumber jour) const
-    {
-        return periodeContenant(jour, GenreDUCS(genre_));
-    }
+    Periode wholePeriod(DayNumber jour) const { return periodeContenant(jour, GenreDUCS(genre_)); }
 
     Answer takeStart(FieldCall& call)
     {
@@ -349,7 +346,7 @@ private:
         if (bilan.toutDeclare)
             MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(finDesPaies()));
         else if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
-            bilan.autres.isEmpty() && bilan.purgees.isEmpty())
+                 bilan.autres.isEmpty() && bilan.purgees.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));

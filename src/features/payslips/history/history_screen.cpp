@@ -328,9 +328,9 @@ private:
         for (const LigneCloturee& cumul : cumuls)
             named << QString("%1 : %2").arg(
                 cumul.libelle, formatAmount(cumul.valeurs[int(Element::MontantSalarial)]));
-        const bool follow = !cumuls.empty() &&
-                            MAIN_AfficheBoite(Boite::Question, programText(u"HBUCUM"),
-                                              listeAbregee(named)) == Reponse::Oui;
+        const bool follow =
+            !cumuls.empty() && MAIN_AfficheBoite(Boite::Question, programText(u"HBUCUM"),
+                                                 listeAbregee(named)) == Reponse::Oui;
         return follow ? cumuls : std::vector<LigneCloturee>();
     }
 

@@ -87,8 +87,7 @@ private:
             if (bulletin.HA_ModiFiche_.date == 0 || isRepris(bulletin))
                 continue;
             const std::vector<LigneCloturee> stored = cumulsDuBulletin(employee.donnees, bulletin);
-            for (const LigneCloturee& wanted :
-                 cumulsSelonLesLignes(employee.donnees, bulletin)) {
+            for (const LigneCloturee& wanted : cumulsSelonLesLignes(employee.donnees, bulletin)) {
                 const auto own = std::ranges::find(stored, wanted.code, &LigneCloturee::code);
                 const auto amount = [](const LigneCloturee& cumul) {
                     return formatAmount(cumul.valeurs[int(Element::MontantSalarial)]);

@@ -354,6 +354,29 @@ TEST_F(Declarations, ARateThatChangesKeepsItsTwoBases)
     EXPECT_EQ(lignes[1].fiche.D2_BaseDUCS2, 2650);
 }
 
+// One contribution has a rate of its own, the other an accident rate, which goes on another line.
+TEST_F(Declarations, HoldAnAmountThatSomebodyTypedAsItStands)
+{
+    for (const bool edi : {false, true}) {
+        OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+        january.edi = edi;
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        const double before = toPay();
+        for (const int item : {2200, 2400}) {
+            const auto paid = openFile<F_HCOT>();
+            for (F_HCOT& line : records(paid, 1)) {
+                if (line.HC_Rubrique != item || line.HC_Montant_Patronal == 0)
+                    continue;
+                (item == 2200 ? line.HC_Montant_Salarial : line.HC_Montant_Patronal) += 100;
+                ASSERT_TRUE(written(SMODIFIER(paid)));
+                break;
+            }
+        }
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        EXPECT_NEAR(toPay() - before, 200, 0.005) << edi;
+    }
+}
+
 TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
 {
     OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));

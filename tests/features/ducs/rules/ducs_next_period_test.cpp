@@ -157,6 +157,52 @@ TEST_P(AsProposed, AllThatThePayslipsOweIsDeclaredAndSentOnce)
         EXPECT_NEAR(sent_[fund], amount, 3) << fund;
 }
 
+// February was forgotten, then March is corrected after it was sent.
+TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    const auto declare = [](const AccordDUCS& accord = {}) {
+        OptionsDUCS monthly{.plage = PlageDUCS::entiere()};
+        monthly.plage.derniereCaisse = Urssaf;
+        return DUCS_E_LanceCalcul(monthly, {}, accord);
+    };
+    const auto closeMonth = [] {
+        calculateMonth();
+        ASSERT_TRUE(closeMois().moisCloture && openNextMonth());
+    };
+    ASSERT_EQ(declare().issue, BilanDUCS::Calculee); // January
+    closeMonth();
+    closeMonth();
+    const BilanDUCS february = declare();
+    EXPECT_EQ(february.periode, periodOfMonths(2, 2026, 1));
+    EXPECT_EQ(february.suivantes.size(), 2u) << "March";
+    EXPECT_EQ(declare().periode, periodOfMonths(3, 2026, 1));
+
+    std::vector<F_DUCS1> sent;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+        sent.push_back(entete);
+    ASSERT_TRUE(markTransmises(sent));
+    const auto lines = openFile<F_HCOT>();
+    for (F_HCOT& line : records(lines, 1)) {
+        if (line.HC_Rubrique == 2200 && line.HC_Date == JourDepuisDate(31, 3, 2026)) {
+            line.HC_Montant_Salarial += 100;
+            ASSERT_TRUE(written(SMODIFIER(lines)));
+            break;
+        }
+    }
+    QStringList asked;
+    const auto refuses = [&](const QStringList& declarations) {
+        asked = declarations;
+        return false;
+    };
+    EXPECT_EQ(declare(refuses).periode, periodOfMonths(3, 2026, 1));
+    EXPECT_EQ(asked.size(), 1);
+    EXPECT_TRUE(declare(refuses).toutDeclare) << "he has decided";
+    calculateMonth();
+    EXPECT_EQ(declare(refuses).periode.debut, JourDepuisDate(1, 4, 2026));
+}
+
 INSTANTIATE_TEST_SUITE_P(TheNextMonthIsOpenedFirstOrNot, AsProposed, ::testing::Bool());
 
 } // namespace

@@ -125,9 +125,10 @@ private:
         for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
             if (caisse.KE_NatureOrganisme == NatureCaisse::Retraite &&
                 caisse.KE_OrgDestin.isBlank() && !told.contains(caisse.KE_Code))
-                add({}, QString("Caisse %1 : l'organisme destinataire manque, et la retraite de ses "
-                                "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
-                            .arg(caisse.KE_Intitule1.text().trimmed()));
+                add({},
+                    QString("Caisse %1 : l'organisme destinataire manque, et la retraite de ses "
+                            "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
+                        .arg(caisse.KE_Intitule1.text().trimmed()));
         }
     }
 
