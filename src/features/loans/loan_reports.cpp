@@ -110,6 +110,8 @@ private:
         bind("au", au_);
         bind("decideDu", decideDu_);
         bind("decideAu", decideAu_);
+        constexpr Byte paidOut = 1; // the others owe nothing yet
+        selection_.deblocages = paidOut;
         bind("deblocages", selection_.deblocages);
         bind("arrets", selection_.arrets);
         bind("salaries", selection_.salaries);

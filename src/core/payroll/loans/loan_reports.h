@@ -53,7 +53,7 @@ struct SelectionPrets {
     int premierNumero = 0;
     int dernierNumero = 0; // 0 for no limit
     // Bits 0 and 1: paid out, not yet; stopped, not stopped. A loan needs one of each.
-    Byte deblocages = 1;
+    Byte deblocages = 3;
     Byte arrets = 3;
     // Bits: in the pay run, dormant, outside it, gone.
     Byte salaries = 15;

@@ -17,6 +17,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -341,7 +342,7 @@ private:
     void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
     {
         constexpr int moisParTrimestre = 3;
-        const auto& groups = fiche.FP_Salaire_.Effectifs;
+        const auto groups = groupsByMonth(fiche);
         for (int first = 0; first < moisParAn; first += moisParTrimestre) {
             std::vector<int> months;
             for (int mois = first; mois < first + moisParTrimestre; ++mois) {
@@ -359,6 +360,21 @@ private:
                 ++*quarters[first / moisParTrimestre];
             }
         }
+    }
+
+    // His record has those of the current year; his payslips, those of a year that is over.
+    std::array<int, moisParAn> groupsByMonth(const F_RENSSAL& fiche) const
+    {
+        std::array<int, moisParAn> groups{};
+        if (demande_.anneesAvant == 0) {
+            std::ranges::copy(fiche.FP_Salaire_.Effectifs, groups.begin());
+            return groups;
+        }
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const int mois = DateDepuisJour(bulletin.affectation.HA_Date).mois;
+            groups[std::size_t(rangDansAnneeDePaie(mois) - 1)] = bulletin.affectation.HA_TauxAT;
+        }
+        return groups;
     }
 
     bool isThereIn(int mois, const QString& code) const

@@ -150,6 +150,9 @@ private:
             for (auto& [key, source] : sources_) {
                 source.reste =
                     periodesADeclarer(source.entete, key.second, source.dus, jusquAu, tables_);
+                // Of the open month there is nothing to declare before its payslips are calculated.
+                if (jusquAu != dernierJourClos() && !source.dus.contains(DonneDebutDeMois(jusquAu)))
+                    source.reste = {};
                 if (!source.reste.prochaine)
                     continue;
                 const Periode periode = PeriodeDUCS(*source.reste.prochaine);
@@ -161,7 +164,8 @@ private:
             if (options_.periode.fin != 0)
                 return true;
         }
-        bilan_.toutDeclare = !sources_.empty();
+        if (!sources_.empty())
+            bilan_.toutDeclare = awaitsPayslips() ? dernierJourClos() : finDesPaies();
         return false;
     }
 
@@ -976,8 +980,7 @@ private:
         entete.D1_TotalBulletins = enCentimes(declaration.total);
     }
 
-    // Whether somebody whose contributions it declares is still to be calculated.
-    bool awaitsPayslips(const F_DUCS1& entete)
+    bool awaitsPayslips()
     {
         if (!sitesACalculer_) {
             sitesACalculer_.emplace();
@@ -986,6 +989,14 @@ private:
                     sitesACalculer_->insert(salarie.ET_Etablissement);
             }
         }
+        return !sitesACalculer_->empty();
+    }
+
+    // Whether somebody whose contributions it declares is still to be calculated.
+    bool awaitsPayslips(const F_DUCS1& entete)
+    {
+        if (!awaitsPayslips())
+            return false;
         return sitesACalculer_->contains(entete.ET_Etablissement) ||
                std::ranges::any_of(tables_.declaresA(entete.ET_Etablissement, entete.EC_Caisse),
                                    [this](const F_ETC& rattachement) {

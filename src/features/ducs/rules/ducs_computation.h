@@ -58,8 +58,8 @@ struct BilanDUCS {
     Issue issue = Rien;
     int declarations = 0;
     Periode periode = {}; // that of the payslips it is about
-    // Each fund was left its own period, and none has any left.
-    bool toutDeclare = false;
+    // Each fund was left its own period, and none has any left up to that day.
+    DayNumber toutDeclare = 0;
     // Finished periods that are left for the next runs, and those of the year that are older than
     // a fund's first declaration here.
     std::vector<F_DUCS1> suivantes{};

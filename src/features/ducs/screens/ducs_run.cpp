@@ -343,8 +343,8 @@ private:
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.toutDeclare)
-            MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(finDesPaies()));
+        if (bilan.toutDeclare != 0)
+            MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(bilan.toutDeclare));
         else if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
                  bilan.autres.isEmpty() && bilan.purgees.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);

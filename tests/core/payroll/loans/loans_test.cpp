@@ -195,6 +195,24 @@ TEST_F(Loans, TheReportsOfAPeriodAddItsMonthsUp)
     }
 }
 
+TEST_F(Loans, OnlyThoseThatWerePaidOutAreOwedUnlessTheOthersAreAskedFor)
+{
+    decide({lend("0001").PR_NoPret}, DecisionPret::Deblocage);
+    lend("0002");
+    const auto owed = [](Byte paidOut) {
+        SelectionPrets selection{.etat = EtatPrets::Endettement,
+                                 .dates = {date(1, 2), date(28, 2)}};
+        selection.deblocages = paidOut;
+        int loans = 0;
+        for (const LigneEtatPrets& line : computeEtatPrets(selection).lignes)
+            loans += line.genre == LigneEtatPrets::Detail;
+        return loans;
+    };
+    EXPECT_EQ(owed(1), 1);
+    EXPECT_EQ(owed(2), 1);
+    EXPECT_EQ(owed(3), 2);
+}
+
 TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
 {
     for (const char* matricule : {"0001", "0002"})

@@ -751,6 +751,29 @@ TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
         10001);
 }
 
+// Or the ledger has two totals of the same lines.
+TEST_F(Months, TheCumulsOfAClosedPayslipFollowTheLineThatIsCorrected)
+{
+    runMonths(1);
+    select("0001");
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const F_HAFF payslip = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).at(0);
+    const double brut = cumulDuBulletin(donnees, payslip, Cumul::Brut);
+    EXPECT_TRUE(cumulsSelonLesLignes(donnees, payslip).empty());
+
+    const auto lines = lignesDuBulletin(donnees, payslip);
+    const LigneCloturee before = *std::ranges::find(lines, 100, &LigneCloturee::code);
+    LigneCloturee after = before;
+    after.valeurs[int(Element::MontantSalarial)] += 100;
+    EXPECT_FALSE(corrigeHistorique(salarie, after));
+    EXPECT_FALSE(cumulsSelonLesLignes(donnees, payslip).empty());
+    EXPECT_FALSE(
+        corrigeHistorique(salarie, after, cumulsQuiSuivent(donnees, payslip, before, after)));
+    EXPECT_TRUE(cumulsSelonLesLignes(donnees, payslip).empty());
+    EXPECT_EQ(cumulDuBulletin(donnees, payslip, Cumul::Brut), brut + 100);
+}
+
 TEST_F(Months, APurgeStopsAtItsLimit)
 {
     runMonths(2);

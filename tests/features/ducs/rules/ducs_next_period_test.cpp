@@ -198,7 +198,7 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     };
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(3, 2026, 1));
     EXPECT_EQ(asked.size(), 1);
-    EXPECT_TRUE(declare(refuses).toutDeclare) << "he has decided";
+    EXPECT_EQ(declare(refuses).toutDeclare, JourDepuisDate(31, 3, 2026)) << "he has decided";
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode.debut, JourDepuisDate(1, 4, 2026));
 }
