@@ -110,8 +110,9 @@ private:
         bind("au", au_);
         bind("decideDu", decideDu_);
         bind("decideAu", decideAu_);
-        constexpr Byte paidOut = 1; // the others owe nothing yet
-        selection_.deblocages = paidOut;
+        constexpr Byte paidOut = 1;
+        if (selection_.etat == EtatPrets::Liste) // and the others that screen has: what is owed
+            selection_.deblocages = paidOut;
         bind("deblocages", selection_.deblocages);
         bind("arrets", selection_.arrets);
         bind("salaries", selection_.salaries);

@@ -7,7 +7,6 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/funds.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -95,13 +94,7 @@ class EcranPreparation : public EcranCaisse {
 public:
     explicit EcranPreparation(PartieDAS partie) : partie_(partie)
     {
-        showYear();
-        bind("annee", anneesAvant_);
-        onValidate(anneesAvant_, [this](FieldCall& call) {
-            anneesAvant_ = Byte(call.value.integer());
-            showYear();
-            return Answer::YesRedisplay;
-        });
+        declareAnnee(*this, anneesAvant_, [this] { showYear(); });
         bind("debut", debut_);
         bind("fin", fin_);
         constexpr int champDate = 2;
@@ -167,7 +160,7 @@ private:
     }
 
     const PartieDAS partie_;
-    Byte anneesAvant_ = Byte(anneesAvantADeclarer());
+    Byte anneesAvant_ = 0;
     Periode annee_;
     Day debut_;
     Day fin_;

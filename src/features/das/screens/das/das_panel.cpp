@@ -6,7 +6,6 @@
 #include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/platform/settings.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -71,13 +70,7 @@ public:
             ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
                 ? parametres->D0_EtablissementDeposant
                 : parametresSociete().ET_Etablissement;
-        showYear();
-        bind("annee", anneesAvant_);
-        onValidate(anneesAvant_, [this](FieldCall& call) {
-            anneesAvant_ = Byte(call.value.integer());
-            showYear();
-            return Answer::YesRedisplay;
-        });
+        declareAnnee(*this, anneesAvant_, [this] { showYear(); });
         bind("debut", debut_);
         bind("fin", fin_);
         bind("partie", partie_);
@@ -154,7 +147,7 @@ private:
         return societe.Sauve();
     }
 
-    Byte anneesAvant_ = Byte(anneesAvantADeclarer());
+    Byte anneesAvant_ = 0;
     Day debut_, fin_; // of the pay that is declared
     Byte partie_;
     ShortString<5> deposant_;
