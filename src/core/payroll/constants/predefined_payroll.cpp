@@ -167,6 +167,9 @@ double establishmentValue(const DemandePredefinie& demande)
     const F_ETA* site = demande.contexte.donnees->etablissement(demande.fiche.FP_Etab_.Code);
     if (!site)
         return 0;
+    // Whoever charges VAT on all that he sells owes no tax on wages; the others, on the rest.
+    if (demande.code == DeductionTVA && demande.sub == 1)
+        return site->ET_TaxeSurSalaire == 1 ? 0 : 100 - site->ET_DeductionTVA;
     if (demande.code == DeductionTVA)
         return site->ET_DeductionTVA;
     if (demande.code == HoraireCollectif)

@@ -186,6 +186,37 @@ bool isPremierMois()
     return parametresPaie().PP_CompteurCloture == 0;
 }
 
+RepriseDeSociete repriseDeLaSociete()
+{
+    DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    DayNumber takenOver = own;
+    bool known = isPremierMois();
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (bulletin.HA_Date == DateSansFin)
+            continue;
+        DayNumber& first = isRepris(bulletin) ? takenOver : own;
+        first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
+        known |= bulletin.HA_No_Cloture == 1;
+    }
+    if (!known) // the payslips of its first month were purged
+        own = PremierJour;
+    return {own, takenOver < own};
+}
+
+int anneesAvantADeclarer()
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    if (paie.DonneMoisDePaie().fin == paie.DonneDatesPeriode().fin)
+        return 0;
+    const Periode past = paie.DonneDatesPeriode(-1);
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (!isBefore(bulletin.HA_Date, past.debut) && !isBefore(past.fin, bulletin.HA_Date) &&
+            !isRepris(bulletin))
+            return 1;
+    }
+    return 0;
+}
+
 QString passeManquant(ContexteEvaluation& contexte)
 {
     const Class_PAI& pai = SocieteCourante->DonnePAI();

@@ -18,6 +18,17 @@ bool isRepris(const F_HAFF& bulletin);
 // No month has been closed here yet. Purging the old payslips doesn't bring that time back.
 bool isPremierMois();
 
+struct RepriseDeSociete {
+    DayNumber premierMois = 0; // the first that the company paid itself
+    bool importee = false;     // it has brought payslips of earlier months
+};
+// As the payslips on file tell it: all are read.
+RepriseDeSociete repriseDeLaSociete();
+
+// How many payroll years ago is the one that annual reports are about: the last that is over, if it
+// was paid here, until the current one reaches its last month.
+int anneesAvantADeclarer();
+
 // What is missing of somebody who was hired before that month, with the way there; empty if
 // nothing.
 QString passeManquant(ContexteEvaluation& contexte);
