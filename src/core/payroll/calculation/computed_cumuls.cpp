@@ -210,7 +210,14 @@ void computeSalary(ContexteCalcul& contexte)
         contexte.report(LibelleCodeC(LibelleCalcul::HoraireNul));
         return;
     }
-    writeAndJournal(contexte, Cumul::SalaireHoraire, salary / contractHours);
+    // A plan may say how many hours without a premium the salary pays, when some of them have one.
+    const QString paidHours = "HSC_TOTAL";
+    const bool hasPremium = contexte.donnees->BSEL_D_LitConstante(paidHours) != nullptr;
+    const double divisor =
+        hasPremium ? CALCCST_CalculUneConstante(contexte, Operand::ofCode(paidHours))
+                   : contractHours;
+    writeAndJournal(contexte, Cumul::SalaireHoraire,
+                    salary / (divisor > 0 ? divisor : contractHours));
     writeAndJournal(contexte, Cumul::SalairePeriode, hours * salary / contractHours);
 }
 

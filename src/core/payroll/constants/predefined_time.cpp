@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -63,6 +64,9 @@ enum SubTempsDeTravail {
     CoefficientFonction,
     TypeDeContrat,
     AlsaceMoselle,
+    HeuresDuMois = 20, // planned, as absences count them, in the month of the payslip's first day
+    HeuresAPayer,      // on the days that the payslip pays
+    JoursAPayer,       // those of them that have hours
 };
 
 // From the weekly model of the event's first day.
@@ -127,6 +131,29 @@ double eventValue(const DemandePredefinie& demande)
     }
 }
 
+double plannedTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    const auto compute = [&]() -> std::optional<double> {
+        const Periode periode = demande.sub == HeuresDuMois
+                                    ? Periode{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)}
+                                    : jours;
+        if (periode.debut == 0 || periode.fin < periode.debut)
+            return 0;
+        const HeuresPrevues prevues(contexte, periode);
+        double sum = 0;
+        for (int jour = periode.debut; jour <= periode.fin; ++jour) {
+            const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+            sum += demande.sub == JoursAPayer ? heures > 0 : heures;
+        }
+        return sum;
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("planned %1").arg(demande.sub), compute)
+               : *compute();
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -151,6 +178,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case TypeDeContrat:         return contractType();
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case HeuresDuMois:
+    case HeuresAPayer:
+    case JoursAPayer:           return plannedTime(demande);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -65,8 +66,8 @@ public:
                                                  ? std::min(jours.fin, presence.DateDepart.get())
                                                  : jours.fin) +
                                  1;
-            return heures != 0 ? heures - heuresTravaillees()
-                               : std::max(employed, 0) * heuresDuContrat();
+            return heures != 0 ? std::min(heures, heuresDesSemaines(jours)) - heuresTravaillees()
+                               : std::max(employed, 0) * journeeDeTravail(jours.debut);
         }
         const DayNumber veille =
             addDays(prochainJourTravaille(contexte_, addDays(jours.fin, 1)), -1);
@@ -134,13 +135,43 @@ private:
                                                     CALCCST_HeuresEvenement(contexte_, unweighted));
     }
 
-    double heuresDuContrat() const
+    const HeuresPrevues& prevues() const
     {
-        constexpr double workingDaysInAMonth = 260 / 12.0;
-        const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HoraireContrat);
-        return contrat ? CALCCST_CalculUneConstante(contexte_, contrat->VB_.ElementCum) /
-                             workingDaysInAMonth
-                       : 0;
+        if (!prevues_)
+            prevues_.emplace(contexte_,
+                             Periode{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
+        return *prevues_;
+    }
+
+    // Of the week that starts then.
+    double journeeDeTravail(DayNumber debut) const
+    {
+        const HeuresPrevues semaine(contexte_, {debut, addDays(debut, 6)});
+        double longest = 0;
+        for (int rang = 0; rang < 7; ++rang) {
+            const auto jour = semaine.jourModele(addDays(debut, rang));
+            longest = std::max({longest, jour.heures.HTrav.get(), jour.pleinTemps});
+        }
+        return longest;
+    }
+
+    // Nobody knows on which days he works when only his contract says how long: one of them may have
+    // more hours than its share, and all of them no more than the week.
+    double heuresDesSemaines(Periode jours) const
+    {
+        double prevu = 0;
+        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+            const auto jour = DayNumber(rank);
+            if (!prevues().selonLeContrat(jour) || heuresSaisies(jour) != 0)
+                return std::numeric_limits<double>::max();
+            prevu += prevues().employe(jour, HeuresPrevues::CommeLesAutresJours);
+        }
+        const double semaine = heuresParSemaine(contratDuJour(contexte_, jours.debut).heures);
+        const int semaines =
+            daysBetween(DonneLundiDeLaSemaine(jours.debut), DonneLundiDeLaSemaine(jours.fin)) / 7 +
+            1;
+        return semaine == 0 ? std::numeric_limits<double>::max()
+                            : std::max(prevu, semaines * semaine);
     }
 
     double heuresSaisies(DayNumber jour) const
@@ -155,16 +186,17 @@ private:
         return heures;
     }
 
-    // By his planning, or by his contract or what was typed for that day if they give more: not
-    // every company keeps plannings. Leave takes no public holiday.
+    // Those that were planned, or what was typed for that day if it is more. Without a planning, a
+    // part-timer may have worked a whole day. Leave takes no public holiday.
     double heuresDuJour(DayNumber jour) const
     {
         const auto [known, created] = heures_.try_emplace(jour);
         if (created) {
-            const double prevues =
-                isLeave() ? heuresPrevues(contexte_, jour) : heuresDAbsence(contexte_, jour);
-            if (prevues > 0)
-                known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
+            const double heures = prevues().employe(
+                jour, isLeave() ? HeuresPrevues::SansHeures : HeuresPrevues::CommeLesAutresJours);
+            if (heures > 0)
+                known->second = std::max(
+                    {heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
         }
         return known->second;
     }
@@ -181,6 +213,7 @@ private:
     const F_GHRSAL evenement_;
     const F_GHR& nature_;
     const double nombre_;
+    mutable std::optional<HeuresPrevues> prevues_;
     mutable std::map<DayNumber, double> heures_;
 };
 

@@ -17,8 +17,8 @@ struct JourCalendrier {
     std::optional<int> modele; // the weekly model
     // That of the last calendar row for the day, even one that only gives its status.
     std::optional<int> modeleDeLaLigne;
-    bool duSalarie = false;  // that row is of his own calendar
-    bool feteOuPont = false; // off because of its date, on a weekday that is worked
+    bool duSalarie = false;       // that row is of his own calendar
+    int etatHabituel = JourOuvre; // of its weekday, whatever the date
 };
 
 class TableJours {
@@ -28,6 +28,7 @@ public:
     {
     }
 
+    DayNumber debut() const { return debut_; }
     // A blank day outside the period.
     JourCalendrier operator[](DayNumber jour) const;
     int GHR_DonneCodeJour(DayNumber jour, int defaut = JourOuvre) const;
@@ -42,15 +43,6 @@ private:
 TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
                                        std::optional<int> salarie);
 
-// The weekly model that the employee's planning names, in its table, for weeks that have no other.
-int modeleParDefaut(ContexteEvaluation& contexte);
-// The weekly model of the context's employee on that day.
-int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
-// The hours planned for him: none before his hire or after his departure.
-double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
-// Those that an absence may take from that day. The pay of a month holds its public holidays, so an
-// absence over one loses it too.
-double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 // The first day from `jour` on that has hours in his planning, whatever his contract says.
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
 
@@ -68,8 +60,5 @@ double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction,
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
 // Those that it would have if it took all of its first and last days.
 double heuresDeSesJours(ContexteEvaluation& contexte);
-// Its hours of the months before that of the open payslip. A month's hours cost its salary: at the
-// price of the open one, they are as many of its hours as cost the same.
-double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois);
 
 } // namespace ravo

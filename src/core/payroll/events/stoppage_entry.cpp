@@ -1,3 +1,4 @@
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 
 #include "core/database/company/bases.h"

@@ -1,3 +1,4 @@
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
 
 #include "core/datamodel/records/F_EVTPOS.h"

@@ -16,7 +16,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
