@@ -43,6 +43,7 @@ enum SubEvenement {
     HeuresDeSesJours,     // though it may take only a part of them
     HeuresDesMoisPasses,  // then as many hours of the open month as cost the same
     MemesHeuresAuPrixDuMois,
+    JoursOuvrablesDuConge,
     DateValeur = 50,
     DateValidite,
 };
@@ -67,6 +68,7 @@ enum SubTempsDeTravail {
     HeuresDuMois = 20, // planned, as absences count them, in the month of the payslip's first day
     HeuresAPayer,      // on the days that the payslip pays
     JoursAPayer,       // those of them that have hours
+    SuitUnPlanning,
 };
 
 // From the weekly model of the event's first day.
@@ -119,12 +121,13 @@ double eventValue(const DemandePredefinie& demande)
     case PremierJourTravaille:
         return demande.date(prochainJourTravaille(demande.contexte, e.EV_PeriodeDebut));
     case JourDeReprise:
-        return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
+        return demande.date(jourDeReprise(demande.contexte, F_GHRSAL(e)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
     case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
     case HeuresDesMoisPasses:
     case MemesHeuresAuPrixDuMois:
         return heuresDesMoisPasses(demande.contexte, demande.sub == MemesHeuresAuPrixDuMois);
+    case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
@@ -178,6 +181,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case TypeDeContrat:         return contractType();
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

@@ -40,7 +40,19 @@ bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
     return a.EV_PeriodeDebut <= b.EV_PeriodeFin && b.EV_PeriodeDebut <= a.EV_PeriodeFin;
 }
 
-// One absence, as it counts on each of its days. Leave is counted in days, anything else in hours.
+// Leave is counted in days. What feeds hours of absence is in hours, though it may print its dates
+// as leave does.
+bool estUnConge(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    constexpr int premier = 100, dernier = 111;
+    return nature.NE_ImprimableBulletin &&
+           std::ranges::none_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
+               return cible.ACG_Type == VersCumul && cible.ACG_Constante >= premier &&
+                      cible.ACG_Constante <= dernier;
+           });
+}
+
+// One absence, as it counts on each of its days.
 class Absence {
 public:
     Absence(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
@@ -51,7 +63,7 @@ public:
 
     const F_GHRSAL& evenement() const { return evenement_; }
     double nombre() const { return nombre_; }
-    bool isLeave() const { return nature_.NE_ImprimableBulletin != 0; }
+    bool isLeave() const { return estUnConge(*contexte_.donnees, nature_); }
     QString titre() const { return nature_.NE_Intitule; }
 
     // The most that its dates can hold. On days off alone, the hours of as many days of work.
@@ -155,8 +167,8 @@ private:
         return longest;
     }
 
-    // Nobody knows on which days he works when only his contract says how long: one of them may have
-    // more hours than its share, and all of them no more than the week.
+    // Nobody knows on which days he works when only his contract says how long: one of them may
+    // have more hours than its share, and all of them no more than the week.
     double heuresDesSemaines(Periode jours) const
     {
         double prevu = 0;
@@ -193,10 +205,10 @@ private:
         const auto [known, created] = heures_.try_emplace(jour);
         if (created) {
             const double heures = prevues().employe(
-                jour, isLeave() ? HeuresPrevues::SansHeures : HeuresPrevues::CommeLesAutresJours);
+                jour, isLeave() ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
             if (heures > 0)
-                known->second = std::max(
-                    {heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
+                known->second =
+                    std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
         }
         return known->second;
     }
@@ -505,15 +517,34 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
             const auto jour = DayNumber(rank);
             const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
                               (jour == e.EV_PeriodeFin && e.EV_Matin);
-            // Leave is counted in days.
             const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
-                               nature->NE_ImprimableBulletin ||
+                               estUnConge(*contexte.donnees, *nature) ||
                                e.EV_Valeur > heuresPrevues(contexte, jour) - Negligible;
             if (whole && !half && !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
                 days.emplace(jour, nature);
         }
     }
     return days;
+}
+
+double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                      Periode periode)
+{
+    const auto away = joursDAbsence(contexte,
+                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                          contexte.salarie->SA_No_Salarie, periode),
+                                    periode);
+    double ecart = 0;
+    for (const auto& [jour, nature] : away) {
+        if (!estUnConge(*contexte.donnees, *nature))
+            continue;
+        ecart += heuresPrevues(contexte, jour);
+        for (const F_GHRSAL& e : travail) {
+            if (e.EV_PeriodeDebut == jour && e.NE_CodeNature == parametresTemps().NatureHTrav)
+                ecart -= e.EV_Valeur;
+        }
+    }
+    return ecart;
 }
 
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
@@ -536,8 +567,8 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
         const DayNumber jour = e.EV_PeriodeDebut;
         const auto absence = away.find(jour);
         if (absence != away.end() && e.EV_Valeur > 0 &&
-            (e.CT_Nombre.isEntered() ||
-             (typedWeeks.contains(weekOf(e)) && !absence->second->NE_ImprimableBulletin)))
+            !estUnConge(*contexte.donnees, *absence->second) &&
+            (e.CT_Nombre.isEntered() || typedWeeks.contains(weekOf(e))))
             worked[jour] += e.EV_Valeur;
     }
     std::vector<TravailEnAbsence> found;

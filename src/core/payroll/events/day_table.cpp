@@ -56,6 +56,8 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
         entry.etat = row.CL_Critere_.EtatJour;
         if (row.CL_PeriodeFin == DateSansFin)
             entry.etatHabituel = *entry.etat;
+        else
+            entry.ferie = entry.etat == JourFerie || (entry.ferie && entry.etat == JourFerme);
     }
 }
 
@@ -188,8 +190,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     }
     // The times of the model are not his when only his contract says how long he works.
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    const bool limited = nature && nature->NE_TypeNombre == TypeNature::Absences &&
-                         prevues.selonLeContrat(jour);
+    const bool limited =
+        nature && nature->NE_TypeNombre == TypeNature::Absences && prevues.selonLeContrat(jour);
     if (whole || (limited && worked != 0 && minutes >= worked))
         return minutes * planned / worked;
     return limited ? std::min(minutes / 60, planned) : minutes / 60;
@@ -234,11 +236,43 @@ DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
     const DayNumber last = addDays(jour, LongestRest);
     const HeuresPrevues prevues(contexte, {jour, last});
     for (DayNumber each = jour; each != 0 && each <= last; each = addDays(each, 1)) {
-        if (prevues(each) > 0)
+        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
             return each;
     }
     // Nothing says when he works: as his company does.
     return addDays(CALCCST_AjouteJours(contexte, FonctionDate::PlusJoursOuvres, jour, 1), -1);
+}
+
+DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber reprise = prochainJourTravaille(contexte, addDays(absence.EV_PeriodeFin, 1));
+    return depart != 0 && absence.EV_PeriodeFin <= depart ? std::min(reprise, addDays(depart, 1))
+                                                          : reprise;
+}
+
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const DayNumber debut = prochainJourTravaille(contexte, conge.EV_PeriodeDebut);
+    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
+                              ? conge.EV_PeriodeFin.get()
+                              : addDays(jourDeReprise(contexte, conge), -1);
+    if (fin < debut)
+        return 0;
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {debut, fin});
+    const HeuresPrevues prevues(contexte, {debut, fin});
+    int count = 0;
+    for (int rang = debut; rang <= fin; ++rang) {
+        const auto jour = DayNumber(rang);
+        const JourCalendrier calendrier = jours[jour];
+        const bool off = calendrier.ferie || calendrier.etat == JourFerie ||
+                         (calendrier.etat == JourFerme && calendrier.etatHabituel == JourFerie);
+        // Who works on a public holiday takes it off like any other day.
+        const bool worksIt = calendrier.ferie && calendrier.etatHabituel != JourFerie &&
+                             prevues(jour, HeuresPrevues::MemeFermee) > 0;
+        count += !off || worksIt;
+    }
+    return count;
 }
 
 std::array<int, 6> horairesDuJour(const THorairesJour& h)

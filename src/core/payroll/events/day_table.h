@@ -11,6 +11,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_GHRSAL;
 
 struct JourCalendrier {
     std::optional<int> etat;   // nothing when no calendar says
@@ -19,6 +20,7 @@ struct JourCalendrier {
     std::optional<int> modeleDeLaLigne;
     bool duSalarie = false;       // that row is of his own calendar
     int etatHabituel = JourOuvre; // of its weekday, whatever the date
+    bool ferie = false;           // a public holiday, though the company may be closed as well
 };
 
 class TableJours {
@@ -43,8 +45,13 @@ private:
 TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
                                        std::optional<int> salarie);
 
-// The first day from `jour` on that has hours in his planning, whatever his contract says.
+// The first day from `jour` on that his week has hours for, even if the company is closed.
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
+// The first one after that absence, or the day after his contract when it comes earlier.
+DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence);
+// The days that a leave takes, Saturdays included: from the first one that he would have worked to
+// the eve of his return, or to its last one when it starts or ends at noon.
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 
 // In minutes after midnight, from the start of the day to its end.
 std::array<int, 6> horairesDuJour(const THorairesJour& horaires);

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
@@ -284,7 +285,8 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;
 }
 
-double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil, HeuresDeLaPeriode heuresFaites)
+double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
+                     HeuresDeLaPeriode heuresFaites)
 {
     // The threshold's constant reads these as the first three values of the day.
     contexte.evenements.valeurs = {
@@ -379,10 +381,11 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     if (!others || !worked)
         return entered;
     const Events base = upTo(*others, worked->fin);
-    const HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base),
-                                   heuresDuContrat(contexte, heuresSup, worked->fin)};
+    HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base),
+                             heuresDuContrat(contexte, heuresSup, worked->fin)};
     if (heures.total == 0)
         return entered;
+    heures.total += ecartDesConges(contexte, base, *worked);
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -526,7 +529,8 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const Events base = upTo(all, worked->fin);
         if (std::ranges::none_of(base, isUncounted))
             return;
-        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup);
+        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
+                             ecartDesConges(contexte, base, *worked);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
         const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
         if (makesOvertime(contexte, heuresSup,

@@ -128,8 +128,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
     if (!code.isBlank())
         semainesDuModele_ =
             semainesSaisies(contexte, TypeCalendrier::PlanningModele, code.text().toInt(), jours);
-    const std::optional<int> modele =
-        modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), code);
+    const std::optional<int> modele = modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), code);
     defaut_ = {modele.value_or(0), !modele};
 }
 
@@ -170,8 +169,8 @@ double HeuresPrevues::heuresDuModele(DayNumber jour) const
         contrat_ = contratDuJour(contexte_, jour);
     return contrat_.heures <= 0
                ? heures
-               : ArrondiDecimales(HourDecimals, heures * heuresParSemaine(contrat_.heures) /
-                                                    prevue.heures);
+               : ArrondiDecimales(HourDecimals,
+                                  heures * heuresParSemaine(contrat_.heures) / prevue.heures);
 }
 
 HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
@@ -192,8 +191,11 @@ double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
     const Semaine& prevue = semaine(planDu(jour).modele);
     const JourCalendrier calendrier = jours_[jour];
     const bool offAsEachWeek = isOff(calendrier.etatHabituel, prevue.modele);
-    const bool off = isOff(calendrier.etat.value_or(JourOuvre), prevue.modele);
-    const bool counted = fetes == CommeLesAutresJours && off && !offAsEachWeek;
+    const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
+    const bool off = isOff(etat, prevue.modele);
+    const bool counted =
+        off && !offAsEachWeek &&
+        (fetes == CommeLesAutresJours || (fetes == MemeFermee && etat == JourFerme));
     const bool typedOnly = counted || selonLeContrat(jour);
 
     bool planned = false;
@@ -210,8 +212,8 @@ double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 double HeuresPrevues::employe(DayNumber jour, Fetes fetes) const
 {
     const auto& presence = contexte_.fiche->FP_Societe_;
-    const bool employed = jour >= presence.DateDEmbauche &&
-                          (presence.DateDepart == 0 || jour <= presence.DateDepart);
+    const bool employed =
+        jour >= presence.DateDEmbauche && (presence.DateDepart == 0 || jour <= presence.DateDepart);
     return employed ? (*this)(jour, fetes) : 0;
 }
 

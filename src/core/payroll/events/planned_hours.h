@@ -1,9 +1,9 @@
 // How many hours an employee was to work on a day. Absences and their price, incomplete months,
 // overtime, certificates, declarations and reports all ask this, and none has a week of its own.
 //
-// What was typed for a day comes first. Then his own planning says it; else the yearly model that he
-// follows; else the default weekly model, its days in proportion to his contract. A day that is paid
-// keeps the contract of its payslip.
+// What was typed for a day comes first. Then his own planning says it; else the yearly model that
+// he follows; else the default weekly model, its days in proportion to his contract. A day that is
+// paid keeps the contract of its payslip.
 #pragma once
 
 #include "core/datamodel/events/week_calendar.h"
@@ -32,8 +32,8 @@ public:
     HeuresPrevues(ContexteEvaluation& contexte, Periode jours);
 
     // A public holiday and a closed day have no hours, or, as an absence counts them, those that
-    // the weekday has: the pay of a month holds its public holidays.
-    enum Fetes { SansHeures, CommeLesAutresJours };
+    // the weekday has: the pay of a month holds its public holidays. Leave takes closed days alone.
+    enum Fetes { SansHeures, CommeLesAutresJours, MemeFermee };
     // Whether he is employed or not.
     double operator()(DayNumber jour, Fetes fetes = SansHeures) const;
     // None before his hire or after his departure.

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
@@ -125,10 +126,10 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
                 isAway(absence.nature, absence.jours);
                 ASSERT_TRUE(calculate());
                 const double lost = heures(personne, absence.jours), all = heures(personne, mois);
-                const double brut =
-                    lost == all        ? 0
-                    : personne.horaire ? personne.salaire * std::max(personne.contrat - lost, 0.0)
-                                       : personne.salaire * (1 - lost / all);
+                const double brut = lost == all ? 0
+                                    : personne.horaire
+                                        ? personne.salaire * std::max(personne.contrat - lost, 0.0)
+                                        : personne.salaire * (1 - lost / all);
                 EXPECT_NEAR(cumul(Cumul::Brut), brut, 0.011);
             }
         }
@@ -144,13 +145,59 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
             hire(personne, ++numero, jan(embauche));
             fiche().FP_Salaire_.DebutPeriodePaie = jan(embauche);
             ASSERT_TRUE(calculate());
-            const double part = heures(personne, {jan(embauche), jan(31)}) /
-                                heures(personne, {jan(1), jan(31)});
+            const double part =
+                heures(personne, {jan(embauche), jan(31)}) / heures(personne, {jan(1), jan(31)});
             const double salaire =
                 personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
             EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
         }
     }
+}
+
+TEST_F(Weeks, Scratch)
+{
+    const auto hs = [&](const char* what) {
+        ContexteEvaluation c(owner(), &lot);
+        const auto groupe = parametresHeuresSup(*c.donnees, fiche());
+        GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(fiche(), groupe, 0));
+        std::cout << what << " contingent " << fiche().FP_GHR_ContingentHSEnCours << ":";
+        for (const F_GHRSAL& e : all<F_GHRSAL>())
+            if (e.SA_No_Salarie == fiche().SA_No_Salarie &&
+                e.EV_FlagsControl.test(EtatEvenement::Impose))
+                std::cout << " " << e.EV_Valeur;
+        std::cout << std::endl;
+    };
+    const Personne p39{"", 169, 2480, {8, 8, 8, 8, 7}};
+    hire(p39, 101);
+    generate();
+    hs("169, planning 39");
+    hire({"", 151.67, 2480, {8, 8, 8, 8, 7}}, 102);
+    generate();
+    hs("151.67, planning 39");
+    hire({"", 169, 2480, {}, Personne::Sans}, 103);
+    generate();
+    hs("169, none");
+    const auto set = [&](int jour, double h) {
+        const auto f = openFile<F_GHRSAL>();
+        for (F_GHRSAL& e : records(f, 1))
+            if (e.SA_No_Salarie == fiche().SA_No_Salarie && e.EV_PeriodeDebut == jan(jour) &&
+                isGenerated(e)) {
+                e.EV_Valeur = h;
+                e.CT_Nombre = Operand::ofValue(h, Operand::Entered);
+                *f = e;
+                std::ignore = SMODIFIER(f);
+            }
+    };
+    set(13, 10);
+    hs("169, none, 10 hours one day");
+    enterCumul(Cumul::HoraireContrat, 151.67);
+    hs("then 35 h");
+    enterCumul(Cumul::HoraireContrat, 104);
+    hs("then 24 h");
+    for (const F_GHRSAL& e : all<F_GHRSAL>())
+        if (e.SA_No_Salarie == fiche().SA_No_Salarie)
+            std::cout << e.EV_Valeur << " ";
+    std::cout << std::endl;
 }
 
 } // namespace
