@@ -40,7 +40,7 @@ struct SemaineCalendrier {
     DayNumber debut = 0; // a Monday
     DayNumber fin = 0;
     int modele = 0;
-    bool saisie = false; // the week differs from the default
+    bool saisie = false;         // the week differs from the default
     bool selonLeContrat = false; // nothing planned it: its days are in proportion to his contract
     double heures = 0;
 };

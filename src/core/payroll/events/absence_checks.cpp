@@ -527,6 +527,19 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
     return days;
 }
 
+QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    if (nature.NE_TypeNombre != TypeNature::Absences || !nature.NE_NombreDefaut.isCode() ||
+        estUnConge(*contexte.donnees, nature) || jour == 0)
+        return {};
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    const HeuresPrevues prevues(contexte, {lundi, addDays(lundi, 6)});
+    return prevues.selonLeContrat(jour)
+               ? programText(u"TPSSNC").arg(
+                     CALCCST_FormateReel(0, 2, prevues.jourModele(lundi).heures.HTrav).trimmed())
+               : programText(u"TPSSNP");
+}
+
 double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                       Periode periode)
 {

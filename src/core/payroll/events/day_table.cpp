@@ -58,6 +58,7 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
             entry.etatHabituel = *entry.etat;
         else
             entry.ferie = entry.etat == JourFerie || (entry.ferie && entry.etat == JourFerme);
+        entry.aSaDate = row.CL_PeriodeFin != DateSansFin;
     }
 }
 
@@ -198,6 +199,32 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
 }
 
 } // namespace
+
+void chomeSelonSesHeures(F_PARFOR_GHR_PSEM& modele)
+{
+    auto& semaine = modele.GS_.P_;
+    if (semaine.Jour_Ferie && semaine.Jours_[Dimanche].HTrav > 0)
+        semaine.Jour_Ferie = ChomesAUneDate;
+    if (semaine.Jour_Ferme && semaine.Jours_[Samedi].HTrav > 0)
+        semaine.Jour_Ferme = ChomesAUneDate;
+}
+
+bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
+{
+    const auto& semaine = modele.GS_.P_;
+    const int etat = jour.ferie ? JourFerie : jour.etat.value_or(JourOuvre);
+    int chomes = Travailles;
+    if (etat == JourFerie)
+        chomes = semaine.Jour_Ferie;
+    else if (etat == JourFerme)
+        chomes = semaine.Jour_Ferme;
+    return chomes == Chomes || (chomes == ChomesAUneDate && jour.aSaDate);
+}
+
+bool estChomeChaqueSemaine(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
+{
+    return estChome(modele, {.etat = jour.etatHabituel});
+}
 
 JourCalendrier TableJours::operator[](DayNumber jour) const
 {

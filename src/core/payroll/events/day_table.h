@@ -21,7 +21,16 @@ struct JourCalendrier {
     bool duSalarie = false;       // that row is of his own calendar
     int etatHabituel = JourOuvre; // of its weekday, whatever the date
     bool ferie = false;           // a public holiday, though the company may be closed as well
+    bool aSaDate = false;         // its date gives its status, not its weekday
 };
+
+// Jour_Ferie and Jour_Ferme of a weekly model. One whose Sundays or Saturdays have hours takes off
+// only the dates that a calendar marks.
+enum JoursChomes { Travailles = 0, Chomes = 1, ChomesAUneDate = 2 };
+void chomeSelonSesHeures(F_PARFOR_GHR_PSEM& modele);
+// Whether the model takes that day off, or its weekday whatever the date.
+bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour);
+bool estChomeChaqueSemaine(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour);
 
 class TableJours {
 public:

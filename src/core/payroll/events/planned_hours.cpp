@@ -63,12 +63,6 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
     return prevus;
 }
 
-bool isOff(int etat, const F_PARFOR_GHR_PSEM& modele)
-{
-    const auto& semaine = modele.GS_.P_;
-    return (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
-}
-
 double agreed(ContexteEvaluation& contexte, int numero)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
@@ -151,7 +145,7 @@ const HeuresPrevues::Semaine& HeuresPrevues::semaine(int modele) const
     if (created && Get_PARFOR(modele, semaine.modele)) {
         for (int rang = 0; rang < DaysInAWeek; ++rang) {
             const DayNumber jour = addDays(jours_.debut(), rang);
-            if (!isOff(jours_[jour].etatHabituel, semaine.modele))
+            if (!estChomeChaqueSemaine(semaine.modele, jours_[jour]))
                 semaine.heures += semaine.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
         }
     }
@@ -181,7 +175,7 @@ HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
     const int weekday = JourDeLaSemaine(jour);
     JourModele duJour{modele, jours.JoursH_[weekday], jours.Jours_[weekday],
                       selonLeContrat(jour) ? jours.Jours_[weekday].HTrav.get() : 0,
-                      !isOff(jours_.GHR_DonneCodeJour(jour), prevue.modele)};
+                      !estChome(prevue.modele, jours_[jour])};
     duJour.heures.HTrav = heuresDuModele(jour);
     return duJour;
 }
@@ -190,11 +184,10 @@ double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 {
     const Semaine& prevue = semaine(planDu(jour).modele);
     const JourCalendrier calendrier = jours_[jour];
-    const bool offAsEachWeek = isOff(calendrier.etatHabituel, prevue.modele);
     const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
-    const bool off = isOff(etat, prevue.modele);
+    const bool off = estChome(prevue.modele, calendrier);
     const bool counted =
-        off && !offAsEachWeek &&
+        off && !estChomeChaqueSemaine(prevue.modele, calendrier) &&
         (fetes == CommeLesAutresJours || (fetes == MemeFermee && etat == JourFerme));
     const bool typedOnly = counted || selonLeContrat(jour);
 

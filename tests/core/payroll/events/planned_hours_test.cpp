@@ -65,10 +65,10 @@ protected:
             return;
         F_PARFOR_GHR_PSEM modele;
         PARFOR_PrepareCleGHRPSEM(modele, numero);
-        modele.GS_.P_.Jour_Ferie = personne.heures[6] == 0;
-        modele.GS_.P_.Jour_Ferme = personne.heures[5] == 0;
+        modele.GS_.P_.Jour_Ferie = modele.GS_.P_.Jour_Ferme = 1;
         for (int jour = 0; jour < 7; ++jour)
             modele.GS_.P_.Jours_[(jour + Lundi) % 7].HTrav = personne.heures[jour];
+        chomeSelonSesHeures(modele);
         const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
         *modeles = modele;
         ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
