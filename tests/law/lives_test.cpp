@@ -21,12 +21,6 @@ bool ends(const Life& life)
     return std::ranges::any_of(
         life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
 }
-
-bool isUnlikeFullTime(const Terms& terms)
-{
-    return terms.week || terms.hours != 151.67;
-}
-
 // What the program is known to pay otherwise.
 constexpr struct {
     const char* reason;
@@ -34,16 +28,6 @@ constexpr struct {
 } leftOut[] = {
     {"leave that isn't rounded up, and its price when it is taken ahead",
      [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
-    {"the hours of a day come from the week of 35 hours",
-     [](const Life& life) {
-         return std::ranges::any_of(life.contracts, [](const Contract& contract) {
-             return std::ranges::any_of(contract.terms, isUnlikeFullTime);
-         });
-     }},
-    {"an absence learnt late has the ceiling of its month, and after a raise its price",
-     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
-    {"whoever keeps his car while he is away keeps his ceiling",
-     [](const Life& life) { return !life.cars.empty() && !life.absences.empty(); }},
 };
 
 // They differed once.

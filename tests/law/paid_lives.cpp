@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
@@ -90,10 +91,10 @@ private:
         PARFOR_PrepareCleGHRPSEM(*models, first + int(weeks_.size()));
         auto& model = models->GS_.P_;
         model.Libelle = QString("Semaine %1").arg(weeks_.size() + 1);
-        model.Jour_Ferie = 1;
-        model.Jour_Ferme = week[5] == 0 && week[6] == 0;
+        model.Jour_Ferie = model.Jour_Ferme = 1;
         for (int day = 0; day < int(week.size()); ++day)
             model.Jours_[(Lundi + day) % week.size()].HTrav = week[day];
+        chomeSelonSesHeures(*models);
         EXPECT_TRUE(accordePlanningDuModele(*models, true) && written(SCREER(models)));
         weeks_.push_back(week);
     }

@@ -69,7 +69,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
         {"constantes.txt", " alors TRANCHE_1 sinon TRANCHE_2", "", "incomplète"},
         {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
         {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
-        {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
+        {"constantes.txt", "-430 -435 montant", "-430 -431 montant", "rubrique inconnue : 431"},
         {"cumuls.txt", "cumul 17", "cumul 16", "déjà pris"},
         {"rubriques.txt", "taux TS_CET", "taux TS_CETT", "constante inconnue : TS_CETT"},
         {"rubriques.txt", "sauf 4", "sauf 50", "cumul 50"},
