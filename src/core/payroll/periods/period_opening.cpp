@@ -27,9 +27,18 @@ double carried(double balance, bool carryOver)
     return carryOver ? balance : std::min(balance, 0.0);
 }
 
+// What a reference year has earned is due in whole days (article L3141-7 of the labour code). Parts
+// of months are rounded, and their centimes are no day.
+double wholeDays(double earned)
+{
+    constexpr double roundings = 0.02;
+    return earned > roundings ? std::ceil(earned - roundings) : earned;
+}
+
 void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
+    conges.AcquisEnCours = wholeDays(conges.AcquisEnCours);
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
     conges.ResteAPrendre = conges.AcquisEnCours + carried(conges.ResteAPrendre, carryOver);
     conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);
