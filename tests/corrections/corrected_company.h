@@ -4,10 +4,8 @@
 
 #include "everything.h"
 
-#include "core/payroll/employees/employee_edit.h"
-#include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/time_batch.h"
 #include "support/core/recorded_interaction.h"
+#include "support/payroll/hands.h"
 #include "support/sample/sample_fixture.h"
 
 namespace ravo::test {
@@ -50,13 +48,6 @@ void declareTheYear(Everything& content);
 [[nodiscard]] bool hireClerk(const QString& matricule);
 // 0 takes the departure back.
 void leaves(const QString& matricule, DayNumber date);
-void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look);
-void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
-void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
-void onTime(const QString& matricule, const TravailDeTemps& work);
-// By default for as much as its nature says.
-void isAbsent(const QString& matricule, const char* nature, Periode jours,
-              std::optional<double> nombre);
 template <DictionaryRecord R>
 void editRecord(const std::function<bool(const R&)>& isIt, const std::function<void(R&)>& change)
 {
@@ -70,7 +61,5 @@ void editRecord(const std::function<bool(const R&)>& isIt, const std::function<v
     }
     ADD_FAILURE() << "no such " << R::table().name;
 }
-
-F_RUB itemOf(int code);
 
 } // namespace ravo::test

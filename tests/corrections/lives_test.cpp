@@ -22,14 +22,11 @@
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/periods/advances.h"
-#include "support/payroll/mark_printed.h"
-#include "support/payroll/month_fixture.h"
+#include "support/payroll/told_lives.h"
 
 namespace ravo::test {
 namespace {
 
-// Months count from January 2026.
-constexpr int lastMonth = 14;
 constexpr int mutuelle = 6200;
 constexpr int impot = 8700;
 
@@ -37,15 +34,6 @@ DayNumber day(int jour, int mois, int annee = 2026)
 {
     return JourDepuisDate(jour, mois, annee);
 }
-
-using Geste = std::function<void(const QString& matricule)>;
-struct Fait {
-    int mois; // in which the user does it, before the payslips are calculated
-    Geste geste;
-    bool apresLeCalcul = false; // and so they are calculated again
-};
-constexpr bool apresLeCalcul = true;
-using Recit = std::vector<Fait>;
 
 struct Vie {
     const char* nom;
@@ -60,28 +48,6 @@ struct Vie {
 // --- What the user does
 
 constexpr std::optional<double> defaultScale;
-
-Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500)
-{
-    return [=](const QString& matricule) {
-        FileOwner owner;
-        EXPECT_TRUE(embaucheSalarie(owner.files(), {.matricule = matricule,
-                                                    .nom = "VIE",
-                                                    .salaire = salaire,
-                                                    .date = date,
-                                                    .impot = impot}));
-    };
-}
-
-Geste edited(const std::function<void(SaisieSalarie&)>& change)
-{
-    return [=](const QString& matricule) { editEmployee(matricule, change); };
-}
-
-Geste hireDateIs(DayNumber date)
-{
-    return edited([=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
-}
 
 // Another contract, saved « Sans historique ».
 Geste returnsWithoutHistory(DayNumber date)
@@ -99,43 +65,9 @@ Geste returnsWithoutHistory(DayNumber date)
     };
 }
 
-// 0 takes it back.
-Geste leavesOn(DayNumber date, const char* motif = "DEM")
-{
-    return edited([=](SaisieSalarie& saisie) {
-        saisie.changeDepart(date);
-        if (date != 0 && !departReporte(saisie.fiche))
-            carryDateDeDepart(saisie.fiche);
-        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : motif;
-    });
-}
-
-Geste furtherPayslip(bool open)
-{
-    return edited([=](SaisieSalarie& saisie) {
-        saisie.fiche.FP_EtatPaieComplementaire =
-            open ? EtatComplementaire::EnCours : EtatComplementaire::Aucun;
-    });
-}
-
-Geste salaryIs(double salaire)
-{
-    return edited([=](SaisieSalarie& saisie) {
-        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
-    });
-}
-
 Geste salaryTypeIs(Byte type)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
-}
-
-Geste hoursAre(double horaire, double salaire)
-{
-    return edited([=](SaisieSalarie& saisie) {
-        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
-        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
-    });
 }
 
 constexpr const char* otherSite = "   2";
@@ -154,14 +86,6 @@ Geste worksElsewhereFrom(DayNumber entree)
 Geste asleep(bool dormant)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = dormant; });
-}
-
-Geste fixedTermUntil(DayNumber fin)
-{
-    return edited([=](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
-        saisie.fiche.FP_Contrat_.DateFint = fin;
-    });
 }
 
 Geste absentOn(DayNumber jour)
@@ -221,55 +145,6 @@ Geste followsAnotherPlanning(const char* code)
 Geste onLeave(Periode jours)
 {
     return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, 6); };
-}
-
-Geste typed(int item, Element element, double value)
-{
-    return [=](const QString& matricule) {
-        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
-            const F_RUB rubrique = itemOf(item);
-            EXPECT_TRUE(bulletin.addRubrique(rubrique));
-            bulletin.enter(rubrique, element, Operand::ofValue(value, Operand::Entered));
-        });
-    };
-}
-
-// Among the variables of the month.
-Geste typed(int cumul, double value)
-{
-    return [=](const QString& matricule) {
-        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
-            EXPECT_TRUE(bulletin.enterOneCumul(cumul, Operand::ofValue(value, Operand::Entered)));
-        });
-    };
-}
-
-// Gives his payslip that period.
-Geste periodIs(Periode periode)
-{
-    return [=](const QString& matricule) {
-        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
-            bulletin.entete.debut = periode.debut;
-            bulletin.entete.fin = bulletin.entete.dateDePaie = periode.fin;
-        });
-    };
-}
-
-// Calculated in payslip entry, printed, and closed alone: on the last day of its period, or
-// earlier.
-void closesAloneOn(const QString& matricule, DayNumber date)
-{
-    const auto salaries = openFile<F_SAL>();
-    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
-    BulletinEnSaisie bulletin;
-    ASSERT_TRUE(bulletin.load(salaries.recordNumber()) && bulletin.compute());
-    markAllPrinted();
-    FileOwner owner;
-    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle, .date = date});
-    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
-    const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
-    EXPECT_TRUE(issue == IssueCloture::Cloture || issue == IssueCloture::Complete);
-    EXPECT_TRUE(cloture.commit());
 }
 
 void closesAlone(const QString& matricule)
@@ -627,7 +502,7 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}, {3, leavesOn(day(31, 3), "FIN")}},
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}},
          "finit le 31/03/2026",
-         lastMonth - 2},
+         ToldLives::lastMonth - 2},
     };
     return all;
 }
@@ -699,59 +574,6 @@ QStringList differences(const Figures& one, const Figures& other)
     return differences;
 }
 
-struct Employe {
-    QString matricule;
-    const Recit& recit;
-    QStringList remarques = {};
-};
-
-class Lives : public MonthCompany {
-public:
-    void play(std::vector<Employe>& employes)
-    {
-        for (int mois = 1; mois <= lastMonth; ++mois) {
-            tell(employes, mois);
-            calculate(employes);
-            if (tell(employes, mois, apresLeCalcul))
-                calculate(employes, {.ignorerCalcules = true});
-            markAllPrinted();
-            ASSERT_TRUE(closeMois().moisCloture) << mois;
-            ASSERT_TRUE(mois == lastMonth || openNextMonth());
-        }
-    }
-
-private:
-    static bool tell(const std::vector<Employe>& employes, int mois, bool apres = false)
-    {
-        bool some = false;
-        for (const Employe& employe : employes) {
-            SCOPED_TRACE(employe.matricule.toStdString());
-            for (const Fait& fait : employe.recit) {
-                if (fait.mois != mois || fait.apresLeCalcul != apres)
-                    continue;
-                fait.geste(employe.matricule);
-                some = true;
-            }
-        }
-        return some;
-    }
-
-    void calculate(std::vector<Employe>& employes, const OptionsCalcul& options = {})
-    {
-        FileOwner owner;
-        CalculParLot calcul(owner, lot, options);
-        for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
-            const QString matricule = salarie.SA_Matricule.text().trimmed();
-            calcul.BCAL_G_CalculeSalarie();
-            const auto his = std::ranges::find(employes, matricule, &Employe::matricule);
-            his->remarques << lot.anomalies;
-        }
-        EXPECT_TRUE(calcul.finish().echecs.isEmpty());
-    }
-
-    RecordedInteraction user_;
-};
-
 void expectSamePay()
 {
     std::vector<Employe> employes;
@@ -760,7 +582,7 @@ void expectSamePay()
             employes.push_back(
                 {QString::number(employes.size() + 1).rightJustified(4, '0'), *recit});
     }
-    Lives company;
+    ToldLives company;
     const auto sites = openFile<F_ETA>();
     ASSERT_TRUE(ChercheEtablissement(sites, codeEtablissementPrincipal));
     sites->ET_Code = otherSite;

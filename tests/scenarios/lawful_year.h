@@ -1,10 +1,11 @@
 // A year's wages as the law of 2026 has them, worked out apart from the program and its plan
-// (tests/core/payroll/reference/README.md): somebody who is no manager, full time, in a company of
-// 11 to 19 people.
+// (tests/core/payroll/reference/README.md): somebody who is no manager, in a company of up to 19
+// people.
 #pragma once
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -30,6 +31,7 @@ struct MonthOfPay {
     double tax = 0;
     double employee = 0;
     double employer = 0;
+    double reduction = 0; // the general one, which has lowered the employer's
 
     double net() const { return gross - employee - tax; }
 };
@@ -54,6 +56,7 @@ public:
         double accidents = 1;
         double mobility = 0;
         std::optional<double> tax = {};
+        int staff = 11;
     };
     explicit LawfulYear(const Rates& rates) : rates_(rates) {}
 
@@ -61,18 +64,35 @@ public:
     // absences left him.
     MonthOfPay pay(double gross, double part = 1, double worked = 1)
     {
+        return pay(gross, {.part = part, .ceiling = part, .hours = 151.67 * worked});
+    }
+
+    struct Work {
+        double part = 1;        // of the month's days in which he was employed
+        double ceiling = 1;     // of the month's ceiling
+        double hours = 151.67;  // which the pay is for, overtime included
+        double overtime = 0;    // hours of it
+        double overtimePay = 0; // of the gross
+        int contract = 0;       // each has a general reduction of its own
+    };
+    MonthOfPay pay(double gross, const Work& work)
+    {
         constexpr double health = 20;
         const Sums before = sums_;
         sums_.gross += gross;
-        sums_.ceiling += cents(4005 * part);
-        sums_.minimum += 12.02 * 151.67 * worked;
-        const auto sliceOf = [](const Sums& sums) { return std::min(sums.gross, sums.ceiling); };
-        const double first = sliceOf(sums_) - sliceOf(before);
+        sums_.ceiling += cents(4005 * work.ceiling);
+        // What the year so far has up to some ceilings, and earlier months had not.
+        const auto upTo = [&](int ceilings) {
+            return std::min(sums_.gross, ceilings * sums_.ceiling) -
+                   std::min(before.gross, ceilings * before.ceiling);
+        };
+        const double first = upTo(1);
         const double second = gross - first;
-        const double cover = cents(health * part);
-        const double csg = cents(0.9825 * gross + cover);
+        const double four = upTo(4);
+        const double cover = cents(health * work.part);
+        const double csg = cents(gross - 0.0175 * four + cover);
 
-        MonthOfPay month{.gross = gross, .ceiling = cents(4005 * part)};
+        MonthOfPay month{.gross = gross, .ceiling = cents(4005 * work.ceiling)};
         const auto add = [&](int item, double base, double employee, double employer) {
             if (base != 0)
                 month.lines.push_back({item, base, employee, cents(base * employee / 100), employer,
@@ -86,24 +106,44 @@ public:
         add(2500, gross, 0, 0.3);
         add(2600, first, 0, 0.1);
         add(2630, gross, 0, rates_.mobility);
-        add(4100, gross, 0, 4);
-        add(4110, gross, 0, 0.25);
+        add(4100, four, 0, 4);
+        add(4110, four, 0, 0.25);
         add(4200, gross, 0, 0.016);
-        add(4300, gross, 0, 1);
+        add(4300, gross, 0, rates_.staff < 11 ? 0.55 : 1);
         add(4310, gross, 0, 0.68);
         add(5100, first, 3.15, 4.72);
         add(5110, second, 8.64, 12.95);
         add(5200, first, 0.86, 1.29);
         add(5210, second, 1.08, 1.62);
-        if (sums_.gross > sums_.ceiling) {
-            add(5300, first, 0.14, 0.21);
-            add(5310, second, 0.14, 0.21);
-        }
+        // Due on all pay of a year that exceeds its ceiling.
+        const auto exceeding = [](const Sums& sums) {
+            return sums.gross > sums.ceiling ? Sums{sums.gross - sums.ceiling, sums.ceiling}
+                                             : Sums{};
+        };
+        add(5300, exceeding(sums_).ceiling - exceeding(before).ceiling, 0.14, 0.21);
+        add(5310, exceeding(sums_).gross - exceeding(before).gross, 0.14, 0.21);
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
-        add(6300, cover, 0, 8);
+        add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
         add(7110, csg, 2.9, 0);
-        const double relief = reduction(sums_) - reduction(before);
+        if (work.overtimePay != 0) {
+            // Pensions aren't due on overtime (CSS, L241-17 and D241-21), the employer has 1.50 for
+            // each hour (L241-18), and only its CSG is taxed (CGI, 81 quater).
+            double pensions = 0;
+            for (const PayLine& line : month.lines) {
+                const bool pension = line.item / 100 == 22 || line.item / 1000 == 5;
+                pensions += pension ? line.employee : 0;
+            }
+            const double rate = std::min(0.1131, pensions / gross);
+            month.lines.push_back({7500, work.overtimePay, 0, -cents(work.overtimePay * rate)});
+            month.lines.push_back({7510, work.overtime, 0, 0, 0, -cents(work.overtime * 1.5)});
+            month.taxable -= work.overtimePay * (1 - 0.9825 * 0.068);
+        }
+        ForReduction& contract = contracts_[work.contract];
+        const double given = reduction(contract);
+        contract.gross += gross;
+        contract.minimum += 12.02 * work.hours;
+        const double relief = month.reduction = reduction(contract) - given;
         const double ofPension = cents(relief * 0.0601 / 0.3981);
         month.lines.push_back({7600, 0, 0, 0, 0, ofPension - relief});
         month.lines.push_back({7610, 0, 0, 0, 0, -ofPension});
@@ -123,11 +163,14 @@ private:
     struct Sums {
         double gross = 0;
         double ceiling = 0;
+    };
+    struct ForReduction {
+        double gross = 0;
         double minimum = 0;
     };
 
     // Of the year so far: each payslip has what the earlier ones did not.
-    static double reduction(const Sums& sums)
+    static double reduction(const ForReduction& sums)
     {
         if (sums.gross == 0 || sums.gross >= 3 * sums.minimum)
             return 0;
@@ -137,6 +180,7 @@ private:
 
     Rates rates_;
     Sums sums_;
+    std::map<int, ForReduction> contracts_;
 };
 
 } // namespace ravo::test

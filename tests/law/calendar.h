@@ -1,0 +1,22 @@
+// The days of the law, and the hours that a contract plans for them.
+#pragma once
+
+#include "law/life.h"
+
+namespace ravo::law {
+
+Day firstDay(Month month);
+Month monthOf(Day day);
+bool isPublicHoliday(Day day);
+
+const Terms& termsOf(const Contract& contract, Month month);
+// Planned for a day by his contract, whether it has begun, has ended or is suspended.
+double hoursOn(const Contract& contract, Day day);
+double hoursOfWeek(const Contract& contract, Month month);
+bool worksOn(const Contract& contract, Day day);
+
+// The last day, once it is known.
+std::optional<Day> endOf(const Contract& contract);
+bool isEmployedOn(const Contract& contract, Day day);
+
+} // namespace ravo::law

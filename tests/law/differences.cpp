@@ -1,0 +1,221 @@
+#include "law/differences.h"
+
+#include "law/life_text.h"
+#include "law/paid_lives.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ravo::law {
+namespace {
+
+using std::chrono::days;
+
+// Of the cents to which each payslip rounds its lines.
+constexpr double rounding = 0.05;
+
+QString euros(double amount)
+{
+    return QString::number(amount, 'f', 2);
+}
+
+// All that was paid so far is compared: a month later is no difference, once it is there.
+std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& paid,
+                                     const std::vector<Due>& due)
+{
+    std::array<double, std::size(ofGross)> missing{};
+    double& salary = missing[1];
+    double& leave = missing[2];
+    for (std::size_t month = 0; month < due.size(); ++month) {
+        double sum = 0;
+        for (std::size_t part = 0; part < missing.size(); ++part) {
+            const auto amount = ofGross[part].amount;
+            missing[part] += due[month].*amount - paid[month].*amount;
+            sum += missing[part];
+        }
+        if (std::abs(sum) <= rounding * double(month + 1))
+            continue;
+        // A day of leave takes its salary away.
+        if (salary * leave < 0)
+            leave += std::exchange(salary, 0);
+        const auto worst =
+            std::ranges::max_element(missing, {}, [=](double each) { return each * sum; });
+        const QString part = ofGross[worst - missing.begin()].name;
+        return Difference{
+            life, part, sum < 0,
+            QString("%1: month %2 pays %3 for %4 (%5 %6)")
+                .arg(textOf(life))
+                .arg(month + 1)
+                .arg(euros(paid[month].gross()), euros(due[month].gross()), part, euros(-*worst))};
+    }
+    return std::nullopt;
+}
+
+std::optional<Difference> ofContributions(const Life& life, const std::vector<Due>& paid,
+                                          const std::vector<Due>& due)
+{
+    for (const auto& [name, amount] : contributions) {
+        double missing = 0;
+        for (std::size_t month = 0; month < due.size(); ++month) {
+            missing += due[month].*amount - paid[month].*amount;
+            if (std::abs(missing) <= 2 * rounding * double(month + 1))
+                continue;
+            return Difference{life, name, missing < 0,
+                              QString("%1: month %2 has %3 for %4 (%5 %6)")
+                                  .arg(textOf(life))
+                                  .arg(month + 1)
+                                  .arg(euros(paid[month].*amount), euros(due[month].*amount), name,
+                                       euros(-missing))};
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<Difference> difference(const Life& life, const PaidLife& paid)
+{
+    const std::vector<Due> due = law::due(life);
+    const std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
+    return found ? found : ofContributions(life, paid.payslips, due);
+}
+
+// --- Simpler lives
+
+class Simpler {
+public:
+    explicit Simpler(const Life& life) : life_(life) {}
+
+    std::vector<Life> all()
+    {
+        dropFacts();
+        for (std::size_t rank = 0; rank < life_.contracts.size(); ++rank)
+            simplifyContract(rank);
+        simplifyFacts();
+        return lives_;
+    }
+
+private:
+    template <typename Change>
+    void add(const Change& change)
+    {
+        Life life = life_;
+        change(life);
+        if (textOf(life) != textOf(life_))
+            lives_.push_back(life);
+    }
+
+    template <typename T>
+    void dropEach(std::vector<T> Life::*facts)
+    {
+        for (std::size_t rank = 0; rank < (life_.*facts).size(); ++rank)
+            add([=](Life& life) { (life.*facts).erase((life.*facts).begin() + rank); });
+    }
+
+    void dropFacts()
+    {
+        add([](Life& life) {
+            life = {.contracts = {life.contracts.front()}};
+            life.contracts.front().terms.resize(1);
+        });
+        if (life_.contracts.size() > 1)
+            add([](Life& life) { life.contracts.pop_back(); });
+        dropEach(&Life::absences);
+        dropEach(&Life::payments);
+        dropEach(&Life::cars);
+        dropEach(&Life::secondPayslips);
+    }
+
+    void simplifyContract(std::size_t rank)
+    {
+        const auto change = [=, this](const auto& change) {
+            add([=](Life& life) { change(life.contracts[rank]); });
+        };
+        change([](Contract& c) { c.terms.resize(1); });
+        change([](Contract& c) { c.prolonged = {}; });
+        change([](Contract& c) { c.byTheHour = false, c.terms.front().pay = 2000; });
+        change([](Contract& c) { c.leavingTold = 0; });
+        if (rank + 1 == life_.contracts.size()) {
+            change([](Contract& c) { c.left = {}; });
+            change([](Contract& c) {
+                c.nature = Nature::Permanent;
+                c.term = c.prolonged = {};
+                c.reason = Leaving::Resignation;
+            });
+        }
+        change([](Contract& c) {
+            if (c.left)
+                c.left = firstDay(monthOf(*c.left) + 1) - days(1);
+        });
+        change([](Contract& c) { c.hired = firstDay(monthOf(c.hired)); });
+        if (rank == 0)
+            change([](Contract& c) { c.hired = firstDay(c.terms.front().from = 1); });
+        for (std::size_t of = 0; of < life_.contracts[rank].terms.size(); ++of) {
+            change([=](Contract& c) { c.terms[of].week = {}; });
+            change([=](Contract& c) { c.terms[of].hours = 151.67, c.terms[of].week = {}; });
+            if (!life_.contracts[rank].byTheHour)
+                change([=](Contract& c) { c.terms[of].pay = of == 0 ? 2000 : 3000; });
+        }
+    }
+
+    void simplifyFacts()
+    {
+        for (std::size_t rank = 0; rank < life_.absences.size(); ++rank) {
+            const auto change = [=, this](const auto& change) {
+                add([=](Life& life) { change(life.absences[rank]); });
+            };
+            change([](Absence& a) { a.told = 0; });
+            change([](Absence& a) { a.halfDay = false; });
+            change([](Absence& a) { a.days.last = a.days.first; });
+            change(
+                [](Absence& a) { a.days.last = a.days.first + (a.days.last - a.days.first) / 2; });
+        }
+        for (std::size_t rank = 0; rank < life_.payments.size(); ++rank)
+            add([=](Life& life) { life.payments[rank].amount = 100; });
+        for (std::size_t rank = 0; rank < life_.cars.size(); ++rank)
+            add([=](Life& life) { life.cars[rank].value = 100; });
+    }
+
+    const Life& life_;
+    std::vector<Life> lives_;
+};
+
+} // namespace
+
+std::vector<Difference> differences(const std::vector<Life>& lives)
+{
+    const std::vector<PaidLife> paid = pay(lives);
+    std::vector<Difference> found;
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        if (const auto his = difference(lives[rank], paid[rank]))
+            found.push_back(*his);
+    }
+    return found;
+}
+
+std::vector<Difference> shortest(std::vector<Difference> found)
+{
+    // All the candidates of a round live side by side, those of all the differences too.
+    for (std::vector<bool> open(found.size(), true); std::ranges::count(open, true) != 0;) {
+        std::vector<Life> candidates;
+        std::vector<std::size_t> whose;
+        for (std::size_t rank = 0; rank < found.size(); ++rank) {
+            if (!open[rank])
+                continue;
+            std::ranges::copy(Simpler(found[rank].life).all(), std::back_inserter(candidates));
+            whose.resize(candidates.size(), rank);
+        }
+        open.assign(found.size(), false);
+        const std::vector<PaidLife> paid = pay(candidates);
+        for (std::size_t candidate = 0; candidate < candidates.size(); ++candidate) {
+            const std::size_t rank = whose[candidate];
+            const auto still = difference(candidates[candidate], paid[candidate]);
+            if (open[rank] || !still || still->part != found[rank].part ||
+                still->tooMuch != found[rank].tooMuch)
+                continue;
+            found[rank] = *still;
+            open[rank] = true;
+        }
+    }
+    return found;
+}
+
+} // namespace ravo::law

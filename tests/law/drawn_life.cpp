@@ -1,0 +1,255 @@
+#include "law/drawn_life.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <span>
+
+namespace ravo::law {
+namespace {
+
+using namespace std::chrono;
+
+Day lastDay(Month month)
+{
+    return firstDay(month + 1) - days(1);
+}
+
+// The same numbers come from the same seed everywhere, which standard distributions don't promise.
+class Dice {
+public:
+    explicit Dice(std::uint64_t seed) : source_(seed) {}
+
+    int between(int lowest, int highest)
+    {
+        return lowest + int(source_() % std::uint64_t(highest - lowest + 1));
+    }
+    bool percent(int chance) { return between(1, 100) <= chance; }
+    Day dayBetween(Day first, Day last) { return first + days(between(0, (last - first).count())); }
+    template <typename T, std::size_t N>
+    const T& oneOf(const T (&values)[N])
+    {
+        return values[between(0, N - 1)];
+    }
+
+private:
+    std::mt19937_64 source_;
+};
+
+// The hours of a week, with the plannings that make them.
+struct Work {
+    double hours; // a month
+    std::vector<Week> weeks;
+};
+
+const Work fullTime{151.67,
+                    {{7, 7, 7, 7, 7},
+                     {0, 7, 7, 7, 7, 7},
+                     {0, 0, 7, 7, 7, 7, 7},
+                     {8.75, 8.75, 8.75, 8.75},
+                     {8, 8, 8, 8, 3}}};
+const Work otherHours[] = {{169, {{8, 8, 8, 8, 7}, {0, 8, 8, 8, 8, 7}}},
+                           {121.33, {{7, 7, 0, 7, 7}, {7, 7, 7, 7}, {0, 0, 7, 7, 7, 7}}},
+                           {104, {{8, 8, 8}, {6, 6, 0, 6, 6}, {0, 0, 0, 0, 8, 8, 8}}},
+                           {91, {{7, 7, 7}, {0, 0, 0, 0, 7, 7, 7}, {7, 7, 3.5, 3.5}}},
+                           {60.67, {{0, 0, 0, 0, 0, 7, 7}, {7, 7}}}};
+
+constexpr double minimumWage = 12.02;
+
+class Drawing {
+public:
+    explicit Drawing(std::uint64_t seed) : dice_(seed) {}
+
+    Life life()
+    {
+        drawContract();
+        const int events = dice_.percent(20) ? 0 : dice_.between(1, 4);
+        for (int event = 0; event < events; ++event)
+            happens();
+        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+        std::ranges::sort(life_.payments, {}, &Payment::month);
+        return life_;
+    }
+
+private:
+    Contract& contract() { return life_.contracts.front(); }
+    Day start() { return contract().hired; }
+    Day end()
+    {
+        const Contract& last = life_.contracts.back();
+        return last.left        ? *last.left
+               : last.prolonged ? *last.prolonged
+               : last.term      ? *last.term
+                                : lastDay(lastMonth);
+    }
+
+    double payFor(double hours, bool byTheHour)
+    {
+        // Most people earn between one and two minimum wages.
+        const int steps = dice_.percent(75) ? dice_.between(0, 20) : dice_.between(20, 70);
+        const double perHour = std::ceil(minimumWage * (1 + steps / 20.0) * 10) / 10;
+        return byTheHour ? perHour : std::ceil(perHour * hours / 10) * 10;
+    }
+
+    Terms terms(Month from, bool byTheHour)
+    {
+        const Work& work = dice_.percent(60) ? fullTime : dice_.oneOf(otherHours);
+        Terms terms{.from = from, .hours = work.hours, .pay = payFor(work.hours, byTheHour)};
+        if (dice_.percent(30))
+            terms.week = work.weeks[dice_.between(0, int(work.weeks.size()) - 1)];
+        return terms;
+    }
+
+    void drawContract()
+    {
+        Contract drawn;
+        const Month month = dice_.percent(60) ? 1 : dice_.between(1, 10);
+        drawn.hired =
+            dice_.percent(60) ? firstDay(month) : dice_.dayBetween(firstDay(month), lastDay(month));
+        drawn.byTheHour = dice_.percent(10);
+        drawn.terms = {terms(month, drawn.byTheHour)};
+        const Day latest = lastDay(lastMonth);
+        if (dice_.percent(25)) {
+            drawn.nature = Nature::FixedTerm;
+            drawn.term = endAfter(drawn.hired);
+            if (*drawn.term < latest - days(31) && dice_.percent(20))
+                drawn.prolonged = endAfter(*drawn.term);
+            drawn.reason = Leaving::EndOfTerm;
+        } else if (dice_.percent(35)) {
+            drawn.left = endAfter(drawn.hired);
+            drawn.reason = dice_.percent(50) ? Leaving::Resignation : Leaving::Dismissal;
+        }
+        if (drawn.left && monthOf(*drawn.left) < lastMonth && dice_.percent(15))
+            drawn.leavingTold = monthOf(*drawn.left) + 1;
+        life_.contracts = {drawn};
+        const Day ended = end();
+        if (ended < latest - days(40) && dice_.percent(20))
+            returns(ended);
+    }
+
+    // The last day of a month, or any day.
+    Day endAfter(Day start)
+    {
+        const Day latest = lastDay(lastMonth);
+        const Day day = dice_.dayBetween(std::min(start + days(14), latest), latest);
+        return dice_.percent(50) ? lastDay(monthOf(day)) : day;
+    }
+
+    void returns(Day ended)
+    {
+        const Month month = dice_.between(monthOf(ended) + 1, lastMonth);
+        Contract again{.hired = dice_.percent(60)
+                                    ? firstDay(month)
+                                    : dice_.dayBetween(firstDay(month), lastDay(month))};
+        again.terms = {terms(month, false)};
+        life_.contracts.push_back(again);
+    }
+
+    void happens()
+    {
+        const Day ended = contract().left.value_or(
+            contract().prolonged.value_or(contract().term.value_or(lastDay(lastMonth))));
+        const Day day = dice_.dayBetween(start(), ended);
+        const Month month = monthOf(day);
+        switch (dice_.between(0, 11)) {
+        case 0:
+        case 1:
+            return isAway(Away::UnpaidAbsence, day, ended, {1, 1, 2, 3, 5, 12, 30});
+        case 2:
+        case 3:
+            return isAway(Away::Illness, day, ended, {2, 3, 5, 5, 12, 26, 60});
+        case 4:
+            return isAway(Away::WorkAccident, day, ended, {3, 12, 40});
+        case 5:
+        case 6:
+        case 7:
+            return isAway(Away::PaidLeave, day, ended, {1, 2, 5, 5, 12, 12, 19});
+        case 8:
+            return changes(month, ended);
+        case 9:
+            return isGivenMoney(month);
+        case 10:
+            return isGivenMoney(month);
+        case 11:
+            if (dice_.percent(50))
+                return drives(month, ended);
+            if (start() <= firstDay(month) && lastDay(month) <= ended &&
+                std::ranges::count(life_.secondPayslips, month) == 0)
+                life_.secondPayslips.push_back(month);
+        }
+    }
+
+    void isAway(Away kind, Day day, Day ended, std::initializer_list<int> lengths)
+    {
+        Absence absence{.kind = kind};
+        const int length = lengths.begin()[dice_.between(0, int(lengths.size()) - 1)];
+        // Leave starts on a Monday, unless it is short.
+        const weekday asked(day);
+        absence.days.first = length >= 5 && kind == Away::PaidLeave
+                                 ? std::max(start(), day - (asked - Monday))
+                                 : day;
+        absence.halfDay = length == 1 && dice_.percent(30);
+        // Stoppages alone start on days off too.
+        if (kind == Away::PaidLeave || kind == Away::UnpaidAbsence || absence.halfDay) {
+            while (absence.days.first < ended && !worksOn(contract(), absence.days.first))
+                absence.days.first += days(1);
+        }
+        absence.days.last = std::min(ended, absence.days.first + days(length - 1));
+        const Month month = monthOf(absence.days.first);
+        if (month < monthOf(ended) && dice_.percent(15))
+            absence.told = month + 1;
+        const auto overlaps = [&](const Absence& other) {
+            return absence.days.first <= other.days.last && other.days.first <= absence.days.last;
+        };
+        if (std::ranges::none_of(life_.absences, overlaps))
+            life_.absences.push_back(absence);
+    }
+
+    // A raise, new hours, or another planning.
+    void changes(Month month, Day ended)
+    {
+        std::vector<Terms>& his = contract().terms;
+        if (his.size() > 1 || month <= his.back().from || month > monthOf(ended))
+            return;
+        Terms next = his.back();
+        next.from = month;
+        if (dice_.percent(60))
+            next.pay = std::ceil(next.pay * (100 + dice_.between(1, 10)) / 10) / 10;
+        else
+            next = terms(month, contract().byTheHour);
+        his.push_back(next);
+    }
+
+    void isGivenMoney(Month month)
+    {
+        constexpr Extra kinds[] = {Extra::Bonus, Extra::YearlyBonus, Extra::Premium};
+        const Extra kind = dice_.oneOf(kinds);
+        if (std::ranges::any_of(life_.payments, [=](const Payment& other) {
+                return other.kind == kind && other.month == month;
+            }))
+            return;
+        const int amount = kind == Extra::Premium ? dice_.between(2, 30) : dice_.between(5, 300);
+        life_.payments.push_back({.kind = kind, .month = month, .amount = 10.0 * amount});
+    }
+
+    void drives(Month month, Day ended)
+    {
+        if (!life_.cars.empty())
+            return;
+        const Day first = std::max(start(), firstDay(month));
+        const Day last = dice_.percent(50) ? ended : lastDay(dice_.between(month, monthOf(ended)));
+        life_.cars.push_back({{first, std::min(last, ended)}, 10.0 * dice_.between(10, 50)});
+    }
+
+    Dice dice_;
+    Life life_;
+};
+
+} // namespace
+
+Life drawLife(std::uint64_t seed)
+{
+    return Drawing(seed).life();
+}
+
+} // namespace ravo::law

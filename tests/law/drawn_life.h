@@ -1,0 +1,14 @@
+// Lives drawn from a seed: an ordinary contract, and a few of the things that happen to people.
+#pragma once
+
+#include "law/law.h"
+
+#include <cstdint>
+
+namespace ravo::law {
+
+constexpr Month lastMonth = 14;
+
+Life drawLife(std::uint64_t seed);
+
+} // namespace ravo::law

@@ -1,0 +1,372 @@
+#include "law/law.h"
+
+#include "scenarios/lawful_year.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+
+namespace ravo::law {
+namespace {
+
+using std::chrono::days;
+using test::cents;
+
+constexpr double legalHours = 151.67; // a month (L3121-27)
+
+// Of a struct of numbers, each of them.
+template <typename T>
+T sum(const T& one, const T& other, double sign = 1)
+{
+    using Numbers = std::array<double, sizeof(T) / sizeof(double)>;
+    Numbers numbers = std::bit_cast<Numbers>(one);
+    std::ranges::transform(numbers, std::bit_cast<Numbers>(other), numbers.begin(),
+                           [=](double a, double b) { return a + sign * b; });
+    return std::bit_cast<T>(numbers);
+}
+
+// Leave takes the working days, Monday to Saturday without public holidays, from the first day that
+// he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
+// that he wouldn't have worked are taken in the month of the day before them that he would.
+double leaveDays(const Contract& contract, const Absence& leave, Month month)
+{
+    double taken = 0;
+    Month of = 0;
+    for (Day day = leave.days.first; day <= leave.days.last || (of != 0 && !leave.halfDay);
+         day += days(1)) {
+        if (worksOn(contract, day)) {
+            if (day > leave.days.last)
+                break;
+            of = monthOf(day);
+        }
+        taken += of == month && isEmployedOn(contract, day) && !isPublicHoliday(day) &&
+                 std::chrono::weekday(day) != std::chrono::Sunday;
+    }
+    return leave.halfDay ? taken / 2 : taken;
+}
+
+// --- What a month brings by the facts that are known
+
+double paid(const Life& life, Extra kind, Month month)
+{
+    double sum = 0;
+    for (const Payment& payment : life.payments) {
+        if (payment.kind == kind && payment.month == month)
+            sum += payment.amount;
+    }
+    return sum;
+}
+
+double premiumIn(const Life& life, Month hired, Month month)
+{
+    double premium = 0;
+    for (const Payment& payment : life.payments) {
+        if (payment.kind == Extra::Premium && hired <= payment.month && payment.month <= month)
+            premium = payment.amount;
+    }
+    return premium;
+}
+
+double carIn(const Life& life, Month month)
+{
+    double value = 0;
+    for (const Car& car : life.cars) {
+        if (monthOf(car.days.first) <= month && month <= monthOf(car.days.last))
+            value += car.value;
+    }
+    return value;
+}
+
+struct Brought {
+    double salary = 0;
+    double premium = 0, car = 0;
+    double leaveDays = 0;
+    double hours = 0;
+
+    double months = 0;  // worked, or what the law takes as work (L3141-5)
+    double weeks = 0;   // likewise
+    double illness = 0; // months of it
+    double lostPay = 0; // which leave takes into account
+
+    double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
+};
+
+Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
+{
+    // Public holidays count as other days, for his month and for his absences.
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0;
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        planned += hoursOn(contract, day);
+        employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+        daysEmployed += isEmployedOn(contract, day);
+    }
+    std::array<double, 4> away{};
+    for (const Absence& absence : life.absences) {
+        double hours = 0, length = 0;
+        for (Day day = std::max(absence.days.first, firstDay(month));
+             day <= absence.days.last && monthOf(day) == month; day += days(1)) {
+            hours += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+            length += isEmployedOn(contract, day);
+        }
+        away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+        if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
+            daysAway += length;
+    }
+    if (daysEmployed == 0)
+        return {};
+    const auto [unpaid, ill, injured, onLeave] = away;
+    const double worked = employed - unpaid - ill - injured; // or on leave
+    const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
+    const Terms& terms = termsOf(contract, month);
+
+    Brought brought;
+    // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an
+    // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
+    const double hour = contract.byTheHour ? terms.pay : terms.pay / planned;
+    brought.hours = worked - onLeave;
+    brought.salary = cents(hour * (contract.byTheHour ? brought.hours : worked));
+    // In full, whatever part of the month he works, as the guide says.
+    brought.premium = premiumIn(life, hired, month);
+    brought.car = carIn(life, month);
+    for (const Absence& absence : life.absences)
+        brought.leaveDays +=
+            absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
+
+    // An incomplete month counts by calendar days, as the guide says.
+    brought.months = daysEmployed / monthDays - unpaid / planned;
+    brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
+    brought.illness = ill / planned;
+    // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
+    brought.lostPay = hour * (injured + 0.8 * ill);
+
+    // A part-timer has his part of the ceiling, and days without any pay have none (CSS, R242-2).
+    brought.employed = daysEmployed / monthDays;
+    brought.ceiling = (daysEmployed - (brought.car != 0 ? 0 : daysAway)) / monthDays *
+                      std::min(1.0, terms.hours / legalHours);
+    // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
+    // the part of the salary that is paid.
+    const double part = worked / planned, more = std::max(0.0, terms.hours - legalHours);
+    brought.paidHours = contract.byTheHour ? worked : terms.hours * part;
+    brought.overtime = more * part;
+    brought.overtimePay = terms.pay * part * 1.25 * more / (legalHours + 1.25 * more);
+    return brought;
+}
+
+// --- Leave
+
+struct LeaveYear {
+    double months = 0, weeks = 0, illness = 0; // of work, as above
+    double pay = 0;                            // of which leave is the tenth
+    double cars = 0;
+    double taken = 0;
+    double paid = 0; // for what was taken
+
+    // 2.5 days a month (L3141-3), of which four weeks make one (L3141-4), and which an absence
+    // lowers no more than in proportion (L3141-6); 2 for a month of illness (L3141-5-1).
+    double earned() const
+    {
+        const double whole = std::floor(weeks / 4 + 1e-6);
+        return 2.5 * std::min(12.0, std::max(months, whole)) - 0.5 * illness;
+    }
+    // A part of a day is a day (L3141-7).
+    double entitled() const { return std::ceil(earned() - 1e-6); }
+    double left() const { return entitled() - taken; }
+
+    // A day is paid by the better of the tenth, which stands for all days of the year, and of what
+    // he would have had at work (L3141-24). His car counts once he gives it back (L3141-25).
+    double day(double daysOfYear, double atWork, bool withCar) const
+    {
+        const double tenth = (pay + (withCar ? cars : 0)) / 10;
+        return daysOfYear > 0 ? std::max(atWork, tenth / daysOfYear) : atWork;
+    }
+};
+
+// From June to May (R3141-4).
+std::size_t leaveYearOf(Month month)
+{
+    return (month + 6) / 12;
+}
+
+// A fixed-term contract that becomes permanent goes on, and pays neither its leave (L1242-16) nor
+// its end (L1243-8).
+bool goesOn(const Contract& contract, const Contract& next)
+{
+    return contract.nature == Nature::FixedTerm && next.nature == Nature::Permanent &&
+           endOf(contract) && *endOf(contract) + days(1) == next.hired;
+}
+
+// --- Payslips
+
+Life asKnownIn(Life life, Month month)
+{
+    std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
+    for (Contract& contract : life.contracts) {
+        if (contract.leavingTold > month)
+            contract.left = {};
+    }
+    return life;
+}
+
+// With one employer, without a break that pays the leave.
+class Employment {
+public:
+    explicit Employment(Month hired) : hired_(hired) {}
+
+    void beginContract()
+    {
+        settled_.clear();
+        gross_ = endOfContract_ = untaken_ = 0;
+    }
+
+    // A payslip gives what its month brings, and what is learnt of earlier ones at their price.
+    // `of` is the last month of the contract, once it has ended.
+    Due payslip(const Life& life, const Contract& contract, Month month, Month of, bool paysExtras)
+    {
+        std::vector<Brought> learnt;
+        Brought all;
+        settled_.resize(month + 1);
+        for (Month each = monthOf(contract.hired); each <= month; ++each) {
+            const Brought brought = broughtBy(life, contract, hired_, each);
+            learnt.push_back(sum(brought, settled_[each], -1));
+            all = sum(all, learnt.back());
+            settled_[each] = brought;
+        }
+
+        // A month has 26 working days on average. Who is paid by the hour has no hours on leave,
+        // and everybody keeps his premium.
+        const Terms& terms = termsOf(contract, of);
+        const double premium = premiumIn(life, hired_, of) / 26;
+        const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
+        const double replaced = premium + (contract.byTheHour ? 0 : salary);
+        Due due{.salary = all.salary - cents(all.leaveDays * replaced),
+                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays, salary + premium)),
+                .hours = all.hours,
+                .taken = all.leaveDays,
+                .employed = all.employed,
+                .ceiling = all.ceiling,
+                .paidHours = all.paidHours,
+                .overtime = all.overtime,
+                .overtimePay = all.overtimePay};
+
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+            LeaveYear& year = years_[leaveYearOf(each++)];
+            due.earned -= year.earned();
+            year.months += brought.months;
+            year.weeks += brought.weeks;
+            year.illness += brought.illness;
+            due.earned += year.earned();
+        }
+        // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
+        const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
+        const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
+        due.extras = all.premium + all.car + bonus + yearly;
+        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + all.premium + bonus;
+        years_[leaveYearOf(of)].cars += all.car;
+        gross_ += due.gross();
+        atWork_ = salary + premium + carIn(life, of) / 26;
+        return due;
+    }
+
+    // On the last payslip, and on later ones what they add to it.
+    void end(Due& due, const Contract& contract, Month of)
+    {
+        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
+        // (L1243-10).
+        const bool toItsTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
+        if (contract.nature == Nature::FixedTerm && toItsTerm)
+            due.endOfContract = cents(gross_ / 10) - endOfContract_;
+        endOfContract_ += due.endOfContract;
+        years_[leaveYearOf(of)].pay += due.endOfContract;
+        // He is paid the days that are left (L3141-28), and gives back what he had for days that he
+        // never earned (L3141-29).
+        double untaken = 0;
+        for (const LeaveYear& year : years_)
+            untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
+                                                      : year.day(year.entitled(), atWork_, true));
+        due.untaken = cents(untaken) - untaken_;
+        untaken_ += due.untaken;
+    }
+
+private:
+    // The days that former years left come first, then those of this year, ahead (L3141-12).
+    double takeLeave(std::size_t current, double days, double atWork)
+    {
+        double pay = 0;
+        for (std::size_t rank = 0; rank <= current; ++rank) {
+            LeaveYear& year = years_[rank];
+            // What was taken ahead and not earned since comes off the next year.
+            if (rank < current && year.left() < 0) {
+                const double ahead = -year.left(), its = year.paid * ahead / year.taken;
+                years_[rank + 1].taken += ahead;
+                years_[rank + 1].paid += its;
+                year.taken -= ahead;
+                year.paid -= its;
+            }
+            const double taken = rank == current ? days : std::min(days, year.left());
+            const double ofYear = rank == current ? year.earned() : year.entitled();
+            const double paid = taken * year.day(ofYear, atWork, false);
+            year.taken += taken;
+            year.paid += paid;
+            pay += paid;
+            days -= taken;
+        }
+        return pay;
+    }
+
+    Month hired_;
+    std::array<LeaveYear, 3> years_{};
+    double atWork_ = 0; // what a day brings, with the car
+    // Of the contract:
+    std::vector<Brought> settled_;
+    double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
+};
+
+void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
+{
+    const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
+                                                        .ceiling = due.ceiling,
+                                                        .hours = due.paidHours,
+                                                        .overtime = due.overtime,
+                                                        .overtimePay = due.overtimePay,
+                                                        .contract = employment});
+    due.employee = pay.employee;
+    due.reduction = pay.reduction;
+    // And 1 % for the training of who has a fixed-term contract (L6331-6).
+    due.employer =
+        pay.employer + pay.reduction + (nature == Nature::FixedTerm ? cents(due.gross() / 100) : 0);
+}
+
+} // namespace
+
+std::vector<Due> due(const Life& life, Month last)
+{
+    std::vector<Due> months(last);
+    std::vector<Employment> employments;
+    std::map<int, test::LawfulYear> years;
+    for (std::size_t rank = 0; rank < life.contracts.size(); ++rank) {
+        const Contract& contract = life.contracts[rank];
+        const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
+        if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
+            employments.emplace_back(monthOf(contract.hired));
+        employments.back().beginContract();
+        for (Month month = monthOf(contract.hired); month <= last; ++month) {
+            const Life known = asKnownIn(life, month);
+            const Contract& his = known.contracts[rank];
+            // What comes after a departure belongs to the contract that has ended, and has the
+            // contributions of its last year.
+            const Month of = endOf(his) ? std::min(month, monthOf(*endOf(his))) : month;
+            Due payslip = employments.back().payslip(known, his, month, of,
+                                                     !next || month < monthOf(next->hired));
+            if (endOf(his) && monthOf(*endOf(his)) <= month && !(next && goesOn(his, *next)))
+                employments.back().end(payslip, his, of);
+            const auto year =
+                years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
+            contribute(payslip, year.first->second, int(employments.size()), his.nature);
+            months[month - 1] = sum(months[month - 1], payslip);
+        }
+    }
+    return months;
+}
+
+} // namespace ravo::law

@@ -1,0 +1,39 @@
+// What an employee is due each month by the French law of 2026: a model that is short enough to be
+// checked against the articles, and that knows nothing of the program or of its plan. Article
+// numbers without a name are those of the Code du travail, CSS is the Code de la sécurité sociale.
+#pragma once
+
+#include "law/calendar.h"
+
+namespace ravo::law {
+
+struct Due {
+    double salary = 0;  // without the hours of absence and of leave
+    double leave = 0;   // paid leave that was taken
+    double extras = 0;  // bonuses, premiums, benefits in kind
+    double untaken = 0; // leave that a departure pays, or takes back
+    double endOfContract = 0;
+
+    double hours = 0;  // worked, and public holidays: those typed for who is paid by the hour
+    double earned = 0; // days of leave
+    double taken = 0;
+
+    double employed = 0;    // part of the month's days
+    double ceiling = 0;     // part of the month's
+    double paidHours = 0;   // by the contract, leave included
+    double overtime = 0;    // of these hours
+    double overtimePay = 0; // of the salary
+
+    double employee = 0;  // contributions
+    double employer = 0;  // likewise, before the general reduction
+    double reduction = 0; // the general one
+
+    double gross() const { return salary + leave + extras + untaken + endOfContract; }
+    // Before tax, and with the benefits in kind.
+    double net() const { return gross() - employee; }
+};
+
+// From January 2026 on.
+std::vector<Due> due(const Life& life, Month last = 14);
+
+} // namespace ravo::law

@@ -1,0 +1,86 @@
+// One employee's working life, as facts alone. The law (law.h) says what it is due, and a company
+// of the program pays it: one of up to 10 people, closed on no day but public holidays, where
+// nobody worked before January 2026.
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <optional>
+#include <vector>
+
+namespace ravo::law {
+
+using Day = std::chrono::sys_days;
+
+struct Days {
+    Day first, last; // both included
+};
+
+// Months count from January 2026.
+using Month = int;
+
+// Hours of each day, from Monday.
+using Week = std::array<double, 7>;
+
+// What was agreed, from the first day of a month on (the first terms: from the hiring).
+struct Terms {
+    Month from = 1;
+    double hours = 151.67;         // a month
+    double pay = 0;                // a month, or an hour
+    std::optional<Week> week = {}; // his own planning; without one, his hours from Monday to Friday
+};
+
+enum class Nature { Permanent, FixedTerm };
+enum class Leaving { Resignation, Dismissal, EndOfTerm };
+
+// A permanent contract that starts on the day after a fixed-term one goes on with it.
+struct Contract {
+    Nature nature = Nature::Permanent;
+    // Paid for the hours that he works and for public holidays: the user types them each month.
+    bool byTheHour = false;
+    Day hired;
+    std::optional<Day> term = {};      // of a fixed-term contract
+    std::optional<Day> prolonged = {}; // its new term
+    std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term
+    Leaving reason = Leaving::Resignation;
+    Month leavingTold = 0; // in which the user types it; 0: that of the departure
+    std::vector<Terms> terms = {};
+};
+
+// Nobody's salary is maintained while he is ill.
+enum class Away { UnpaidAbsence, Illness, WorkAccident, PaidLeave };
+
+struct Absence {
+    Away kind = Away::UnpaidAbsence;
+    Days days;
+    bool halfDay = false; // half of its only day
+    Month told = 0;       // in which the user types it; 0: that of its first day
+};
+
+enum class Extra {
+    Bonus,       // for the work of the month, as a commission: leave takes it into account
+    YearlyBonus, // once, for work and leave alike
+    Premium,     // each month from this one on, in full, until another amount or the departure
+};
+
+struct Payment {
+    Extra kind = Extra::Bonus;
+    Month month = 1;
+    double amount = 0;
+};
+
+// It counts in full in each month that it touches, and he keeps it while he is away.
+struct Car {
+    Days days;
+    double value = 0; // a month
+};
+
+struct Life {
+    std::vector<Contract> contracts = {};
+    std::vector<Absence> absences = {};
+    std::vector<Payment> payments = {};
+    std::vector<Car> cars = {};
+    std::vector<Month> secondPayslips = {}; // months that are paid in two parts
+};
+
+} // namespace ravo::law

@@ -1,0 +1,433 @@
+#include "law/paid_lives.h"
+
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/calendar.h"
+#include "law/life_text.h"
+#include "support/payroll/told_lives.h"
+
+#include <cmath>
+#include <set>
+
+namespace ravo::law {
+namespace {
+
+using std::chrono::days;
+using test::edited;
+using test::Geste;
+using test::Recit;
+
+// The items of the standard plan.
+enum Item {
+    Salary = 100,
+    Arrears = 110,
+    MonthlyPremium = 300,
+    VariablePay = 305,
+    SingleBonus = 310,
+    UnpaidAbsence = 400,
+    Stoppage = 410,
+    AbsenceGivenBack = 415,
+    LeaveWithheld = 500,
+    LeavePaid = 510,
+    UntakenLeave = 520,
+    CompanyCar = 600,
+    EndOfContract = 610,
+    HealthCover = 6200,
+    GeneralReduction = 7600,
+    ReductionOfPension = 7610,
+};
+
+// What the plan of a new company has.
+constexpr double ceiling = 4005;
+constexpr double healthCover = 20; // from each side
+
+DayNumber dayNumber(Day day)
+{
+    return fromQDate(dateOf(day));
+}
+
+Periode periodOf(Days days)
+{
+    return {dayNumber(days.first), dayNumber(days.last)};
+}
+
+Operand entered(double value)
+{
+    return Operand::ofValue(value, Operand::Entered);
+}
+
+double hundredths(double value)
+{
+    return std::round(value * 100) / 100;
+}
+
+// --- Plannings
+
+// The weeks that people have, each with its weekly model.
+class Plannings {
+public:
+    QString codeOf(const std::optional<Week>& week)
+    {
+        if (!week)
+            return {};
+        const auto known = std::ranges::find(weeks_, *week);
+        const int rank = int(known - weeks_.begin());
+        if (known == weeks_.end())
+            create(*week);
+        return codeDuPlanning(first + rank);
+    }
+
+private:
+    void create(const Week& week)
+    {
+        const auto models = openFile<F_PARFOR_GHR_PSEM>();
+        PARFOR_PrepareCleGHRPSEM(*models, first + int(weeks_.size()));
+        auto& model = models->GS_.P_;
+        model.Libelle = QString("Semaine %1").arg(weeks_.size() + 1);
+        model.Jour_Ferie = 1;
+        model.Jour_Ferme = week[5] == 0 && week[6] == 0;
+        for (int day = 0; day < int(week.size()); ++day)
+            model.Jours_[(Lundi + day) % week.size()].HTrav = week[day];
+        EXPECT_TRUE(accordePlanningDuModele(*models, true) && written(SCREER(models)));
+        weeks_.push_back(week);
+    }
+
+    static constexpr int first = 10;
+    std::vector<Week> weeks_;
+};
+
+// --- What the user does
+
+constexpr const char* natureOf(Away kind)
+{
+    switch (kind) {
+    case Away::UnpaidAbsence:
+        return "0100";
+    case Away::Illness:
+        return "0110";
+    case Away::WorkAccident:
+        return "0120";
+    case Away::PaidLeave:
+        return "0200";
+    }
+    return nullptr;
+}
+
+constexpr const char* reasonOf(Leaving reason)
+{
+    switch (reason) {
+    case Leaving::Resignation:
+        return "DEM";
+    case Leaving::Dismissal:
+        return "LIC";
+    case Leaving::EndOfTerm:
+        return "FIN";
+    }
+    return nullptr;
+}
+
+bool goesOn(const Contract& before, const Contract& contract)
+{
+    return before.nature == Nature::FixedTerm && contract.nature == Nature::Permanent &&
+           endOf(before) && *endOf(before) + days(1) == contract.hired;
+}
+
+class Telling {
+public:
+    Telling(const Life& life, Plannings& plannings)
+        : life_(life), due_(due(life)), plannings_(plannings)
+    {
+    }
+
+    Recit everything()
+    {
+        for (const Contract& contract : life_.contracts)
+            tell(contract);
+        for (const Absence& absence : life_.absences)
+            tell(absence);
+        for (const Payment& payment : life_.payments)
+            tell(payment);
+        for (const Car& car : life_.cars) {
+            in(monthOf(car.days.first),
+               test::typed(CompanyCar, Element::MontantSalarial, car.value));
+            in(monthOf(car.days.last) + 1, givenUp(CompanyCar));
+        }
+        typeHoursAndRights();
+        for (const Month month : life_.secondPayslips)
+            in(month, paidUntil15(month));
+        return recit_;
+    }
+
+private:
+    void in(Month month, const Geste& geste)
+    {
+        if (month <= test::ToldLives::lastMonth)
+            recit_.push_back({month, geste});
+    }
+
+    void tell(const Contract& contract)
+    {
+        const Month hired = monthOf(contract.hired);
+        if (&contract == &life_.contracts.front())
+            in(hired, test::hired(dayNumber(contract.hired), 0, contract.terms.front().pay));
+        else if (!goesOn(*(&contract - 1), contract))
+            returns(hired, contract);
+        in(hired, edited([&](SaisieSalarie& saisie) {
+               const bool fixed = contract.nature == Nature::FixedTerm;
+               saisie.fiche.FP_Contrat_.Nature =
+                   codeDeTableComplet(TypeTable::NatureContrat, fixed ? "CDD" : "CDI");
+               saisie.fiche.FP_Contrat_.DateFint = fixed ? dayNumber(*contract.term) : 0;
+           }));
+        for (const Terms& terms : contract.terms)
+            in(terms.from, agreed(contract, terms));
+        if (contract.prolonged)
+            in(monthOf(*contract.term), edited([&](SaisieSalarie& saisie) {
+                   saisie.fiche.FP_Contrat_.DateFint = dayNumber(*contract.prolonged);
+               }));
+        const bool last = &contract == &life_.contracts.back();
+        const std::optional<Day> end = endOf(contract);
+        if (end && (last || !goesOn(contract, *(&contract + 1)))) {
+            const Leaving reason = contract.left ? contract.reason : Leaving::EndOfTerm;
+            const Month told = contract.leavingTold != 0 ? contract.leavingTold : monthOf(*end);
+            in(told, test::leavesOn(dayNumber(*end), reasonOf(reason)));
+            if (told > monthOf(*end)) {
+                in(told, test::furtherPayslip(true));
+                in(told + 1, test::furtherPayslip(false));
+                takesBack(contract, told);
+            }
+        }
+    }
+
+    // Of the days that were paid after the departure, the calculation asks for all that they gave.
+    void takesBack(const Contract& contract, Month told)
+    {
+        const Due& excess = due_[told - 1];
+        if (excess.employed >= 0)
+            return;
+        if (!contract.byTheHour)
+            in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
+        in(told, test::typed(Cumul::HeuresPeriode, hundredths(excess.paidHours)));
+        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned)));
+        in(told, test::typed(Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling)));
+        for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+            in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
+    }
+
+    // His former premium, which the calculation names, isn't his any more.
+    void returns(Month month, const Contract& contract)
+    {
+        in(month, test::hireDateIs(dayNumber(contract.hired)));
+        if (std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0)
+            in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+    }
+
+    Geste agreed(const Contract& contract, const Terms& terms)
+    {
+        const QString planning = plannings_.codeOf(terms.week);
+        return edited([&, planning](SaisieSalarie& saisie) {
+            ValeursSalaire& salary = saisie.valeurs.salaire;
+            if (contract.byTheHour)
+                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            (contract.byTheHour ? salary.SalaireHoraire : salary.SalaireBase) = entered(terms.pay);
+            salary.HoraireBase = saisie.valeurs.horaireReference = entered(terms.hours);
+            saisie.fiche.FP_GHR_CodePAM = planning;
+        });
+    }
+
+    // Of an unpaid absence the hours are typed.
+    void tell(const Absence& absence)
+    {
+        std::optional<double> number;
+        if (absence.kind == Away::UnpaidAbsence) {
+            number = 0;
+            for (Day day = absence.days.first; day <= absence.days.last; day += days(1))
+                *number += hundredths(hoursOn(contractOn(day), day)) / (absence.halfDay ? 2 : 1);
+        }
+        in(absence.told != 0 ? absence.told : monthOf(absence.days.first),
+           [&, number](const QString& matricule) {
+               test::isAbsent(matricule, natureOf(absence.kind), periodOf(absence.days), number,
+                              absence.halfDay);
+           });
+    }
+
+    void tell(const Payment& payment)
+    {
+        const int item = payment.kind == Extra::Bonus         ? VariablePay
+                         : payment.kind == Extra::YearlyBonus ? SingleBonus
+                                                              : MonthlyPremium;
+        in(payment.month, test::typed(item, Element::MontantSalarial, payment.amount));
+    }
+
+    static Geste givenUp(int item)
+    {
+        return [=](const QString& matricule) {
+            test::enterPayslip(matricule, [=](BulletinEnSaisie& payslip) {
+                payslip.removeRubrique(test::itemOf(item));
+            });
+        };
+    }
+
+    // What comes in full each month is on both payslips, unless he takes it off the second. The
+    // first has all the hours and the days of leave that were typed.
+    Geste paidUntil15(Month month) const
+    {
+        const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
+        const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
+        const bool premium = std::ranges::any_of(life_.payments, [=](const Payment& payment) {
+            return payment.kind == Extra::Premium && payment.month <= month;
+        });
+        const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
+            return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
+        });
+        return [=](const QString& matricule) {
+            test::periodIs(half)(matricule);
+            test::closesAloneOn(matricule, 0);
+            if (hours)
+                test::typed(Cumul::HeuresPeriode, 0)(matricule);
+            if (days)
+                test::typed(Cumul::CongesAcquis, 0)(matricule);
+            if (premium)
+                test::typed(MonthlyPremium, Element::MontantSalarial, 0)(matricule);
+            if (car)
+                test::typed(CompanyCar, Element::MontantSalarial, 0)(matricule);
+        };
+    }
+
+    // The guide asks for the hours of who is paid by the hour, and for the days of leave that
+    // a month earns with an absence.
+    void typeHoursAndRights()
+    {
+        Life always = life_;
+        std::erase_if(always.absences,
+                      [](const Absence& each) { return each.kind != Away::PaidLeave; });
+        const std::vector<Due> usual = due(always);
+        for (Month month = 1; month <= int(due_.size()); ++month) {
+            const Due& his = due_[month - 1];
+            if (isEmployedByTheHour(month))
+                in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
+            if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
+                in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
+                rightsTyped_.insert(month);
+            }
+        }
+    }
+
+    bool isEmployedByTheHour(Month month) const
+    {
+        return std::ranges::any_of(life_.contracts, [=](const Contract& contract) {
+            return contract.byTheHour && monthOf(contract.hired) <= month &&
+                   (!endOf(contract) || month <= monthOf(*endOf(contract)));
+        });
+    }
+
+    const Contract& contractOn(Day day) const
+    {
+        const Contract* found = &life_.contracts.front();
+        for (const Contract& contract : life_.contracts) {
+            if (contract.hired <= day)
+                found = &contract;
+        }
+        return *found;
+    }
+
+    const Life& life_;
+    const std::vector<Due> due_;
+    Plannings& plannings_;
+    Recit recit_;
+    std::set<Month> rightsTyped_;
+};
+
+// --- What he was paid
+
+double Due::*partOf(int item)
+{
+    switch (item) {
+    case LeavePaid:
+        return &Due::leave;
+    case UntakenLeave:
+        return &Due::untaken;
+    case EndOfContract:
+        return &Due::endOfContract;
+    case MonthlyPremium:
+    case VariablePay:
+    case SingleBonus:
+    case CompanyCar:
+        return &Due::extras;
+    case Salary:
+    case Arrears:
+    case UnpaidAbsence:
+    case Stoppage:
+    case AbsenceGivenBack:
+    case LeaveWithheld:
+        return &Due::salary;
+    default:
+        return nullptr;
+    }
+}
+
+bool isWithheld(int item)
+{
+    return item == UnpaidAbsence || item == Stoppage || item == LeaveWithheld;
+}
+
+Month monthOf(DayNumber date)
+{
+    const CalendarDate day = DateDepuisJour(date);
+    return (day.annee - 2026) * 12 + day.mois;
+}
+
+// Reads what the program says without minding the transaction around the whole company.
+class Reader : public test::RecordedInteraction {
+    int showMessage(const BoxMessage&) override { return Reponse::Non; }
+};
+
+} // namespace
+
+std::vector<PaidLife> pay(const std::vector<Life>& lives)
+{
+    test::ToldLives company;
+    // Nothing has to outlive this company, so nothing waits for the disk.
+    const Transaction undone;
+    const Reader user;
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    Plannings plannings;
+    std::vector<Recit> tellings;
+    for (const Life& life : lives)
+        tellings.push_back(Telling(life, plannings).everything());
+    std::vector<test::Employe> employees;
+    for (const Recit& telling : tellings)
+        employees.push_back(
+            {QString::number(employees.size() + 1).rightJustified(6, '0'), telling});
+    company.play(employees);
+
+    std::vector<PaidLife> paid;
+    for (const test::Employe& employee : employees)
+        paid.push_back({std::vector<Due>(test::ToldLives::lastMonth), employee.remarques});
+    const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
+        return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
+    };
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (double Due::*part = partOf(line.HB_Rubrique))
+            payslipOf(line, line.HB_Date).*part +=
+                isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+    }
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        Due& payslip = payslipOf(line, line.HC_Date);
+        payslip.employee += line.HC_Montant_Salarial;
+        if (line.HC_Rubrique == GeneralReduction || line.HC_Rubrique == ReductionOfPension)
+            payslip.reduction -= line.HC_Montant_Patronal;
+        else
+            payslip.employer += line.HC_Montant_Patronal;
+    }
+    return paid;
+}
+
+} // namespace ravo::law

@@ -1,0 +1,19 @@
+// Lives as a company of the program pays them: its user tells what happens to each employee through
+// the rules that the screens use, and closes month after month.
+#pragma once
+
+#include "law/law.h"
+
+#include <QStringList>
+
+namespace ravo::law {
+
+struct PaidLife {
+    std::vector<Due> payslips; // in the words of the law, from January 2026 on
+    QStringList remarks;       // of the calculations
+};
+
+// All of them side by side.
+std::vector<PaidLife> pay(const std::vector<Life>& lives);
+
+} // namespace ravo::law

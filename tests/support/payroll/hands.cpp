@@ -1,0 +1,196 @@
+#include "support/payroll/hands.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/periods/period_closing.h"
+#include "core/payroll/plan/standard_hire.h"
+
+#include <gtest/gtest.h>
+
+namespace ravo::test {
+
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.load());
+    look(saisie);
+}
+
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)
+{
+    FileOwner owner;
+    const auto salaries = owner.files().add<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    SaisieSalarie saisie(owner);
+    ASSERT_TRUE(saisie.load());
+    change(saisie);
+    ASSERT_TRUE(saisie.check().empty());
+    ASSERT_FALSE(saisie.prepare());
+    ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+    saisie.finish();
+}
+
+void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    BulletinEnSaisie bulletin;
+    ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
+    change(bulletin);
+    ASSERT_TRUE(bulletin.save());
+}
+
+void onTime(const QString& matricule, const TravailDeTemps& work)
+{
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    LotDeTemps lot(owner);
+    EXPECT_EQ(lot.process(work), IssueTemps::Fait) << lot.anomalies().join(' ').toStdString();
+    lot.commit();
+}
+
+void isAbsent(const QString& matricule, const char* nature, Periode jours,
+              std::optional<double> nombre, bool demiJournee)
+{
+    onTime(matricule, [=](ContexteEvaluation& contexte) {
+        F_GHRSAL evenement;
+        evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+        giveNatureTo(evenement, *contexte.donnees->nature(nature));
+        evenement.EV_PeriodeDebut = jours.debut;
+        evenement.EV_PeriodeFin = evenement.EV_DateValidite = jours.fin;
+        evenement.EV_Matin = demiJournee;
+        if (nombre)
+            evenement.CT_Nombre = Operand::ofValue(*nombre, Operand::Entered);
+        return createEvenementSaisi(contexte, evenement, false);
+    });
+}
+
+F_RUB itemOf(int code)
+{
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, code);
+    EXPECT_TRUE(found(SCHERCHER(rubriques, 2)));
+    return *rubriques;
+}
+
+Geste hired(DayNumber date, std::optional<double> impot, double salaire)
+{
+    return [=](const QString& matricule) {
+        FileOwner owner;
+        EXPECT_TRUE(embaucheSalarie(owner.files(), {.matricule = matricule,
+                                                    .nom = "VIE",
+                                                    .salaire = salaire,
+                                                    .date = date,
+                                                    .impot = impot}));
+    };
+}
+
+Geste edited(const std::function<void(SaisieSalarie&)>& change)
+{
+    return [=](const QString& matricule) { editEmployee(matricule, change); };
+}
+
+Geste hireDateIs(DayNumber date)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); });
+}
+
+// 0 takes it back.
+Geste leavesOn(DayNumber date, const char* motif)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(date);
+        if (date != 0 && !departReporte(saisie.fiche))
+            carryDateDeDepart(saisie.fiche);
+        saisie.fiche.FP_Societe_.MotifDepart = date == 0 ? "" : motif;
+    });
+}
+
+Geste furtherPayslip(bool open)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_EtatPaieComplementaire =
+            open ? EtatComplementaire::EnCours : EtatComplementaire::Aucun;
+    });
+}
+
+Geste salaryIs(double salaire)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+    });
+}
+
+Geste hoursAre(double horaire, double salaire)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+    });
+}
+
+Geste fixedTermUntil(DayNumber fin)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        saisie.fiche.FP_Contrat_.DateFint = fin;
+    });
+}
+
+Geste typed(int item, Element element, double value)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            const F_RUB rubrique = itemOf(item);
+            EXPECT_TRUE(bulletin.addRubrique(rubrique));
+            bulletin.enter(rubrique, element, Operand::ofValue(value, Operand::Entered));
+        });
+    };
+}
+
+// Among the variables of the month.
+Geste typed(int cumul, double value)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            EXPECT_TRUE(bulletin.enterOneCumul(cumul, Operand::ofValue(value, Operand::Entered)));
+        });
+    };
+}
+
+// Gives his payslip that period.
+Geste periodIs(Periode periode)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& bulletin) {
+            bulletin.entete.debut = periode.debut;
+            bulletin.entete.fin = bulletin.entete.dateDePaie = periode.fin;
+        });
+    };
+}
+
+void closesAloneOn(const QString& matricule, DayNumber date)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    BulletinEnSaisie bulletin;
+    ASSERT_TRUE(bulletin.load(salaries.recordNumber()) && bulletin.compute());
+    FileOwner owner;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    Transaction printing;
+    ASSERT_TRUE(markBulletinEdite(owner.files()) && printing.commit());
+    ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle, .date = date});
+    const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
+    EXPECT_TRUE(issue == IssueCloture::Cloture || issue == IssueCloture::Complete);
+    EXPECT_TRUE(cloture.commit());
+}
+
+} // namespace ravo::test

@@ -1,0 +1,43 @@
+// What a user does for one employee, through the rules that the screens use.
+#pragma once
+
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/time_batch.h"
+
+namespace ravo::test {
+
+void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look);
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
+void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
+void onTime(const QString& matricule, const TravailDeTemps& work);
+// By default for as much as its nature says.
+void isAbsent(const QString& matricule, const char* nature, Periode jours,
+              std::optional<double> nombre, bool demiJournee = false);
+// Calculated in payslip entry, printed, and closed alone: on the last day of its period for 0, or
+// earlier.
+void closesAloneOn(const QString& matricule, DayNumber date);
+
+F_RUB itemOf(int code);
+
+// --- The same for a story that is told later
+
+using Geste = std::function<void(const QString& matricule)>;
+
+// Without a rate of income tax he has the default scale.
+Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500);
+Geste edited(const std::function<void(SaisieSalarie&)>& change);
+Geste hireDateIs(DayNumber date);
+// 0 takes it back.
+Geste leavesOn(DayNumber date, const char* motif = "DEM");
+Geste furtherPayslip(bool open);
+Geste salaryIs(double salaire);
+Geste hoursAre(double horaire, double salaire);
+Geste fixedTermUntil(DayNumber fin);
+Geste typed(int item, Element element, double value);
+// Among the variables of the month.
+Geste typed(int cumul, double value);
+// Gives his payslip that period.
+Geste periodIs(Periode periode);
+
+} // namespace ravo::test
