@@ -16,12 +16,6 @@ bool isAway(const Life& life, Away kind)
     return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
 }
 
-bool ends(const Life& life)
-{
-    return std::ranges::any_of(
-        life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
-}
-
 bool isUnlikeFullTime(const Terms& terms)
 {
     return terms.week || terms.hours != 151.67;
@@ -32,8 +26,11 @@ constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"leave that isn't rounded up, and its price when it is taken ahead",
-     [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
+    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, &Contract::byTheHour);
+     }},
     {"the hours of a day come from the week of 35 hours",
      [](const Life& life) {
          return std::ranges::any_of(life.contracts, [](const Contract& contract) {

@@ -38,6 +38,8 @@ enum Item {
     LeaveWithheld = 500,
     LeavePaid = 510,
     UntakenLeave = 520,
+    LeaveOfNotice = 525,
+    MoreUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
     HealthCover = 6200,
@@ -353,6 +355,8 @@ double Due::*partOf(int item)
     case LeavePaid:
         return &Due::leave;
     case UntakenLeave:
+    case LeaveOfNotice:
+    case MoreUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
