@@ -16,18 +16,16 @@ bool isAway(const Life& life, Away kind)
     return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
 }
 
-bool ends(const Life& life)
-{
-    return std::ranges::any_of(
-        life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
-}
 // What the program is known to pay otherwise.
 constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"leave that isn't rounded up, and its price when it is taken ahead",
-     [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
+    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, &Contract::byTheHour);
+     }},
 };
 
 // They differed once.

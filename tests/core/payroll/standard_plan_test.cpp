@@ -943,7 +943,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
         return value(520);
     };
     const double whole = leaves(day(31, 1), "LIC");
-    EXPECT_EQ(whole, 1040);
+    EXPECT_NEAR(whole, 7.5 * 104 + 3 * 100, 0.05); // 2.5 days of this year are due whole
     EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     EXPECT_EQ(answers("Z_CONGES", 0), 0);
@@ -974,7 +974,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     };
     EXPECT_EQ(remarks(), "");
     enterCumul(Cumul::CongesPris, 12);
-    EXPECT_TRUE(remarks().contains("dépasse de 2,00 jour"));
+    EXPECT_TRUE(remarks().contains("dépasse de 1,50 jour"));
     enterCumul(Cumul::CongesPris, 0);
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(rubriques, 520);
@@ -1050,7 +1050,7 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
     runMonths(1);
 
     takes("PERMANENT", 6);
-    EXPECT_EQ(paid("PERMANENT", 510), 480);
+    EXPECT_EQ(paid("PERMANENT", 510), 470.76); // 3 days of May at 76.92, and 3 of June at 80
     takes("YEAR2", 11);
     edit("BACK", [](SaisieSalarie& saisie) { saisie.changeEmbauche(day(1, 7)); });
     runMonths(5);
@@ -1089,14 +1089,14 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
         saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
     });
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(520), 3120);
-    EXPECT_EQ(base(T1), 3120);
+    EXPECT_EQ(value(520), 3120.15); // a day is worth 100.65
+    EXPECT_EQ(base(T1), 3120.15);
     save();
 
     leaves("YEAR2", day(31, 1, 2027));
     runMonths(1);
     leaves("YEAR2", day(28, 2, 2027));
-    EXPECT_EQ(paid("YEAR2", 520), 260);
+    EXPECT_EQ(paid("YEAR2", 520), 300); // 2.5 days, of 22.5 in all
 }
 
 TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
@@ -1120,21 +1120,18 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
     EXPECT_TRUE(leavesFor("DEM").contains("Indemnité de fin de contrat 220,00"));
     EXPECT_TRUE(leavesFor("FIN").contains("Congés non pris au départ"));
 
-    // A commission that follows is not in the tenth that paid his leave.
+    // The tenth of a commission that follows is due beyond what the salary of his leave exceeded it
+    // by.
     edit("1", [](SaisieSalarie& saisie) {
         saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
     });
     enter(305, Element::MontantSalarial, 1000);
-    const auto remarks = [this] {
-        save();
-        calculateAll();
-        select("1");
-        return lot.anomalies.join('\n');
-    };
-    EXPECT_TRUE(remarks().contains("payés avant le brut de ce bulletin"))
-        << remarks().toStdString();
-    enter(520, Element::MontantSalarial, 110);
-    EXPECT_EQ(remarks().toStdString(), "");
+    save();
+    calculateAll();
+    select("1");
+    EXPECT_EQ(lot.anomalies.join('\n').toStdString(), "");
+    EXPECT_EQ(value(610), 100);
+    EXPECT_NEAR(value(527), 1100 / 10.0 - (3 * 2200 / 26.0 - 2420 / 10.0), 0.03);
 }
 
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)

@@ -165,7 +165,7 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     select("1");
     enterCumul(Cumul::CongesPris, 10);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(510), 1280); // (5 x 2,600 + 3,000) / 10 / 12.5 a day
+    EXPECT_EQ(value(510), 1230.8); // (5 x 2,600 + 3,000) / 10 / 13 a day
 }
 
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)

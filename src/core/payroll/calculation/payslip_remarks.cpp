@@ -1,9 +1,11 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
@@ -15,6 +17,7 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
@@ -76,6 +79,12 @@ const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& co
     return cumul && cumul->CT_TypeCst == ConstanteCumul
                ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
                : nullptr;
+}
+
+QString tableTitle(int table, const ShortString<10>& code)
+{
+    const auto codes = openFile<F_TAB>();
+    return TABLE_ChercheCode(codes, table, code) ? codes->TA_Intitule.text() : QString("?");
 }
 
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
@@ -205,7 +214,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto& presence = bulletin.fiche().FP_Societe_;
-    if (presence.DateDepart == 0 || isBefore(bulletin.periode.fin, presence.DateDepart))
+    if (!estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
     if (const std::optional<F_RUB> conges = rubriqueDesCongesManquante(contexte.fichiers))
         bulletin.say(u"CAL42", conges->RU_Intitule.text());
@@ -226,8 +235,36 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
-    if (const double owed = resteDuSurSesPrets(contexte); owed > 0)
-        bulletin.say(u"CAL45", formatAmount(owed, contexte.decimales.montant));
+    const double owed = resteDuSurSesPrets(contexte);
+    if (owed != 0)
+        bulletin.say(owed > 0 ? u"CAL45" : u"CAL25",
+                     formatAmount(std::abs(owed), contexte.decimales.montant));
+}
+
+// A departure is paid by the last payslip of the contract, and not before. What a return brings
+// later for his former stay is that of a departure.
+void remarkDepartureSums(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (!estPayeeAuDepart(*rubrique))
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        if (depart != 0 && !isOver)
+            bulletin.say(u"CAL22", titre, FormateDate(depart));
+        else if (depart == 0 && avantSonRetour(fiche).FP_Societe_.DateDepart == 0)
+            bulletin.say(u"CAL23", titre);
+        else if (isOver && !peutEtreDue(rubrique->RU_Rubrique, fiche))
+            bulletin.say(u"CAL24", titre,
+                         tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                         tableTitle(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
+    }
 }
 
 void remarkPeriod(const BulletinCalcule& bulletin)
@@ -438,9 +475,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
-          remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
-          remarkApprenticeship, remarkMinimumWage, remarkTypedVariables, remarkForgottenOvertime,
-          remarkUnrecordedEvents, remarkPastElsewhere})
+          remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
+          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
+          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

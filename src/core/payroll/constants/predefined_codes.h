@@ -74,7 +74,7 @@ enum Code {
     TauxInvalidite = 108,
     MoisClotureConges = 109,
     DebutContrat = 110,
-    FinContrat = 111,
+    FinContrat = 111, // sub 1: the end that a fixed-term contract had at first
     FinEssai = 112,
     Convention = 113,
     NatureContrat = 114,

@@ -334,6 +334,19 @@ Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence
     return jours;
 }
 
+// Leave that a payslip has taken stays, and another line gives its days back.
+QStringView texteDesJoursCommuns(const ContexteEvaluation& contexte, const Absence& a,
+                                 const Absence& b)
+{
+    const auto isSettledLeave = [&](const Absence& absence) {
+        const F_GHRSAL& e = absence.evenement();
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return absence.isLeave() && e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche);
+    };
+    return a.isLeave() != b.isLeave() && (isSettledLeave(a) || isSettledLeave(b)) ? u"CAL21"
+                                                                                  : u"CAL16";
+}
+
 } // namespace
 
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
@@ -467,9 +480,10 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
             if (autre.nombre() <= 0 || !sharesADay(e, autre.evenement()))
                 return;
             if (const Periode deuxFois = countedTwice(absence, autre, toutes); deuxFois.debut != 0)
-                doutes.push_back({DouteAbsence::CompteeDeuxFois, deuxFois,
-                                  programText(u"CAL16").arg(FormateDate(deuxFois.debut),
-                                                            FormateDate(deuxFois.fin))});
+                doutes.push_back(
+                    {DouteAbsence::CompteeDeuxFois, deuxFois,
+                     programText(texteDesJoursCommuns(contexte, absence, autre))
+                         .arg(FormateDate(deuxFois.debut), FormateDate(deuxFois.fin))});
         };
         std::ranges::for_each(toutes | std::views::take(rang), compare);
         std::ranges::for_each(toutes | std::views::drop(examinees), compare);

@@ -246,10 +246,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
 
     if (!salarie_.write() || !savepoint.commit())
         return IssueCloture::Echec;
+    const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+    QStringList& dues =
+        depart != 0 && !isBefore(date, depart) ? heuresSupDesPartis_ : heuresSupOubliees_;
     for (const Periode& semaine : oubliees)
-        heuresSupOubliees_ << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
-                                                         FormateDate(semaine.debut),
-                                                         FormateDate(semaine.fin));
+        dues << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
+                                           FormateDate(semaine.debut), FormateDate(semaine.fin));
     if (aEnregistrer != 0)
         evenementsAEnregistrer_
             << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
@@ -326,6 +328,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     BilanCloture bilan{.erreur = !commit(),
                        .clotures = committed_,
                        .heuresSupOubliees = heuresSupOubliees_,
+                       .heuresSupDesPartis = heuresSupDesPartis_,
                        .evenementsAEnregistrer = evenementsAEnregistrer_,
                        .saisiesEffacees = saisiesEffacees_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)

@@ -244,10 +244,21 @@ Answer FicheRubrique::takeCode(FieldCall& call)
 
     const bool typedBefore = modified();
     fiche.RU_Rubrique = int(call.value.integer());
-    fiche.RU_NoDOrdre = CalculeNumeroOrdreRubrique(fiche);
+    fiche.RU_NoDOrdre = ordreDeSonCode();
     if (!typedBefore && codeReserved())
         markUnchanged();
     return Answer::YesRedisplay;
+}
+
+// An item may have been placed before those that read it: so must its copy be.
+int FicheRubrique::ordreDeSonCode() const
+{
+    const auto source = openFile<F_RUB>();
+    PrepareCleRubrique(*source, source_);
+    const bool placed = copying() && found(SCHERCHER(source, 2)) &&
+                        source->RU_NoDOrdre != CalculeNumeroOrdreRubrique(*source);
+    return placed ? numeroOrdreApres(source->RU_type, source->RU_NoDOrdre)
+                  : CalculeNumeroOrdreRubrique(fiche);
 }
 
 Answer FicheRubrique::takeType(FieldCall& call)

@@ -57,6 +57,7 @@ private:
     void declareCommands();
     void activateOnglets();
     Answer takeCode(FieldCall& call);
+    int ordreDeSonCode() const;
     Answer takeType(FieldCall& call);
     Answer takeFund(FieldCall& call);
     Answer takeDucsCode(FieldCall& call);

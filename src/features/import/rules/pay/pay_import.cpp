@@ -377,6 +377,8 @@ bool ImportPaie::writePasse(ContexteEvaluation& contexte)
     if (!passe.mois.remplace(contexte, mois))
         return false;
     writeTravaux(contexte);
+    if (!soldeLeBrutDesConges(contexte))
+        return false;
     passe.ligne = journal_.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
     passe.defauts = defautsDuPasse(contexte);
