@@ -11,10 +11,10 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents. The price of a day of leave is rounded too, and the days
-// that earned it to hundredths.
+// Each payslip rounds its lines to cents, the price of a day of leave among them, and each month
+// the days of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
-constexpr double roundingOfLeave = 0.1; // a day
+constexpr double roundingOfDays = 0.01;
 // The general reduction has a rate in hundredths of a percent: a cent of pay may give the next one.
 constexpr double stepOfReduction = 0.0001;
 
@@ -28,7 +28,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double leaveDays = 0;
+    double earned = 0, ofLeave = 0;
     double& salary = missing[1];
     double& leave = missing[2];
     for (std::size_t month = 0; month < due.size(); ++month) {
@@ -38,8 +38,9 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        leaveDays += due[month].taken;
-        if (std::abs(sum) <= rounding * double(month + 1) + roundingOfLeave * leaveDays)
+        earned += due[month].earned;
+        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)

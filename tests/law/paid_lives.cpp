@@ -46,6 +46,7 @@ enum Item {
 // What the plan of a new company has.
 constexpr double ceiling = 4005;
 constexpr double healthCover = 20; // from each side
+constexpr Byte monthly = 0;        // type of salary
 
 DayNumber dayNumber(Day day)
 {
@@ -234,8 +235,7 @@ private:
         const QString planning = plannings_.codeOf(terms.week);
         return edited([&, planning](SaisieSalarie& saisie) {
             ValeursSalaire& salary = saisie.valeurs.salaire;
-            if (contract.byTheHour)
-                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.changeTypeDeSalaire(contract.byTheHour ? TypeSalaire::Horaire : monthly);
             (contract.byTheHour ? salary.SalaireHoraire : salary.SalaireBase) = entered(terms.pay);
             salary.HoraireBase = saisie.valeurs.horaireReference = entered(terms.hours);
             saisie.fiche.FP_GHR_CodePAM = planning;
