@@ -15,7 +15,9 @@ using std::chrono::days;
 // the days of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
 constexpr double roundingOfDays = 0.01;
-// The general reduction has a rate in hundredths of a percent: a cent of pay may give the next one.
+// Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
+// which a cent of pay may make the next one.
+constexpr double mostOfPay = 0.5;
 constexpr double stepOfReduction = 0.0001;
 
 QString euros(double amount)
@@ -67,9 +69,10 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
             missing += due[month].*amount - paid[month].*amount;
             gross += due[month].gross();
             paidGross += paid[month].gross();
-            const bool another = amount == &Due::reduction && std::abs(gross - paidGross) > 0.005;
-            if (std::abs(missing) <=
-                2 * rounding * double(month + 1) + another * stepOfReduction * gross)
+            const double ofPay = std::abs(gross - paidGross);
+            const bool another = amount == &Due::reduction && ofPay > 0.005;
+            if (std::abs(missing) <= 2 * rounding * double(month + 1) + mostOfPay * ofPay +
+                                         another * stepOfReduction * gross)
                 continue;
             return Difference{life, name, missing < 0,
                               QString("%1: month %2 has %3 for %4 (%5 %6)")
