@@ -136,6 +136,7 @@ private:
         dropEach(&Life::payments);
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
+        add([](Life& life) { life.planned = false; });
     }
 
     void simplifyContract(std::size_t rank)

@@ -42,6 +42,8 @@ constexpr struct {
      }},
     {"an absence learnt late has the ceiling of its month, and after a raise its price",
      [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"a public holiday of a generated planning costs an absence nothing",
+     [](const Life& life) { return life.planned && !life.absences.empty(); }},
     {"whoever keeps his car while he is away keeps his ceiling",
      [](const Life& life) { return !life.cars.empty() && !life.absences.empty(); }},
 };

@@ -1,5 +1,6 @@
 #include "law/paid_lives.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -10,6 +11,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
@@ -150,6 +152,9 @@ public:
     {
         for (const Contract& contract : life_.contracts)
             tell(contract);
+        for (Month month = monthOf(life_.contracts.front().hired);
+             life_.planned && month <= test::ToldLives::lastMonth; ++month)
+            in(month, generatesPlanning);
         for (const Absence& absence : life_.absences)
             tell(absence);
         for (const Payment& payment : life_.payments)
@@ -170,6 +175,15 @@ private:
     {
         if (month <= test::ToldLives::lastMonth)
             recit_.push_back({month, geste});
+    }
+
+    static void generatesPlanning(const QString& matricule)
+    {
+        test::onTime(matricule, [](ContexteEvaluation& contexte) {
+            const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+            GHR_GenereEtValoriseTemps(contexte, {.periode = month, .automatique = true});
+            return true;
+        });
     }
 
     void tell(const Contract& contract)
