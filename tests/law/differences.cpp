@@ -40,8 +40,8 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        earned += due[month].earned;
         ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
             continue;
         // A day of leave takes its salary away.

@@ -236,10 +236,18 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
-    // His former premium, which the calculation names, isn't his any more.
+    // His former premium, which the calculation names, isn't his any more, nor what was taken back.
     void returns(Month month, const Contract& contract)
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
+        if ((&contract - 1)->leavingTold != 0) {
+            in(month, [](const QString& matricule) {
+                test::enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
+                    for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+                        payslip.enter(test::itemOf(HealthCover), share, Operand());
+                });
+            });
+        }
         if (hasPremium(month))
             in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
