@@ -37,7 +37,7 @@ enum Item {
     LeavePaid = 510,
     UntakenLeave = 520,
     LeaveOfNotice = 525,
-    MoreOfUntakenLeave = 527,
+    MoreUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
     HealthCover = 6200,
@@ -382,7 +382,7 @@ double Due::*partOf(int item)
         return &Due::leave;
     case UntakenLeave:
     case LeaveOfNotice:
-    case MoreOfUntakenLeave:
+    case MoreUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
