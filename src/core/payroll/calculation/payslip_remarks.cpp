@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -227,6 +228,12 @@ void remarkDeparture(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL45", formatAmount(owed, contexte.decimales.montant));
 }
 
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
+}
+
 void remarkPeriod(const BulletinCalcule& bulletin)
 {
     const QString remark = remarqueFinDePaie(bulletin.periode.fin);
@@ -381,7 +388,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
           remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
           remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
-          remarkPastElsewhere})
+          remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }
