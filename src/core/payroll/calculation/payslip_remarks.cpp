@@ -10,6 +10,7 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -267,6 +268,12 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     }
 }
 
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
+}
+
 void remarkPeriod(const BulletinCalcule& bulletin)
 {
     const QString remark = remarqueFinDePaie(bulletin.periode.fin);
@@ -477,7 +484,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
           remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
           remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
-          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere})
+          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

@@ -382,26 +382,6 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
     return confirmeLesAbsences(contexte, absences, siens);
 }
 
-DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_ArretDeTravail>& arrets)
-{
-    DayNumber debut = arret.ARR_DateDeDebut;
-    std::map<DayNumber, DayNumber> debuts; // by the day after the end
-    SVIDER(arrets);
-    arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if (autre.IdArretDeTravail == arret.IdArretDeTravail ||
-            (autre.ARR_Statut & StatutArret::Annule) || autre.ARR_DateDeDebut > autre.ARR_DateDeFin)
-            continue;
-        const DayNumber initial = autre.ARR_DateDeDebutArretInitial;
-        debuts[addDays(autre.ARR_DateDeFin, 1)] =
-            initial != 0 ? std::min(initial, autre.ARR_DateDeDebut.get())
-                         : autre.ARR_DateDeDebut.get();
-    }
-    for (auto avant = debuts.find(debut); avant != debuts.end(); avant = debuts.find(debut))
-        debut = avant->second;
-    return debut;
-}
-
 namespace {
 
 // He came back on the day after a closed payslip: its event did not know that it was the last, and

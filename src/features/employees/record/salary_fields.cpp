@@ -72,6 +72,8 @@ void FicheSalarie::declareSalaire()
         return redisplayIfChanged(call);
     });
 
+    visibleIf(ChampFiche::JoursDuForfait, [this] { return estAuForfait(personnel_); });
+
     bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });
 
     auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;
@@ -148,6 +150,8 @@ Answer FicheSalarie::enterValeur(FieldCall& call)
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
     }
+    if (cumul == Cumul::HoraireContrat && !valeur.isCode())
+        proposeExerciceDuTravail(personnel_, valeur.value());
     if (cumul == Cumul::HoraireContrat &&
         (isZero(valeurs_.horaireReference) || !litHoraireDeReference() ||
          MAIN_AfficheMessage(Boite::Question, messageReporterHoraire) == Reponse::Oui))

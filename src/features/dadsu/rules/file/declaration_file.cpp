@@ -3,12 +3,19 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/latin1.h"
@@ -147,17 +154,17 @@ private:
     void checkEmployee(const F_TDU_SALARIE& employee)
     {
         lastEnd_ = 0;
+        salarie_.readNumero(int(employee.NumeroSalarie));
         const QString nir = employee.NIR;
         if (nir.endsWith("999999999999") || nir.isEmpty())
             return; // waiting for his number
-        PrepareCleFichePersonnel(fiches_, int(employee.NumeroSalarie));
-        const bool known = found(SCHERCHER(fiches_, 1)) && fiches_->FP_Secu_.Numero == nir;
+        const auto& secu = salarie_.fiche().FP_Secu_;
+        const bool known = secu.Numero == nir;
         const int month = nir.mid(3, 2).toInt();
         const bool born = employee.DateNaissance == 0 ||
                           (nir.mid(1, 2) == employee.AnneeNaissance.text().right(2) &&
                            (month > 12 || month == DateDepuisJour(employee.DateNaissance).mois));
-        if (nir.size() != 13 || !born ||
-            (known && !PRG_X_VerifieCleNIR(nir, fiches_->FP_Secu_.Cle)))
+        if (nir.size() != 13 || !born || (known && !PRG_X_VerifieCleNIR(nir, secu.Cle)))
             add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
                             "clé ou à la date de naissance.")
                         .arg(nir));
@@ -178,6 +185,7 @@ private:
             add({}, QString("Période du %1 : le taux d'accident du travail manque. Choisissez-le "
                             "dans la fiche du salarié, et saisissez-le dans l'établissement.")
                         .arg(from));
+        checkWorkingTime(period);
         if (period.NetImposable == 0 && period.BaseFiscale == 0)
             return;
         ++paidPeriods_;
@@ -188,8 +196,29 @@ private:
             {who_, {}, {}, QString("Période du %1 : paie sans base brute déclarée.").arg(from)});
     }
 
+    // Against the hours that his contract had at the end of the period.
+    void checkWorkingTime(const F_TDU_PERIODE& period)
+    {
+        const bool partial = period.Activite == "02";
+        if (!partial && period.Activite != "01")
+            return;
+        F_RENSSAL fiche = salarie_.fiche();
+        ValeursSalaire salaire =
+            readValeursDuContrat(Get_PCumulSalarie(salarie_), fiche.FP_Salaire_.Type).salaire;
+        HST_RestaureALaDate(salarie_, fiche, addDays(period.Fin, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Salaire), &salaire);
+        ContexteEvaluation contexte(salarie_);
+        const double heures = CALCCST_CalculUneConstante(contexte, salaire.HoraireBase);
+        if (heures > 0 && partial != estATempsPartiel(heures))
+            add({}, QString("Période du %1 : %2 heures par mois, déclarées à temps %3. Corrigez "
+                            "« Exercice du travail » dans la fiche du salarié, puis préparez à "
+                            "nouveau la déclaration.")
+                        .arg(FormateDate(period.Debut), formatAmount(heures),
+                             partial ? "partiel" : "plein"));
+    }
+
     const RubriquesDADSU rubrics_;
-    const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
+    DossierSalarie salarie_;
     ControleDADSU result_;
     QString who_;
     DayNumber lastEnd_ = 0;
