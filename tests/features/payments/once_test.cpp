@@ -336,6 +336,17 @@ const Step move = [](Life& life) {
         }
     });
 };
+const Step useTwoAccounts = [](Life& life) {
+    life.changeRecord(aubry, [](F_RENSSAL& fiche) {
+        fiche.FP_Banque._SalChoixPaiement = 2;
+        fiche.FP_ChoixPaiementBanque1Ou2 = 1;
+        fiche.FP_PaiementBanque = Operand::ofValue(500, Operand::Entered);
+        fiche.FP_Banque_.Sal_[1] = fiche.FP_Banque_.Sal_[0];
+        fiche.FP_Banque._CFONB_[1] = fiche.FP_Banque._CFONB_[0];
+        fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+    });
+    life.print();
+};
 const Step divide = [](Life& life) { life.divide(aubry, 15); };
 const Step correctNet = [](Life& life) { life.correctNet(10); };
 Step closeAlone(int day)
@@ -376,6 +387,9 @@ const std::vector<Pair> pairs{
     {"an advance that the bank refused once it was taken back",
      {advance(300), payAdvance, takeAdvanceBack, pay},
      {advance(300), payAdvance, takeAdvanceBack, payAdvanceAgain, payAdvance, pay}},
+    {"corrected before it is paid to two accounts",
+     {useTwoAccounts, next, payMonth(february), pay},
+     {useTwoAccounts, next, correctNet, payMonth(february), pay}},
     {"refused after a move", {pay, bridge}, {pay, move, payAgain, pay, bridge}},
     {"divided before it is paid, or after",
      {divide, payMonth(february), pay, bridge, bridgeMonth(february)},

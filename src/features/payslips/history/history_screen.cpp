@@ -126,7 +126,7 @@ private:
         onField(BlankWhenZero,
                 {.display = [](FieldCall& call) { return yesIf(call.value.number() != 0); }});
         bind("corrections", corrections_);
-        visibleIf(WhyLocked, [this] { return locked_ && !ouverture_.consultation; });
+        visibleIf(WhyLocked, [this] { return !corrections_.isEmpty(); });
         visibleIf(ItemsOnly, [this] { return edited_.genre != LigneCloturee::Cumul; });
         visibleIf(ContributionsOnly, [this] { return edited_.genre == LigneCloturee::Cotisation; });
     }
@@ -210,7 +210,9 @@ private:
     {
         const bool open = parametresPaie().PP_Mois_Ouvert;
         locked_ = !open || !isCalculated(salarie());
-        corrections_ = programText(open ? u"HBUCAL" : u"HBUOUV");
+        corrections_ = locked_ && !ouverture_.consultation
+                           ? programText(open ? u"HBUCAL" : u"HBUOUV")
+                           : QString();
         name_ = identiteSalarie(salarie());
         payslips_.selected = 0;
         readPayslips();
