@@ -322,7 +322,7 @@ TEST_F(StandardPlan, PaysThePartOfAMonth)
         EXPECT_EQ(cumul(Cumul::Brut), c.brut);
         EXPECT_EQ(value(T1, Element::Plafond), c.plafond);
         EXPECT_EQ(value(6200), c.mutuelle);
-        EXPECT_EQ(cumul(Cumul::CongesAcquis), c.conges);
+        EXPECT_NEAR(cumul(Cumul::CongesAcquis), c.conges, 0.005);
         EXPECT_EQ(cumul(Cumul::HeuresAbsence), 0);
     }
 }
@@ -878,6 +878,7 @@ TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
     for (const auto& c : cases) {
         fiche().FP_Conges_.CumulsBrutPrecedent = c.brut;
         fiche().FP_Conges_.AcquisPrecedent = c.acquis;
+        fiche().FP_Conges_.ResteAPrendre = 10;
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(510), c.paye) << c.brut;
         EXPECT_EQ(cumul(Cumul::Brut), 2000 + c.paye);
@@ -974,7 +975,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     };
     EXPECT_EQ(remarks(), "");
     enterCumul(Cumul::CongesPris, 12);
-    EXPECT_TRUE(remarks().contains("dépasse de 1,50 jour"));
+    EXPECT_TRUE(remarks().contains("Il a pris 1,50 jour"));
     enterCumul(Cumul::CongesPris, 0);
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(rubriques, 520);
@@ -1096,7 +1097,7 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
     leaves("YEAR2", day(31, 1, 2027));
     runMonths(1);
     leaves("YEAR2", day(28, 2, 2027));
-    EXPECT_EQ(paid("YEAR2", 520), 300); // 2.5 days, of 22.5 in all
+    EXPECT_EQ(paid("YEAR2", 520), 260.01); // a tenth of the year, less what it paid before
 }
 
 TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)

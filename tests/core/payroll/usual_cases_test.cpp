@@ -29,7 +29,7 @@ protected:
     void isOnLeave(double brut)
     {
         fiche().FP_Conges_.CumulsBrutPrecedent = 12 * brut;
-        fiche().FP_Conges_.AcquisPrecedent = 30;
+        fiche().FP_Conges_.AcquisPrecedent = fiche().FP_Conges_.ResteAPrendre = 30;
         enterCumul(Cumul::CongesPris, 26);
     }
 

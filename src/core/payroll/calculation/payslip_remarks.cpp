@@ -226,6 +226,8 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
+    else if (paid && *paid < 0)
+        bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
 
     if (valueOf(contexte, "CP_RAPPEL").value_or(0) > 0)
         bulletin.remarques << programText(u"CAL89");

@@ -214,6 +214,12 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
     indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
     indemnitesPayees_ = creation_ ? QStringList() : indemnitesDeLAncienMotif(owner_, lue, fiche);
+    saisiesGardees_.clear();
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (!creation_ && embauche != lue.FP_Societe_.DateDEmbauche && HST_EstRetour(lue, embauche)) {
+        for (const F_RUB& rubrique : rubriquesSaisies(set_))
+            saisiesGardees_ << rubrique.RU_Intitule.text();
+    }
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
@@ -237,6 +243,8 @@ QString SaisieSalarie::remarque() const
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
     if (!indemnitesPayees_.isEmpty())
         remarques << programText(u"SAI107").arg(indemnitesPayees_.join(", "));
+    if (!saisiesGardees_.isEmpty())
+        remarques << programText(u"SAI109").arg(saisiesGardees_.join(", "));
     if (!saisiesPerdues_.isEmpty())
         remarques << programText(u"SAI106").arg(saisiesPerdues_.join(", "));
     return remarques.join('\n');

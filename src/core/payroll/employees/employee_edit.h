@@ -175,6 +175,7 @@ private:
     QStringList indemnitesRetirees_;
     QStringList indemnitesPayees_;
     QStringList saisiesPerdues_;
+    QStringList saisiesGardees_;
     std::vector<F_RUB> remises_;
 };
 

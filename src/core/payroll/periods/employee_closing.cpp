@@ -150,10 +150,10 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
         conges.DateDebutConges1 = addDays(date, 1);
 }
 
-// The leave that a leaver is paid for goes with the pay that earned it, and so does that which he has taken
-// whole. His departure may not be
-// the end: the days that he earns next are then priced on what earns them. The history keeps what
-// is taken off the cumul, as the totals are worked out again from it.
+// The leave that a leaver is paid for goes with the pay that earned it, and so does that which he
+// has taken whole. His departure may not be the end: the days that he earns next are then priced on
+// what earns them. The history keeps what is taken off the cumul, as the totals are worked out
+// again from it.
 void settlePaidLeave(SalarieEnPaie& salarie)
 {
     F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);

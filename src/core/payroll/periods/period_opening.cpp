@@ -28,16 +28,8 @@ double carried(double balance, bool carryOver)
     return carryOver ? balance : std::min(balance, 0.0);
 }
 
-// What a reference year has earned is due in whole days (article L3141-7 of the labour code). Parts
-// of months are rounded, and their centimes are no day.
-double wholeDays(double earned)
-{
-    constexpr double roundings = 0.02;
-    return earned > roundings ? std::ceil(earned - roundings) : earned;
-}
-
-// Four weeks of work earn what a month does, when that is better (article L3141-4): the plan counts them.
-// A balance that lacks more than a month was typed for another reason.
+// Four weeks of work earn what a month does, when that is better (article L3141-4): the plan counts
+// them. A balance that lacks more than a month was typed for another reason.
 double earnedByWeeks(SalarieEnPaie& salarie, double earned)
 {
     const F_CST* weeks = salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM");
@@ -71,7 +63,7 @@ double earnedByWeeks(SalarieEnPaie& salarie, double earned)
 void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
-    conges.AcquisEnCours = wholeDays(earnedByWeeks(salarie, conges.AcquisEnCours));
+    conges.AcquisEnCours = joursEntiers(earnedByWeeks(salarie, conges.AcquisEnCours));
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
     conges.ResteAPrendre = conges.AcquisEnCours + carried(conges.ResteAPrendre, carryOver);
     conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);
