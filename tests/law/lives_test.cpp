@@ -1,5 +1,6 @@
 // Lives drawn from a seed are paid as the law says. By hand:
-//     RAVO_SEED=7 test_law      draws 700 others, of all kinds (RAVO_LIVES=100: so many)
+//     RAVO_SEED=7 test_law      draws 700 others, of all kinds
+//     RAVO_LIVES=100 test_law   draws so many
 //     RAVO_LIFE='...' test_law  lives that one, and shows each month
 #include "law/differences.h"
 #include "law/drawn_life.h"
@@ -54,11 +55,10 @@ std::vector<Life> asked()
 {
     if (const QString life = qEnvironmentVariable("RAVO_LIFE"); !life.isEmpty())
         return {lifeOf(life)};
-    if (qEnvironmentVariableIsSet("RAVO_SEED")) {
-        const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    if (qEnvironmentVariableIsSet("RAVO_SEED"))
         return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
-    }
-    std::vector<Life> lives = drawn(2026, 400, false);
+    std::vector<Life> lives = drawn(2026, count == 0 ? 400 : count, false);
     std::ranges::transform(kept, std::back_inserter(lives), lifeOf);
     return lives;
 }
