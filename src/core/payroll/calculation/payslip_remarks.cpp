@@ -407,21 +407,30 @@ QString natureDeclaree(const BulletinCalcule& bulletin)
 
 constexpr QStringView apprentissage = u"04";
 
-// The plan names the item that exempts apprentices in the constant that reads its base.
+// The item that exempts apprentices, which the plan names in the constant that reads its base.
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+{
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && rubrique->RU_activite)
+            return rubrique;
+    }
+    return nullptr;
+}
+
+bool isExempted(const BulletinCalcule& bulletin)
+{
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estActive();
+}
+
 void remarkApprenticeship(const BulletinCalcule& bulletin)
 {
     const QString nature = natureDeclaree(bulletin);
-    if (nature.isEmpty())
-        return;
-    for (const F_CST_RUBRIQUE& somme : bulletin.contexte.donnees->rubriquesSommees("APP_LIGNE")) {
-        const F_RUB* rubrique = bulletin.contexte.donnees->rubrique(somme.CRB_CodeRubrique);
-        if (!rubrique || !rubrique->RU_activite)
-            continue;
-        const LigneBulletin ligne(*bulletin.contexte.bulletin, *rubrique);
-        const bool exempted = ligne && ligne.estActive();
-        if (exempted != (nature == apprentissage))
-            bulletin.say(exempted ? u"CAL102" : u"CAL103", rubrique->RU_Intitule.text());
-    }
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    if (exoneration && !nature.isEmpty() && isExempted(bulletin) != (nature == apprentissage))
+        bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
 // A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
@@ -436,8 +445,9 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double smic = value("SMIC");
-    if (smic <= 0 || hours <= 0 || isMinor || natureDeclaree(bulletin) == apprentissage ||
-        value("CSG_SOUS4P") == 0 || value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
+    if (smic <= 0 || hours <= 0 || isMinor || isExempted(bulletin) ||
+        natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
+        value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double hour = ArrondiDecimales(2, brut / hours);
