@@ -1488,6 +1488,8 @@ TEST_F(ImportDonnees, AReductionThatWasHadElsewhereIsNotHadTwice)
     ASSERT_TRUE(written(SMODIFIER(parametres)));
     SocieteCourante->ChargeParametres();
     hirePaid("0001", 2000);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 1, 2026);
+    PayrollCompany::save();
     const auto reduction = [this] {
         select("0001");
         EXPECT_TRUE(calculate());
