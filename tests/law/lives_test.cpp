@@ -31,6 +31,8 @@ constexpr struct {
      [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
     {"an absence learnt late has the ceiling of its month, and after a raise its price",
      [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"a month without any ceiling has no second bracket either: the next one makes up for it",
+     [](const Life& life) { return !life.payments.empty() && !life.absences.empty(); }},
 };
 
 // They differed once.
