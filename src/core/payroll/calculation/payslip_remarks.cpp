@@ -303,28 +303,17 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
     }
 }
 
-// The closing leaves them to the next payslip.
-void remarkForgottenOvertime(const BulletinCalcule& bulletin)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
-    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
-    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
-        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
-}
-
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
-void remarkHoursBeyondContract(const BulletinCalcule& bulletin)
+void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe,
+                               Periode range)
 {
     constexpr double negligible = 0.005;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
-    const HeuresAuDela semaines = heuresAuDelaDuContrat(
-        contexte, groupe, periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin));
+    const HeuresAuDela semaines = heuresAuDelaDuContrat(contexte, groupe, range);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
@@ -345,6 +334,17 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin)
     const double trop = heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, prevues);
     if (trop > negligible)
         bulletin.say(u"CALHCP", formatAmount(trop));
+}
+
+// The closing leaves them to the next payslip.
+void remarkForgottenOvertime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
+    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
+        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+    remarkHoursBeyondContract(bulletin, groupe, range);
 }
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
@@ -416,8 +416,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
           remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
-          remarkTypedVariables, remarkForgottenOvertime, remarkHoursBeyondContract,
-          remarkUnrecordedEvents, remarkPastElsewhere})
+          remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
+          remarkPastElsewhere})
         remark(bulletin);
     return remarques;
 }

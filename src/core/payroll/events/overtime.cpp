@@ -554,15 +554,15 @@ HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const Parametre
     HeuresAuDela trouvees;
     const auto visit = [&](Periode periode, Events all) {
         const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
-        const double contrat = worked ? heuresDuContrat(contexte, heuresSup, worked->fin) : 0;
-        if (contrat <= 0 || contrat >= legales)
-            return;
-        const Events base = upTo(all, worked->fin);
+        const Events base = worked ? upTo(all, worked->fin) : Events();
         if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
                 const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
                 return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
                        (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
             }))
+            return;
+        const double contrat = heuresDuContrat(contexte, heuresSup, worked->fin);
+        if (contrat <= 0 || contrat >= legales)
             return;
         const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
                              ecartDesConges(contexte, base, *worked);
