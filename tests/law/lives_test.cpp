@@ -27,6 +27,10 @@ constexpr struct {
          return isAway(life, Away::PaidLeave) &&
                 std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
+    {"an absence learnt late has the ceiling of its month, and after a raise its price",
+     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"a month without any ceiling has no second bracket either: the next one makes up for it",
+     [](const Life& life) { return !life.payments.empty() && !life.absences.empty(); }},
 };
 
 // They differed once.
