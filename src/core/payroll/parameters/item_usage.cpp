@@ -190,7 +190,12 @@ std::vector<int> autresDeLaCaisse(const F_RUB& cotisation, const TDescripteurBas
     return autres;
 }
 
-std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans)
+constexpr bool isBaseCotisee(Element element)
+{
+    return element == Element::Base || element == Element::BaseCotisation;
+}
+
+std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans, bool remplace)
 {
     std::vector<F_CST_RUBRIQUE> prises;
     std::set<QString> completes;
@@ -201,7 +206,8 @@ std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans)
             completes.insert(ligne.CRB_CodeConstante.text());
     }
     std::erase_if(prises, [&](const F_CST_RUBRIQUE& ligne) {
-        return completes.contains(ligne.CRB_CodeConstante.text());
+        return completes.contains(ligne.CRB_CodeConstante.text()) ||
+               (!remplace && isBaseCotisee(Element(ligne.CRB_Element)));
     });
     return prises;
 }
@@ -381,23 +387,24 @@ bool estDansUnBulletinClos(const F_RUB& rubrique)
                       [=](const F_HBNS& ligne) { return ligne.HB_Rubrique == code; }));
 }
 
-QStringList sommesSans(int rubrique, int source)
+QStringList sommesSans(int rubrique, int source, bool remplace)
 {
     QStringList codes;
-    for (const F_CST_RUBRIQUE& ligne : sommesQuiPrennent(source, rubrique))
+    for (const F_CST_RUBRIQUE& ligne : sommesQuiPrennent(source, rubrique, remplace))
         codes << ligne.CRB_CodeConstante.text().trimmed();
     return codes;
 }
 
-bool joinsSommes(int rubrique, int source)
+bool joinsSommes(int rubrique, int source, bool remplace)
 {
     const auto sommes = openFile<F_CST_RUBRIQUE>();
-    return std::ranges::all_of(sommesQuiPrennent(source, rubrique), [&](F_CST_RUBRIQUE ligne) {
-        ligne.CRB_CodeRubrique = rubrique;
-        *sommes = ligne;
-        sommes.setRecordNumber(0);
-        return written(SCREER(sommes));
-    });
+    return std::ranges::all_of(sommesQuiPrennent(source, rubrique, remplace),
+                               [&](F_CST_RUBRIQUE ligne) {
+                                   ligne.CRB_CodeRubrique = rubrique;
+                                   *sommes = ligne;
+                                   sommes.setRecordNumber(0);
+                                   return written(SCREER(sommes));
+                               });
 }
 
 bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)

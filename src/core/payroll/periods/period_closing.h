@@ -52,6 +52,7 @@ struct BilanCloture {
     int restants = 0; // not closed for the month
     int avecAcompte = 0;
     QStringList heuresSupOubliees;      // the employees and weeks, for the next payslips
+    QStringList heuresSupDesPartis;     // the same, of those who will have none by themselves
     QStringList evenementsAEnregistrer; // the employees, and how many
     QStringList saisiesEffacees;        // the employees, and what their erased payslips held
     QStringList acomptesHorsPaie;       // the employees out of the pay run, and what they still owe
@@ -93,6 +94,7 @@ private:
     int committed_ = 0;
     bool failed_ = false;
     QStringList heuresSupOubliees_;
+    QStringList heuresSupDesPartis_;
     QStringList evenementsAEnregistrer_;
     QStringList saisiesEffacees_;
     std::unordered_set<int> visited_;

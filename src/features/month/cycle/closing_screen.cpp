@@ -199,6 +199,8 @@ private:
             lines << libelle(Libelle::Restants, QString::number(bilan.restants));
         if (!bilan.heuresSupOubliees.isEmpty())
             lines << programText(u"CLOHSO") + '\n' + listeAbregee(bilan.heuresSupOubliees);
+        if (!bilan.heuresSupDesPartis.isEmpty())
+            lines << programText(u"CLOHSP") + '\n' + listeAbregee(bilan.heuresSupDesPartis);
         if (!bilan.evenementsAEnregistrer.isEmpty())
             lines << programText(u"CLOENR") + '\n' + listeAbregee(bilan.evenementsAEnregistrer);
         if (!bilan.saisiesEffacees.isEmpty())

@@ -16,8 +16,8 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -260,7 +260,8 @@ TEST_F(StaffChanges, AChangeOfCategoryBringsItsStatusesAndTheModelThatWasChosen)
     setTypeDeCategorie(*categories, TypeCategorie::AutreCadre);
     ASSERT_TRUE(written(SCREER(categories)));
     constexpr int absences = 400; // taken off his payslip: it stays so
-    const auto rubrique = [this](int code) { return *donneesDePaie(owner())->rubrique(code); };
+    const auto plan = donneesDePaie(owner());
+    const auto rubrique = [&plan](int code) { return *plan->rubrique(code); };
     const auto active = [&](int code) {
         return LigneBulletin(Get_PBulletinSalarie(files()), rubrique(code)).estActive();
     };
