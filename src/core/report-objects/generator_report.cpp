@@ -121,7 +121,11 @@ bool TObjetEditionGA::ConstruitSelectionPartout()
             critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
         }
     }
+    // The places are in the order of the report's own levels.
+    const auto imposes = traitement.criteresImposes;
+    traitement.criteresImposes.set(GenreCritere::Etablissement);
     const bool built = TObjetEditionGA::ConstruitSelection();
+    traitement.criteresImposes = imposes;
     std::ranges::copy(asked.SE_Ventil, criteres.SE_Ventil.begin());
     return built;
 }
