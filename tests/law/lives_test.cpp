@@ -40,11 +40,16 @@ constexpr struct {
              return std::ranges::any_of(contract.terms, isUnlikeFullTime);
          });
      }},
-    {"an absence learnt after a raise has the new price",
-     [](const Life& life) {
-         return life.contracts.front().terms.size() > 1 &&
-                std::ranges::any_of(life.absences, &Absence::told);
-     }},
+    {"an absence learnt late has the ceiling of its month, and after a raise its price",
+     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"whoever keeps his car while he is away keeps his ceiling",
+     [](const Life& life) { return !life.cars.empty() && !life.absences.empty(); }},
+};
+
+// They differed once.
+constexpr const char* kept[] = {
+    "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
 };
 
 bool isLeftOut(const Life& life)
@@ -67,10 +72,13 @@ std::vector<Life> asked()
 {
     if (const QString life = qEnvironmentVariable("RAVO_LIFE"); !life.isEmpty())
         return {lifeOf(life)};
-    if (!qEnvironmentVariableIsSet("RAVO_SEED"))
-        return drawn(2026, 400, false);
-    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
-    return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
+    if (qEnvironmentVariableIsSet("RAVO_SEED")) {
+        const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+        return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
+    }
+    std::vector<Life> lives = drawn(2026, 400, false);
+    std::ranges::transform(kept, std::back_inserter(lives), lifeOf);
+    return lives;
 }
 
 // Each month and each part of its pay, where anything is paid or due.
@@ -80,11 +88,15 @@ void show(const Life& life)
     const std::vector<Due> due = law::due(life);
     for (std::size_t month = 0; month < due.size(); ++month) {
         std::cout << "month " << month + 1;
-        for (const auto& [name, amount] : parts) {
-            const double his = paid.payslips[month].*amount;
-            if (his != 0 || due[month].*amount != 0)
-                std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
-        }
+        const auto say = [&](std::span<const Part> parts) {
+            for (const auto& [name, amount] : parts) {
+                const double his = paid.payslips[month].*amount;
+                if (his != 0 || due[month].*amount != 0)
+                    std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
+            }
+        };
+        say(ofGross);
+        say(contributions);
         std::cout << '\n';
     }
     std::cout << paid.remarks.join('\n').toStdString() << '\n';
