@@ -29,7 +29,7 @@ protected:
     void isOnLeave(double brut)
     {
         fiche().FP_Conges_.CumulsBrutPrecedent = 12 * brut;
-        fiche().FP_Conges_.AcquisPrecedent = 30;
+        fiche().FP_Conges_.AcquisPrecedent = fiche().FP_Conges_.ResteAPrendre = 30;
         enterCumul(Cumul::CongesPris, 26);
     }
 
@@ -189,7 +189,7 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     select("1");
     enterCumul(Cumul::CongesPris, 10);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(510), 1280); // (5 x 2,600 + 3,000) / 10 / 12.5 a day
+    EXPECT_EQ(value(510), 1230.8); // (5 x 2,600 + 3,000) / 10 / 13 a day
 }
 
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)

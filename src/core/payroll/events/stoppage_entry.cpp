@@ -1,4 +1,5 @@
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/planned_hours.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -356,11 +357,19 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
     if (!nature)
         return true;
     std::vector<F_GHRSAL> absences;
+    QStringList
+        entiers; // months of which he is to work a part, and whose hours would all be withheld
     for (const Periode& jours : moisDeLArret(arret.ARR_DateDeDebut, arret.ARR_DateDeFin)) {
         F_GHRSAL& absence = absences.emplace_back(evenementDe(arret, *nature, jours));
         if (const auto saisi = nombres.find(jours.debut); saisi != nombres.end())
             absence.CT_Nombre = Operand::ofValue(saisi->second, Operand::Entered);
+        else if (arret.ARR_AvecRepriseATempsPartiel &&
+                 jours.fin > dernierJourFige(nature, *contexte.fiche))
+            entiers << programText(u"ARRTPL").arg(FormateDate(jours.debut), FormateDate(jours.fin));
     }
+    if (!entiers.isEmpty() && MAIN_AfficheBoite(Boite::Question, entiers.join(u'\n'),
+                                                programText(u"TPSAQU")) != Reponse::Oui)
+        return false;
     std::vector<F_GHRSAL> siens;
     if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         siens = evenementsDeLArret(*lu, contexte.donnees->file<F_GHRSAL>());

@@ -19,6 +19,9 @@ public:
     // Under the employee's closing counter, and with his duplicate.
     [[nodiscard]] bool BCLO_G_HistoriseAffectation();
 
+    // What was paid beyond this payslip is for the next one, once it is closed alone.
+    [[nodiscard]] bool reporteLesVersements();
+
     // These three also serve a payslip that is given up.
     [[nodiscard]] bool BCLO_G_DateHistoriques();
     [[nodiscard]] bool BCLO_G_SupprimeVentilations();
@@ -32,6 +35,7 @@ private:
     template <typename R, typename Add>
     bool addTo(R key, bool mayExist, const Add& add);
     bool writeLine(const F_RUB& rubrique);
+    bool rembourseSesPrets();
     bool copyBreakdowns(int kind, const QString& key);
 
     SalarieEnPaie& salarie_;

@@ -157,8 +157,8 @@ TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
     EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
     const double monthly = history("0001", Cumul::CongesAcquis).at(0);
     const auto conges = fiche().FP_Conges_;
-    EXPECT_NEAR(conges.AcquisPrecedent, 5 * monthly, 1e-6);
-    EXPECT_NEAR(conges.ResteAPrendre, 5 * monthly, 1e-6);
+    EXPECT_EQ(conges.AcquisPrecedent, 13) << "12.5 days are due whole";
+    EXPECT_EQ(conges.ResteAPrendre, 13);
     EXPECT_NEAR(conges.AcquisEnCours, 7 * monthly, 1e-6);
     EXPECT_EQ(conges.CumulsBrutPrecedent, 5 * 3000);
 
@@ -514,7 +514,7 @@ TEST_F(Months, LeaveTakenInAdvanceIsOwedInTheNextLeaveYear)
         const double earned = fiche().FP_Conges_.AcquisEnCours;
         ASSERT_TRUE(openNextMonth({.reporterConges = carryOver}));
         select("0001");
-        EXPECT_NEAR(fiche().FP_Conges_.ResteAPrendre, earned + expected, 1e-6);
+        EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre, std::ceil(earned) + expected);
     }
 }
 
@@ -687,7 +687,8 @@ TEST_F(Months, WhatWasPaidFollowsItsPayslip)
     const PieceVersee net{.salarie = salarie}, advance{.salarie = salarie, .acompte = 1};
     const auto paid = [&](const PieceVersee& piece) { return dejaSorti(owner(), piece).total(); };
     const auto pay = [&](const PieceVersee& piece, double montant) {
-        ASSERT_TRUE(noteSortie(owner(), piece, Voie::Paiement, 0, montant, endOfJanuary));
+        ASSERT_TRUE(
+            noteSortie(owner(), piece, Voie::Paiement, {.montant = montant, .date = endOfJanuary}));
     };
     giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
     pay(advance, 100);
@@ -741,7 +742,7 @@ TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
         const auto lines = lignesDuBulletin(donnees, payslip());
         LigneCloturee line = *std::ranges::find(lines, salaireDeBase, &LigneCloturee::code);
         line.valeurs[int(Element::MontantSalarial)] += difference;
-        EXPECT_FALSE(corrigeHistorique(salarie, line));
+        EXPECT_FALSE(corrigeHistorique(salarie, {line}));
         EXPECT_EQ((payslip().HA_FlagsBulletin & corrigeDepuisSonTransfert) != 0, difference > 0)
             << "the books are right again once it is put back";
     }

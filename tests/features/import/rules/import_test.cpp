@@ -346,6 +346,23 @@ TEST_F(ImportDonnees, AnAdvanceThatWasPaidIsTakenBackAndIsNotReplaced)
     EXPECT_EQ(advance->VC_Cumul_.ValeurAVerser, 80);
 }
 
+TEST_F(ImportDonnees, AFundHasTheAccountOfItsIBAN)
+{
+    const auto fund = [this](const QString& code, const QString& column, const QString& value) {
+        add("CS", {{"Code", code},
+                   {"Nom court", "Retraite"},
+                   {"Forme des codes DUCS", "EEE"},
+                   {column, value}});
+    };
+    fund("78", "IBAN", "FR7630006000011234567890189");
+    fund("79", "IBAN", "FR7730006000011234567890189");
+    fund("80", "Type de paiement 1", "030");
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(readCaisse(78)->KE_CFONB_.NumeroCompte, "12345678901");
+    EXPECT_THAT(said(), testing::AllOf(HasSubstr("refus 2"), HasSubstr("refus 3")));
+    EXPECT_FALSE(readCaisse(79) || readCaisse(80));
+}
+
 // A line of each kind, in the order in which they need each other.
 TEST_F(ImportDonnees, OneFileFillsACompany)
 {

@@ -5,7 +5,11 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/employee_dossier.h"
 #include "core/payroll/employees/salary_values.h"
@@ -21,6 +25,7 @@
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_ORGANISME.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/records/F_TDU_SALARIE.h"
 
@@ -50,6 +55,9 @@ public:
         if (!empty_ && !declareQuelquUn(base, declaration))
             add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
                     "choisis, puis préparez-la à nouveau.");
+        const bool pensions = genre == GenreDADSU::Complete || genre == GenreDADSU::Institutions;
+        if (genre == GenreDADSU::Retraite || (pensions && withoutPension_))
+            checkPensionFunds();
         if (rubrics_.isEmpty())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
@@ -83,6 +91,8 @@ private:
             checkEmployee(*employee);
         else if (const auto* period = fiche.en<F_TDU_PERIODE>())
             checkPeriod(*period);
+        else if (const auto* organisme = fiche.en<F_TDU_ORGANISME>())
+            withoutPension_ |= organisme->Organisme == organismeParDefaut;
         else if (const auto* heading = fiche.en<F_TDU_ENTETE>())
             checkHeading(*heading);
         else if (const auto* site = fiche.en<F_TDU_ETABLISSEMENT>())
@@ -109,6 +119,24 @@ private:
             add(line, QString("« %1 » contient un caractère interdit.").arg(line.valeur));
         if (rubric.NumeroTable != 0 && !isInTable(rubric.NumeroTable, line.valeur))
             add(line, QString("Le code « %1 » est inconnu.").arg(line.valeur));
+    }
+
+    // Whoever pays one that has no code is declared without a pension scheme.
+    void checkPensionFunds()
+    {
+        std::set<int> told;
+        for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
+            if (!rattachement.EC_OrgDestin.isBlank())
+                told.insert(rattachement.EC_NoCaisse);
+        }
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+            if (caisse.KE_NatureOrganisme == NatureCaisse::Retraite &&
+                caisse.KE_OrgDestin.isBlank() && !told.contains(caisse.KE_Code))
+                add({},
+                    QString("Caisse %1 : l'organisme destinataire manque, et la retraite de ses "
+                            "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
+                        .arg(caisse.KE_Intitule1.text().trimmed()));
+        }
     }
 
     void checkSiret(const QString& siren, const QString& nic)
@@ -195,6 +223,7 @@ private:
     QString who_;
     DayNumber lastEnd_ = 0;
     bool empty_ = false; // on purpose
+    bool withoutPension_ = false;
     int paidPeriods_ = 0;
     int withoutBase_ = 0;
     std::vector<AnomalieDADSU> baseAnomalies_;

@@ -393,6 +393,8 @@ bool ImportPaie::writePasse(ContexteEvaluation& contexte)
     if (!passe.mois.remplace(contexte, mois))
         return false;
     writeTravaux(contexte);
+    if (!soldeLeBrutDesConges(contexte))
+        return false;
     passe.ligne = journal_.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
     passe.defauts = defautsDuPasse(contexte);
@@ -517,9 +519,10 @@ void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evene
         mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
+    // What began in an earlier month was in the file of that one.
     const auto isOfTheFile = [&](const F_GHRSAL& e) {
         return std::ranges::any_of(mois[e.NE_CodeNature.text()], [&](Periode siens) {
-            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeFin >= siens.debut;
+            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeDebut >= siens.debut;
         });
     };
 
