@@ -11,38 +11,85 @@ namespace {
 
 using std::chrono::days;
 
-// Of the cents to which each payslip rounds its lines.
+// Each payslip rounds its lines to cents, the price of a day of leave among them, and each month
+// the days of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
+constexpr double roundingOfDays = 0.01;
+// Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
+// which a cent of pay may make the next one.
+constexpr double mostOfPay = 0.5;
+constexpr double stepOfReduction = 0.0001;
+
+QString euros(double amount)
+{
+    return QString::number(amount, 'f', 2);
+}
+
+// All that was paid so far is compared: a month later is no difference, once it is there.
+std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& paid,
+                                     const std::vector<Due>& due)
+{
+    std::array<double, std::size(ofGross)> missing{};
+    double earned = 0, ofLeave = 0;
+    double& salary = missing[1];
+    double& leave = missing[2];
+    for (std::size_t month = 0; month < due.size(); ++month) {
+        double sum = 0;
+        for (std::size_t part = 0; part < missing.size(); ++part) {
+            const auto amount = ofGross[part].amount;
+            missing[part] += due[month].*amount - paid[month].*amount;
+            sum += missing[part];
+        }
+        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        earned += due[month].earned;
+        if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
+            continue;
+        // A day of leave takes its salary away.
+        if (salary * leave < 0)
+            leave += std::exchange(salary, 0);
+        const auto worst =
+            std::ranges::max_element(missing, {}, [=](double each) { return each * sum; });
+        const QString part = ofGross[worst - missing.begin()].name;
+        return Difference{
+            life, part, sum < 0,
+            QString("%1: month %2 pays %3 for %4 (%5 %6)")
+                .arg(textOf(life))
+                .arg(month + 1)
+                .arg(euros(paid[month].gross()), euros(due[month].gross()), part, euros(-*worst))};
+    }
+    return std::nullopt;
+}
+
+std::optional<Difference> ofContributions(const Life& life, const std::vector<Due>& paid,
+                                          const std::vector<Due>& due)
+{
+    for (const auto& [name, amount] : contributions) {
+        double missing = 0, gross = 0, paidGross = 0;
+        for (std::size_t month = 0; month < due.size(); ++month) {
+            missing += due[month].*amount - paid[month].*amount;
+            gross += due[month].gross();
+            paidGross += paid[month].gross();
+            const double ofPay = std::abs(gross - paidGross);
+            const bool another = amount == &Due::reduction && ofPay > 0.005;
+            if (std::abs(missing) <= 2 * rounding * double(month + 1) + mostOfPay * ofPay +
+                                         another * stepOfReduction * gross)
+                continue;
+            return Difference{life, name, missing < 0,
+                              QString("%1: month %2 has %3 for %4 (%5 %6)")
+                                  .arg(textOf(life))
+                                  .arg(month + 1)
+                                  .arg(euros(paid[month].*amount), euros(due[month].*amount), name,
+                                       euros(-missing))};
+        }
+    }
+    return std::nullopt;
+}
 
 std::optional<Difference> difference(const Life& life, const PaidLife& paid)
 {
     const std::vector<Due> due = law::due(life);
-    std::array<double, partCount> missing{};
-    for (std::size_t month = 0; month < due.size(); ++month) {
-        const Due& his = paid.payslips[month];
-        double sum = 0;
-        for (std::size_t part = 0; part < missing.size(); ++part) {
-            const auto amount = parts[part].second;
-            missing[part] += due[month].*amount - his.*amount;
-            sum += missing[part];
-        }
-        if (std::abs(sum) <= rounding * double(month + 1))
-            continue;
-        // A day of leave takes its salary away.
-        if (missing[Salary] * missing[Leave] < 0)
-            missing[Leave] += std::exchange(missing[Salary], 0);
-        const auto worst =
-            std::ranges::max_element(missing, {}, [=](double each) { return each * sum; });
-        const QString part = parts[worst - missing.begin()].first;
-        const auto say = [](double amount) { return QString::number(amount, 'f', 2); };
-        return Difference{life, part, sum < 0,
-                          QString("%1: month %2 pays %3 for %4 (%5 %6)")
-                              .arg(textOf(life))
-                              .arg(month + 1)
-                              .arg(say(his.gross()), say(due[month].gross()), part)
-                              .arg(-*worst, 0, 'f', 2)};
-    }
-    return std::nullopt;
+    const std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
+    return found ? found : ofContributions(life, paid.payslips, due);
 }
 
 // --- Simpler lives
@@ -89,6 +136,7 @@ private:
         dropEach(&Life::payments);
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
+        add([](Life& life) { life.planned = false; });
     }
 
     void simplifyContract(std::size_t rank)

@@ -9,14 +9,18 @@
 
 namespace ravo::law {
 
-// Of the gross pay.
-enum Part { Extras, Salary, Leave, Untaken, EndOfContract, partCount };
-constexpr std::pair<const char*, double Due::*> parts[partCount] = {
-    {"extras", &Due::extras},
-    {"salary", &Due::salary},
-    {"leave", &Due::leave},
-    {"untaken leave", &Due::untaken},
-    {"end of contract", &Due::endOfContract}};
+struct Part {
+    const char* name;
+    double Due::*amount;
+};
+constexpr Part ofGross[] = {{"extras", &Due::extras},
+                            {"salary", &Due::salary},
+                            {"leave", &Due::leave},
+                            {"untaken leave", &Due::untaken},
+                            {"end of contract", &Due::endOfContract}};
+constexpr Part contributions[] = {{"employee's contributions", &Due::employee},
+                                  {"employer's contributions", &Due::employer},
+                                  {"general reduction", &Due::reduction}};
 
 struct Difference {
     Life life;

@@ -66,6 +66,7 @@ public:
         const int events = dice_.percent(20) ? 0 : dice_.between(1, 4);
         for (int event = 0; event < events; ++event)
             happens();
+        life_.planned = dice_.percent(30);
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
         std::ranges::sort(life_.payments, {}, &Payment::month);
         return life_;
@@ -119,6 +120,8 @@ private:
             drawn.left = endAfter(drawn.hired);
             drawn.reason = dice_.percent(50) ? Leaving::Resignation : Leaving::Dismissal;
         }
+        if (drawn.left && monthOf(*drawn.left) < lastMonth && dice_.percent(15))
+            drawn.leavingTold = monthOf(*drawn.left) + 1;
         life_.contracts = {drawn};
         const Day ended = end();
         if (ended < latest - days(40) && dice_.percent(20))
@@ -186,8 +189,13 @@ private:
         absence.days.first = length >= 5 && kind == Away::PaidLeave
                                  ? std::max(start(), day - (asked - Monday))
                                  : day;
-        absence.days.last = std::min(ended, absence.days.first + days(length - 1));
         absence.halfDay = length == 1 && dice_.percent(30);
+        // Stoppages alone start on days off too.
+        if (kind == Away::PaidLeave || kind == Away::UnpaidAbsence || absence.halfDay) {
+            while (absence.days.first < ended && !worksOn(contract(), absence.days.first))
+                absence.days.first += days(1);
+        }
+        absence.days.last = std::min(ended, absence.days.first + days(length - 1));
         const Month month = monthOf(absence.days.first);
         if (month < monthOf(ended) && dice_.percent(15))
             absence.told = month + 1;

@@ -1,5 +1,6 @@
 // Lives drawn from a seed are paid as the law says. By hand:
-//     RAVO_SEED=7 test_law      draws 700 others, of all kinds (RAVO_LIVES=100: so many)
+//     RAVO_SEED=7 test_law      draws 700 others, of all kinds
+//     RAVO_LIVES=100 test_law   draws so many
 //     RAVO_LIFE='...' test_law  lives that one, and shows each month
 #include "law/differences.h"
 #include "law/drawn_life.h"
@@ -16,35 +17,22 @@ bool isAway(const Life& life, Away kind)
     return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
 }
 
-bool ends(const Life& life)
-{
-    return std::ranges::any_of(
-        life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
-}
-
-bool isUnlikeFullTime(const Terms& terms)
-{
-    return terms.week || terms.hours != 151.67;
-}
-
 // What the program is known to pay otherwise.
 constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"leave that isn't rounded up, and its price when it is taken ahead",
-     [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
-    {"the hours of a day come from the week of 35 hours",
+    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
      [](const Life& life) {
-         return std::ranges::any_of(life.contracts, [](const Contract& contract) {
-             return std::ranges::any_of(contract.terms, isUnlikeFullTime);
-         });
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
-    {"an absence learnt after a raise has the new price",
-     [](const Life& life) {
-         return life.contracts.front().terms.size() > 1 &&
-                std::ranges::any_of(life.absences, &Absence::told);
-     }},
+};
+
+// They differed once.
+constexpr const char* kept[] = {
+    "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
 };
 
 bool isLeftOut(const Life& life)
@@ -67,10 +55,12 @@ std::vector<Life> asked()
 {
     if (const QString life = qEnvironmentVariable("RAVO_LIFE"); !life.isEmpty())
         return {lifeOf(life)};
-    if (!qEnvironmentVariableIsSet("RAVO_SEED"))
-        return drawn(2026, 400, false);
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
-    return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
+    if (qEnvironmentVariableIsSet("RAVO_SEED"))
+        return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
+    std::vector<Life> lives = drawn(2026, count == 0 ? 400 : count, false);
+    std::ranges::transform(kept, std::back_inserter(lives), lifeOf);
+    return lives;
 }
 
 // Each month and each part of its pay, where anything is paid or due.
@@ -80,11 +70,15 @@ void show(const Life& life)
     const std::vector<Due> due = law::due(life);
     for (std::size_t month = 0; month < due.size(); ++month) {
         std::cout << "month " << month + 1;
-        for (const auto& [name, amount] : parts) {
-            const double his = paid.payslips[month].*amount;
-            if (his != 0 || due[month].*amount != 0)
-                std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
-        }
+        const auto say = [&](std::span<const Part> parts) {
+            for (const auto& [name, amount] : parts) {
+                const double his = paid.payslips[month].*amount;
+                if (his != 0 || due[month].*amount != 0)
+                    std::cout << ", " << name << ' ' << his << " for " << due[month].*amount;
+            }
+        };
+        say(ofGross);
+        say(contributions);
         std::cout << '\n';
     }
     std::cout << paid.remarks.join('\n').toStdString() << '\n';

@@ -1,6 +1,9 @@
 #include "law/paid_lives.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -8,12 +11,15 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
 #include "support/payroll/told_lives.h"
 
 #include <cmath>
+#include <set>
 
 namespace ravo::law {
 namespace {
@@ -26,19 +32,24 @@ using test::Recit;
 // The items of the standard plan.
 enum Item {
     Salary = 100,
-    Arrears = 110,
     MonthlyPremium = 300,
     VariablePay = 305,
     SingleBonus = 310,
-    UnpaidAbsence = 400,
-    Stoppage = 410,
-    AbsenceGivenBack = 415,
-    LeaveWithheld = 500,
     LeavePaid = 510,
     UntakenLeave = 520,
+    LeaveOfNotice = 525,
+    MoreUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
+    HealthCover = 6200,
+    GeneralReduction = 7600,
+    ReductionOfPension = 7610,
 };
+
+// What the plan of a new company has.
+constexpr double ceiling = 4005;
+constexpr double healthCover = 20; // from each side
+constexpr Byte monthly = 0;        // type of salary
 
 DayNumber dayNumber(Day day)
 {
@@ -83,10 +94,10 @@ private:
         PARFOR_PrepareCleGHRPSEM(*models, first + int(weeks_.size()));
         auto& model = models->GS_.P_;
         model.Libelle = QString("Semaine %1").arg(weeks_.size() + 1);
-        model.Jour_Ferie = 1;
-        model.Jour_Ferme = week[5] == 0 && week[6] == 0;
+        model.Jour_Ferie = model.Jour_Ferme = 1;
         for (int day = 0; day < int(week.size()); ++day)
             model.Jours_[(Lundi + day) % week.size()].HTrav = week[day];
+        chomeSelonSesHeures(*models);
         EXPECT_TRUE(accordePlanningDuModele(*models, true) && written(SCREER(models)));
         weeks_.push_back(week);
     }
@@ -133,12 +144,18 @@ bool goesOn(const Contract& before, const Contract& contract)
 
 class Telling {
 public:
-    Telling(const Life& life, Plannings& plannings) : life_(life), plannings_(plannings) {}
+    Telling(const Life& life, Plannings& plannings)
+        : life_(life), due_(due(life)), plannings_(plannings)
+    {
+    }
 
     Recit everything()
     {
         for (const Contract& contract : life_.contracts)
             tell(contract);
+        for (Month month = monthOf(life_.contracts.front().hired);
+             life_.planned && month <= test::ToldLives::lastMonth; ++month)
+            in(month, generatesPlanning);
         for (const Absence& absence : life_.absences)
             tell(absence);
         for (const Payment& payment : life_.payments)
@@ -161,13 +178,22 @@ private:
             recit_.push_back({month, geste});
     }
 
+    static void generatesPlanning(const QString& matricule)
+    {
+        test::onTime(matricule, [](ContexteEvaluation& contexte) {
+            const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+            GHR_GenereEtValoriseTemps(contexte, {.periode = month, .automatique = true});
+            return true;
+        });
+    }
+
     void tell(const Contract& contract)
     {
         const Month hired = monthOf(contract.hired);
         if (&contract == &life_.contracts.front())
             in(hired, test::hired(dayNumber(contract.hired), 0, contract.terms.front().pay));
         else if (!goesOn(*(&contract - 1), contract))
-            in(hired, test::hireDateIs(dayNumber(contract.hired)));
+            returns(hired, contract);
         in(hired, edited([&](SaisieSalarie& saisie) {
                const bool fixed = contract.nature == Nature::FixedTerm;
                saisie.fiche.FP_Contrat_.Nature =
@@ -189,8 +215,42 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 in(told + 1, test::furtherPayslip(false));
+                if (hasPremium(told))
+                    in(told, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+                takesBack(contract, told);
             }
         }
+    }
+
+    // Of the days that were paid after the departure, the calculation asks for all that they gave.
+    void takesBack(const Contract& contract, Month told)
+    {
+        const Due& excess = due_[told - 1];
+        if (excess.employed >= 0)
+            return;
+        if (!contract.byTheHour)
+            in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
+        in(told, test::typed(Cumul::HeuresPeriode, hundredths(excess.paidHours)));
+        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned)));
+        in(told, test::typed(Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling)));
+        for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+            in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
+    }
+
+    // His former premium, which the calculation names, isn't his any more, nor what was taken back.
+    void returns(Month month, const Contract& contract)
+    {
+        in(month, test::hireDateIs(dayNumber(contract.hired)));
+        if ((&contract - 1)->leavingTold != 0) {
+            in(month, [](const QString& matricule) {
+                test::enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
+                    for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+                        payslip.enter(test::itemOf(HealthCover), share, Operand());
+                });
+            });
+        }
+        if (hasPremium(month))
+            in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
 
     Geste agreed(const Contract& contract, const Terms& terms)
@@ -198,8 +258,7 @@ private:
         const QString planning = plannings_.codeOf(terms.week);
         return edited([&, planning](SaisieSalarie& saisie) {
             ValeursSalaire& salary = saisie.valeurs.salaire;
-            if (contract.byTheHour)
-                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.changeTypeDeSalaire(contract.byTheHour ? TypeSalaire::Horaire : monthly);
             (contract.byTheHour ? salary.SalaireHoraire : salary.SalaireBase) = entered(terms.pay);
             salary.HoraireBase = saisie.valeurs.horaireReference = entered(terms.hours);
             saisie.fiche.FP_GHR_CodePAM = planning;
@@ -240,14 +299,12 @@ private:
     }
 
     // What comes in full each month is on both payslips, unless he takes it off the second. The
-    // first has all the hours that were typed.
+    // first has all the hours and the days of leave that were typed.
     Geste paidUntil15(Month month) const
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
-        const bool hours = isEmployedByTheHour(month);
-        const bool premium = std::ranges::any_of(life_.payments, [=](const Payment& payment) {
-            return payment.kind == Extra::Premium && payment.month <= month;
-        });
+        const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
+        const bool premium = hasPremium(month);
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
         });
@@ -256,6 +313,8 @@ private:
             test::closesAloneOn(matricule, 0);
             if (hours)
                 test::typed(Cumul::HeuresPeriode, 0)(matricule);
+            if (days)
+                test::typed(Cumul::CongesAcquis, 0)(matricule);
             if (premium)
                 test::typed(MonthlyPremium, Element::MontantSalarial, 0)(matricule);
             if (car)
@@ -270,14 +329,23 @@ private:
         Life always = life_;
         std::erase_if(always.absences,
                       [](const Absence& each) { return each.kind != Away::PaidLeave; });
-        const std::vector<Due> due = law::due(life_), usual = law::due(always);
-        for (Month month = 1; month <= int(due.size()); ++month) {
-            const Due& his = due[month - 1];
+        const std::vector<Due> usual = due(always);
+        for (Month month = 1; month <= int(due_.size()); ++month) {
+            const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month))
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
-            if (std::abs(his.earned - usual[month - 1].earned) > 0.005)
+            if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
                 in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
+                rightsTyped_.insert(month);
+            }
         }
+    }
+
+    bool hasPremium(Month month) const
+    {
+        return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
+            return payment.kind == Extra::Premium && payment.month <= month;
+        });
     }
 
     bool isEmployedByTheHour(Month month) const
@@ -299,18 +367,23 @@ private:
     }
 
     const Life& life_;
+    const std::vector<Due> due_;
     Plannings& plannings_;
     Recit recit_;
+    std::set<Month> rightsTyped_;
 };
 
 // --- What he was paid
 
+// Of the gross pay; the rest is his salary.
 double Due::*partOf(int item)
 {
     switch (item) {
     case LeavePaid:
         return &Due::leave;
     case UntakenLeave:
+    case LeaveOfNotice:
+    case MoreUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
@@ -319,21 +392,9 @@ double Due::*partOf(int item)
     case SingleBonus:
     case CompanyCar:
         return &Due::extras;
-    case Salary:
-    case Arrears:
-    case UnpaidAbsence:
-    case Stoppage:
-    case AbsenceGivenBack:
-    case LeaveWithheld:
-        return &Due::salary;
     default:
         return nullptr;
     }
-}
-
-bool isWithheld(int item)
-{
-    return item == UnpaidAbsence || item == Stoppage || item == LeaveWithheld;
 }
 
 Month monthOf(DayNumber date)
@@ -369,13 +430,27 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives)
     std::vector<PaidLife> paid;
     for (const test::Employe& employee : employees)
         paid.push_back({std::vector<Due>(test::ToldLives::lastMonth), employee.remarques});
+    const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
+        return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
+    };
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            payslipOf(line, line.HU_Date).salary += line.HU_ValeurCumul;
+    }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        double Due::*part = partOf(line.HB_Rubrique);
-        if (!part)
-            continue;
-        Due& payslip =
-            paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(line.HB_Date) - 1];
-        payslip.*part += isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+        if (double Due::*part = partOf(line.HB_Rubrique)) {
+            Due& payslip = payslipOf(line, line.HB_Date);
+            payslip.*part += line.HB_Montant;
+            payslip.salary -= line.HB_Montant;
+        }
+    }
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        Due& payslip = payslipOf(line, line.HC_Date);
+        payslip.employee += line.HC_Montant_Salarial;
+        if (line.HC_Rubrique == GeneralReduction || line.HC_Rubrique == ReductionOfPension)
+            payslip.reduction -= line.HC_Montant_Patronal;
+        else
+            payslip.employer += line.HC_Montant_Patronal;
     }
     return paid;
 }

@@ -43,6 +43,7 @@ constexpr int SalarieVerrouille = 204;
 constexpr int MotifObligatoire = 439;
 constexpr int SuperieurEnBoucle = 469;
 constexpr int ContratObligatoire = 932;
+constexpr int DepartDejaPaye = 9900;
 } // namespace MessageStandard
 
 } // namespace ravo

@@ -478,6 +478,8 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
                                                     : programText(u"PAITIR").arg(emetteur_.banque);
     readEtablissement(emetteur.etablissement);
+    if (compteUnique) // it pays for all the sites
+        etablissement->ET_Intitule = parametresSociete().PS_Raison;
 }
 
 // --- The statement

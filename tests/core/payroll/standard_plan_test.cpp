@@ -69,7 +69,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
         {"constantes.txt", " alors TRANCHE_1 sinon TRANCHE_2", "", "incomplète"},
         {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
         {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
-        {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
+        {"constantes.txt", "-430 -435 montant", "-430 -431 montant", "rubrique inconnue : 431"},
         {"cumuls.txt", "cumul 17", "cumul 16", "déjà pris"},
         {"rubriques.txt", "taux TS_CET", "taux TS_CETT", "constante inconnue : TS_CETT"},
         {"rubriques.txt", "sauf 4", "sauf 50", "cumul 50"},
@@ -322,7 +322,7 @@ TEST_F(StandardPlan, PaysThePartOfAMonth)
         EXPECT_EQ(cumul(Cumul::Brut), c.brut);
         EXPECT_EQ(value(T1, Element::Plafond), c.plafond);
         EXPECT_EQ(value(6200), c.mutuelle);
-        EXPECT_EQ(cumul(Cumul::CongesAcquis), c.conges);
+        EXPECT_NEAR(cumul(Cumul::CongesAcquis), c.conges, 0.005);
         EXPECT_EQ(cumul(Cumul::HeuresAbsence), 0);
     }
 }
@@ -570,6 +570,42 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(2400, Element::MontantPatronal), due);
     }
+}
+
+// A fifth of what the site sells bears VAT. The raised rates are those of the year so far, and who
+// leaves has the thresholds of all of it.
+TEST_F(StandardPlan, TheTaxOnWagesIsThatOfTheYear)
+{
+    const auto tax = [&] { return employer(6400) + employer(6410) + employer(6420); };
+    hirePaid("1", 0);
+    pay(1500);
+    EXPECT_EQ(tax(), 0) << "the site is exempt";
+
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_TaxeSurSalaire = 0;
+    etablissements->ET_DeductionTVA = 20;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    double taken = 0, paid = 0;
+    for (const double salaire : {1500, 4000, 500}) {
+        pay(salaire);
+        taken += tax();
+        paid += salaire + 20; // with the employer's share of the health cover
+        if (salaire != 500)
+            closeMonth();
+    }
+    const auto due = [&](double months) {
+        const double first = 9229 * months / 12, second = 18423 * months / 12;
+        return 0.008 * (4.25 * paid + 4.25 * std::max(paid - first, 0.0) +
+                        5.10 * std::max(paid - second, 0.0));
+    };
+    EXPECT_NEAR(taken, due(3), 0.05);
+    taken -= tax();
+    paid -= cumul(Cumul::Brut);
+    fiche().FP_Societe_.DateDepart = day(31, 3);
+    ASSERT_TRUE(calculate());
+    paid += cumul(Cumul::Brut); // with his leave
+    EXPECT_NEAR(taken + tax(), due(12), 0.05);
 }
 
 // As a payslip model gives it to those who work in another town.
@@ -842,6 +878,7 @@ TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
     for (const auto& c : cases) {
         fiche().FP_Conges_.CumulsBrutPrecedent = c.brut;
         fiche().FP_Conges_.AcquisPrecedent = c.acquis;
+        fiche().FP_Conges_.ResteAPrendre = 10;
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(510), c.paye) << c.brut;
         EXPECT_EQ(cumul(Cumul::Brut), 2000 + c.paye);
@@ -907,7 +944,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
         return value(520);
     };
     const double whole = leaves(day(31, 1), "LIC");
-    EXPECT_EQ(whole, 1040);
+    EXPECT_NEAR(whole, 7.5 * 104 + 3 * 100, 0.05); // 2.5 days of this year are due whole
     EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     EXPECT_EQ(answers("Z_CONGES", 0), 0);
@@ -938,7 +975,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     };
     EXPECT_EQ(remarks(), "");
     enterCumul(Cumul::CongesPris, 12);
-    EXPECT_TRUE(remarks().contains("dépasse de 2,00 jour"));
+    EXPECT_TRUE(remarks().contains("Il a pris 1,50 jour"));
     enterCumul(Cumul::CongesPris, 0);
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(rubriques, 520);
@@ -1014,7 +1051,7 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
     runMonths(1);
 
     takes("PERMANENT", 6);
-    EXPECT_EQ(paid("PERMANENT", 510), 480);
+    EXPECT_EQ(paid("PERMANENT", 510), 470.76); // 3 days of May at 76.92, and 3 of June at 80
     takes("YEAR2", 11);
     edit("BACK", [](SaisieSalarie& saisie) { saisie.changeEmbauche(day(1, 7)); });
     runMonths(5);
@@ -1053,14 +1090,14 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
         saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
     });
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(520), 3120);
-    EXPECT_EQ(base(T1), 3120);
+    EXPECT_EQ(value(520), 3120.15); // a day is worth 100.65
+    EXPECT_EQ(base(T1), 3120.15);
     save();
 
     leaves("YEAR2", day(31, 1, 2027));
     runMonths(1);
     leaves("YEAR2", day(28, 2, 2027));
-    EXPECT_EQ(paid("YEAR2", 520), 260);
+    EXPECT_EQ(paid("YEAR2", 520), 260.01); // a tenth of the year, less what it paid before
 }
 
 TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
@@ -1084,21 +1121,18 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
     EXPECT_TRUE(leavesFor("DEM").contains("Indemnité de fin de contrat 220,00"));
     EXPECT_TRUE(leavesFor("FIN").contains("Congés non pris au départ"));
 
-    // A commission that follows is not in the tenth that paid his leave.
+    // The tenth of a commission that follows is due beyond what the salary of his leave exceeded it
+    // by.
     edit("1", [](SaisieSalarie& saisie) {
         saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
     });
     enter(305, Element::MontantSalarial, 1000);
-    const auto remarks = [this] {
-        save();
-        calculateAll();
-        select("1");
-        return lot.anomalies.join('\n');
-    };
-    EXPECT_TRUE(remarks().contains("payés avant le brut de ce bulletin"))
-        << remarks().toStdString();
-    enter(520, Element::MontantSalarial, 110);
-    EXPECT_EQ(remarks().toStdString(), "");
+    save();
+    calculateAll();
+    select("1");
+    EXPECT_EQ(lot.anomalies.join('\n').toStdString(), "");
+    EXPECT_EQ(value(610), 100);
+    EXPECT_NEAR(value(527), 1100 / 10.0 - (3 * 2200 / 26.0 - 2420 / 10.0), 0.03);
 }
 
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)

@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -102,6 +103,8 @@ private:
 
     double CALCUL_ChoisitOperande(Element element)
     {
+        if (element == Element::MontantSalarial && echeances_)
+            return *echeances_;
         return evaluate(element, operandeDeRubrique(rubrique_, element));
     }
 
@@ -133,13 +136,18 @@ private:
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
     }
 
+    // The instalments are not typed, but who leaves may settle more than his, or less.
     void CALCUL_PrelevePrets()
     {
         if (!contexte_.rubriquesDePrets.contains(rubrique_.RU_Rubrique))
             return;
         const double due = CALCCST_MontantPrets(contexte_, contexte_.salarie->SA_Matricule,
                                                 rubrique_.RU_Rubrique, MontantPret::Echeance);
-        ligne_.operande(Element::MontantSalarial) = Operand::ofValue(due, Operand::Entered);
+        Operand& typed = ligne_.operande(Element::MontantSalarial);
+        if (typed.isEntered() && estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode))
+            return;
+        typed = {};
+        echeances_ = due;
     }
 
     // The amount is given, and the formula is not applied.
@@ -316,6 +324,7 @@ private:
     const LigneBulletin& ligne_;
     RunningTotals& totals_;
     const bool isContribution_;
+    std::optional<double> echeances_; // of the loans that the line repays
 };
 
 // The watched item, when the journal is kept for one item only.

@@ -4,10 +4,14 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/schedule.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
+
+#include <map>
 
 namespace ravo {
 
@@ -115,14 +119,28 @@ double resteDuSurSesPrets(ContexteEvaluation& contexte)
 {
     const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     double total = 0;
+    std::map<int, double> prelevees; // by the item that repays them
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
-        if (pret.PR_Pretdebloque)
-            total +=
-                situationDuPret(
-                    pret, echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret), fin)
-                    .due;
+        if (!pret.PR_Pretdebloque)
+            continue;
+        const std::vector<F_AMORTIS> echeances =
+            echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret);
+        total += situationDuPret(pret, echeances, fin).due;
+        if (!isPreleve(pret))
+            continue;
+        double& siennes = prelevees[pret.RU_RubriqueRembourse];
+        for (const F_AMORTIS& echeance : echeances)
+            siennes += echeance.AP_FlagagePret == EcheancePrelevee ? echeance.AP_Annuite.get() : 0;
     }
-    return total;
+    for (const auto& [code, echeances] : prelevees) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && ligne.operande(Element::MontantSalarial).isEntered())
+            total -= ligne.valeur(Element::MontantSalarial) - echeances;
+    }
+    return ArrondiDecimales(contexte.decimales.montant, total);
 }
 
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)

@@ -39,7 +39,8 @@ bool isPreleve(const F_PRET& pret);
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant);
 
-// What he still owes of those that were paid out to him, after the payslips of this month.
+// What he still owes of those that were paid out to him, after the payslips of this month and what
+// was typed on his last one. Negative when that is too much.
 double resteDuSurSesPrets(ContexteEvaluation& contexte);
 
 // Marks the instalments that an earlier calculation took as due again. Answers the items whose

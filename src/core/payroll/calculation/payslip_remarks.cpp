@@ -1,10 +1,16 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -12,6 +18,7 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
@@ -73,6 +80,12 @@ const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& co
     return cumul && cumul->CT_TypeCst == ConstanteCumul
                ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
                : nullptr;
+}
+
+QString tableTitle(int table, const ShortString<10>& code)
+{
+    const auto codes = openFile<F_TAB>();
+    return TABLE_ChercheCode(codes, table, code) ? codes->TA_Intitule.text() : QString("?");
 }
 
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
@@ -202,7 +215,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto& presence = bulletin.fiche().FP_Societe_;
-    if (presence.DateDepart == 0 || isBefore(bulletin.periode.fin, presence.DateDepart))
+    if (!estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
     if (const std::optional<F_RUB> conges = rubriqueDesCongesManquante(contexte.fichiers))
         bulletin.say(u"CAL42", conges->RU_Intitule.text());
@@ -213,6 +226,8 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
+    else if (paid && *paid < 0)
+        bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
 
     if (valueOf(contexte, "CP_RAPPEL").value_or(0) > 0)
         bulletin.remarques << programText(u"CAL89");
@@ -223,8 +238,42 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
-    if (const double owed = resteDuSurSesPrets(contexte); owed > 0)
-        bulletin.say(u"CAL45", formatAmount(owed, contexte.decimales.montant));
+    const double owed = resteDuSurSesPrets(contexte);
+    if (owed != 0)
+        bulletin.say(owed > 0 ? u"CAL45" : u"CAL25",
+                     formatAmount(std::abs(owed), contexte.decimales.montant));
+}
+
+// A departure is paid by the last payslip of the contract, and not before. What a return brings
+// later for his former stay is that of a departure.
+void remarkDepartureSums(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (!estPayeeAuDepart(*rubrique))
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        if (depart != 0 && !isOver)
+            bulletin.say(u"CAL22", titre, FormateDate(depart));
+        else if (depart == 0 && avantSonRetour(fiche).FP_Societe_.DateDepart == 0)
+            bulletin.say(u"CAL23", titre);
+        else if (isOver && !peutEtreDue(rubrique->RU_Rubrique, fiche))
+            bulletin.say(u"CAL24", titre,
+                         tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                         tableTitle(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
+    }
+}
+
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
 }
 
 void remarkPeriod(const BulletinCalcule& bulletin)
@@ -337,8 +386,64 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
     const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
-    if (taken > 0 && left < 0 && isReprisAvecLaSociete(contexte))
+    if (taken <= 0 || left >= 0)
+        return;
+    const double earned = bulletin.fiche().FP_Conges_.AcquisEnCours +
+                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
+                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis, ValeurCumul::Mois);
+    if (manqueDesCongesDAvant(contexte))
         bulletin.say(u"CAL58", formatAmount(left));
+    else if (left + earned < 0 && bulletin.fiche().FP_Societe_.DateDepart == 0)
+        bulletin.say(u"CAL101", formatAmount(-left - earned));
+}
+
+// His contract as the annual declaration names it, by the code of that norm; empty for none.
+QString natureDeclaree(const BulletinCalcule& bulletin)
+{
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature ? nature->TA_CodeDADSU.text().trimmed() : QString();
+}
+
+constexpr QStringView apprentissage = u"04";
+
+// The plan names the item that exempts apprentices in the constant that reads its base.
+void remarkApprenticeship(const BulletinCalcule& bulletin)
+{
+    const QString nature = natureDeclaree(bulletin);
+    if (nature.isEmpty())
+        return;
+    for (const F_CST_RUBRIQUE& somme : bulletin.contexte.donnees->rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = bulletin.contexte.donnees->rubrique(somme.CRB_CodeRubrique);
+        if (!rubrique || !rubrique->RU_activite)
+            continue;
+        const LigneBulletin ligne(*bulletin.contexte.bulletin, *rubrique);
+        const bool exempted = ligne && ligne.estActive();
+        if (exempted != (nature == apprentissage))
+            bulletin.say(exempted ? u"CAL102" : u"CAL103", rubrique->RU_Intitule.text());
+    }
+}
+
+// A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
+// insurance, and those who are under 18 or learn a trade may be paid less.
+void remarkMinimumWage(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
+    constexpr int majority = 18;
+    const bool isMinor =
+        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    const double smic = value("SMIC");
+    if (smic <= 0 || hours <= 0 || isMinor || natureDeclaree(bulletin) == apprentissage ||
+        value("CSG_SOUS4P") == 0 || value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
+        return;
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    const double hour = ArrondiDecimales(2, brut / hours);
+    if (hour < smic)
+        bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
+                     formatAmount(smic));
 }
 
 // The net would be paid on top of it.
@@ -379,9 +484,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
-          remarkDeparture, remarkPeriod, remarkFormerRates, remarkLostAdvance, remarkPendingAdvance,
-          remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
-          remarkPastElsewhere})
+          remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
+          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
+          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

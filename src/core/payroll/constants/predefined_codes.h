@@ -35,7 +35,7 @@ enum Code {
     DatesDuCalcul = 42,
     Etablissement = 43,
     SemaineDePaie = 44,
-    DeductionTVA = 45,
+    DeductionTVA = 45, // sub 1: the part of the tax on wages that the establishment owes
     Effectif = 46,
     TypeDeSalaire = 47,
     TauxAbattement = 48,
@@ -74,7 +74,7 @@ enum Code {
     TauxInvalidite = 108,
     MoisClotureConges = 109,
     DebutContrat = 110,
-    FinContrat = 111,
+    FinContrat = 111, // sub 1: the end that a fixed-term contract had at first
     FinEssai = 112,
     Convention = 113,
     NatureContrat = 114,

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -160,7 +161,7 @@ std::optional<DayNumber> dateOf(const DemandePredefinie& demande)
     case EntreePoste:         return f.FP_Affectation_.DateEntree;
     case SortiePoste:         return f.FP_Affectation_.DateSortie;
     case DebutContrat:        return f.FP_Contrat_.DateDebutt;
-    case FinContrat:          return f.FP_Contrat_.DateFint;
+    case FinContrat:          return sub == 0 ? f.FP_Contrat_.DateFint.get() : premierTerme(f);
     case FinEssai:            return f.FP_Contrat_.FinPeriodeEssai;
     case DateAnciennete:      return f.FP_Societe_.DateAnciennete;
     default:                  return std::nullopt;

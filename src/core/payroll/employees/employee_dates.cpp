@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_CONTRAT.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -100,6 +101,17 @@ std::vector<Day*> datesDuDepart(F_RENSSAL& fiche)
             &fiche.FP_DateDebutTypeDePreavis, &fiche.FP_DateFinTypeDePreavis};
 }
 
+// A fixed-term contract that becomes permanent is the same one: the reason of its end keeps the
+// leave.
+bool poursuitSonContrat(const F_RENSSAL& fiche, DayNumber embauche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const auto motifs = openFile<F_TAB>();
+    return presence.DateDepart != 0 && embauche == addDays(presence.DateDepart, 1) &&
+           TABLE_ChercheCode(motifs, TypeTable::MotifDepart, presence.MotifDepart) &&
+           motifs->TA_CodeBilanSocial.text().trimmed() == "2";
+}
+
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
 // establishment and the start of his contract move. The annual declaration keeps both stays.
 void comeBack(F_RENSSAL& fiche, DayNumber embauche)
@@ -110,7 +122,8 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
         presence.DateDepart != 0 ? presence.DateDepart : fiche.FP_Salaire_.DateDeCloture;
     // A start after his former stay was typed for this one.
     if (contrat.DateDebutt != 0 && !isBefore(dernierJour, contrat.DateDebutt)) {
-        contrat.DateDebutt = embauche;
+        if (!poursuitSonContrat(fiche, embauche))
+            contrat.DateDebutt = embauche;
         if (isBefore(contrat.DateFint, embauche))
             contrat.DateFint = 0;
     }
@@ -165,6 +178,24 @@ bool isFixedTerm(const F_RENSSAL& fiche)
     const auto natures = openFile<F_TAB>();
     return TABLE_ChercheCode(natures, TypeTable::NatureContrat, fiche.FP_Contrat_.Nature) &&
            natures->TA_NatureDeContrat == dureeDeterminee;
+}
+
+DayNumber premierTerme(const F_RENSSAL& fiche)
+{
+    const auto& contrat = fiche.FP_Contrat_;
+    if (!isFixedTerm(fiche))
+        return 0;
+    const auto changes = openFile<F_HST_CONTRAT>();
+    changes->SA_Matricule = fiche.SA_Matricule;
+    changes->ZR_AC_Entite = TypeHistorique::Contrat;
+    changes->AC_Date = PremierJour;
+    for (const F_HST_CONTRAT& change :
+         recordsOf(changes, 1, &F_HST_CONTRAT::SA_Matricule, &F_HST_CONTRAT::ZR_AC_Entite)) {
+        const auto& former = change.AC_Contrat_;
+        if (former.DateDebutt == contrat.DateDebutt && former.DateFint != 0)
+            return former.DateFint;
+    }
+    return contrat.DateFint;
 }
 
 std::optional<DateHorsOrdre> checkOrdreDate(DayNumber date, DayNumber earliest, DayNumber latest)
@@ -305,12 +336,32 @@ bool carryDateDeDepart(F_RENSSAL& fiche)
     return allSet;
 }
 
+bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && !isBefore(fin, depart);
+}
+
 bool departDejaPaye(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    return depart != 0 && cloture != 0 && !isBefore(cloture, depart) &&
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return depart != 0 && cloture != 0 && (!isBefore(cloture, depart) || isBefore(depart, mois)) &&
            fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+}
+
+bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
+{
+    const DayNumber depart = avant.FP_Societe_.DateDepart;
+    const DayNumber cloture = avant.FP_Salaire_.DateDeCloture;
+    if (depart == 0 || embauche == 0 || !isBefore(depart, embauche))
+        return false;
+    // Another program may have paid all of it.
+    const bool isHere =
+        cloture != 0 || depart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return avant.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
+           (isHere && isBefore(cloture, depart));
 }
 
 bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche)

@@ -60,10 +60,15 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
 // Makes his departure end his establishment, contract, post and declaration periods. False when one
 // of them has no start or starts later, and was left alone.
 bool carryDateDeDepart(F_RENSSAL& fiche);
-// The payslip that would have paid his untaken leave is closed, and didn't know that he left: he
-// needs a complementary one.
+// No payslip to come pays his last days or his untaken leave: his last one is closed and didn't
+// know that he left, or he left in a month that is closed since. He needs a complementary one.
 bool departDejaPaye(const F_RENSSAL& fiche);
+// A payslip that ends that day is the last one of his contract, or a later one.
+bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin);
 bool departReporte(const F_RENSSAL& fiche);
+// He comes back before the last payslip of his former stay is closed. It would no longer be made:
+// that stay, and what its end gives right to, would be lost.
+bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);
 // Somebody with closed payslips whose hiring date, given or taken away, keeps him from being paid
 // in the open month: most often a typing error, which nothing else would tell.
 bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche);
@@ -76,6 +81,9 @@ F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour);
 
 // From the kind of his contract.
 bool isFixedTerm(const F_RENSSAL& fiche);
+// The end that his fixed-term contract had at first: it may have been prolonged since, or broken
+// off. 0 for another contract.
+DayNumber premierTerme(const F_RENSSAL& fiche);
 bool serviceNationalEffectue(const F_RENSSAL& fiche);
 
 } // namespace ravo

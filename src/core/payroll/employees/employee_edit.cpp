@@ -84,13 +84,18 @@ void SaisieSalarie::commence(int copieDe)
             readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
     }
     valeurs.periodesPayees = Operand::ofValue(1);
-    if (const F_CST* taux = donneesDePaie(owner_)->constanteDuCumul(cumulTauxImpot)) {
+    const auto donnees = donneesDePaie(owner_);
+    if (const F_CST* taux = donnees->constanteDuCumul(cumulTauxImpot)) {
         valeurs.tauxImpot = taux->CT_Constante1;
         valeurs.tauxImpot.flags &= ~Operand::Entered;
     }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference, {}};
+    propose_ = {fiche.FP_Salaire_.Type,
+                valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,
+                {},
+                fiche.FP_DUCS_CategorieEffectifs};
     takeAsRead();
 }
 
@@ -162,6 +167,7 @@ void SaisieSalarie::changeTypeDeSalaire(Byte type)
 void SaisieSalarie::changeModele(const F_BMOD& modele)
 {
     fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    proposeCategorieDEffectif();
     // A hire may well be saved before its model is known.
     if (!creation_ && lue.FP_Salaire_.BulletinModele != 0)
         return;
@@ -199,6 +205,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
     proposeTitulaire();
+    proposeCategorieDEffectif();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
@@ -207,6 +214,12 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
     indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
     indemnitesPayees_ = creation_ ? QStringList() : indemnitesDeLAncienMotif(owner_, lue, fiche);
+    saisiesGardees_.clear();
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (!creation_ && embauche != lue.FP_Societe_.DateDEmbauche && HST_EstRetour(lue, embauche)) {
+        for (const F_RUB& rubrique : rubriquesSaisies(set_))
+            saisiesGardees_ << rubrique.RU_Intitule.text();
+    }
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
@@ -230,6 +243,8 @@ QString SaisieSalarie::remarque() const
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
     if (!indemnitesPayees_.isEmpty())
         remarques << programText(u"SAI107").arg(indemnitesPayees_.join(", "));
+    if (!saisiesGardees_.isEmpty())
+        remarques << programText(u"SAI109").arg(saisiesGardees_.join(", "));
     if (!saisiesPerdues_.isEmpty())
         remarques << programText(u"SAI106").arg(saisiesPerdues_.join(", "));
     return remarques.join('\n');
@@ -239,6 +254,14 @@ void SaisieSalarie::proposeTitulaire()
 {
     if (creation_)
         SAL_G_CompleteLibelleCompte(fiche, propose_.titulaire);
+}
+
+void SaisieSalarie::proposeCategorieDEffectif()
+{
+    Byte& categorie = fiche.FP_DUCS_CategorieEffectifs;
+    if (creation_ && categorie == propose_.categorieDEffectif)
+        categorie = propose_.categorieDEffectif =
+            categorieDEffectif(fiche).value_or(lue.FP_DUCS_CategorieEffectifs);
 }
 
 void SaisieSalarie::completeFiche()

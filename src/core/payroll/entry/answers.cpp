@@ -17,6 +17,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -81,19 +82,6 @@ QString titleOfGroup(const File<F_GROUPE>& groupes, const F_QUESTION& question)
                                         : question.QUEST_Groupe.text();
 }
 
-// On the certificate of the departure, which has its own amounts.
-bool declares(const F_RUB& rubrique, int indemnite)
-{
-    return rubrique.RU_type != RubriqueCotisation &&
-           sensDeclare(rubrique, Declaration::Divers, indemnite) > 0;
-}
-
-bool isForDeparture(const F_RUB& rubrique)
-{
-    constexpr int preavis = 3, ruptures = 5;
-    return declares(rubrique, preavis) || declares(rubrique, ruptures);
-}
-
 QString withAmount(const F_RUB& rubrique, double amount)
 {
     return rubrique.RU_Intitule.text() + ' ' + formatAmount(amount, decimalesDePaie().montant);
@@ -148,6 +136,12 @@ bool ofDeparture(const LigneReponse& ligne)
     return ligne.question.QUEST_Groupe == departureGroup;
 }
 
+bool suitsDeparture(const LigneReponse& ligne, const F_RENSSAL& fiche)
+{
+    return ofDeparture(ligne) &&
+           (ligne.valeur.nombre != 0 || peutEtreDue(linkedItem(ligne.question), fiche));
+}
+
 TGestionReponses::TGestionReponses(FileOwner& fichiers, NiveauReponses niveau)
     : fichiers_(fichiers), niveau_(niveau)
 {
@@ -180,8 +174,9 @@ Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int 
     if (!ligne.estActive() || !ligne.has(element))
         return nullptr;
     Operand& own = ligne.operande(element);
+    const auto donnees = donneesDePaie(fichiers_);
     const VariableDuNombre source = variableDuNombre(
-        *donneesDePaie(fichiers_), Get_PBulletinSalarie(fichiers_),
+        *donnees, Get_PBulletinSalarie(fichiers_),
         fichiers_.files().add<F_RENSSAL>()->FP_Salaire_.BulletinModele, *rubrique, element);
     if (own.isEntered() || !source.constante)
         return &own;
@@ -348,7 +343,7 @@ QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant
     // No question asks for the others.
     for (const F_RUB& rubrique : rubriquesSaisies(employeeSet(fichiers))) {
         const LigneBulletin ligne(Get_PBulletinSalarie(fichiers), rubrique);
-        if (!isForDeparture(rubrique))
+        if (!indemniseUnDepart(rubrique))
             continue;
         const Operand& typed = ligne.operande(Element::MontantSalarial);
         removed << withAmount(rubrique, typed.isCode() || typed.value() == 0
@@ -371,11 +366,10 @@ QStringList indemnitesDeLAncienMotif(FileOwner& fichiers, const F_RENSSAL& avant
         isBefore(apres.FP_Salaire_.DateDeCloture, apres.FP_Societe_.DateDepart))
         return {};
     QStringList paid;
-    constexpr int congesNonPris = 4;
     const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
     for (const F_RUB* rubrique : plan->rubriquesActives()) {
         const LigneBulletin ligne(Get_PBulletinSalarie(fichiers), *rubrique);
-        if (!ligne || !(isForDeparture(*rubrique) || declares(*rubrique, congesNonPris)))
+        if (!ligne || !estPayeeAuDepart(*rubrique))
             continue;
         const TotauxElement totaux = *ligne.totaux(Element::MontantSalarial);
         if (const double amount = totaux.mois + totaux.annee; amount != 0)

@@ -49,6 +49,8 @@ struct LigneReponse {
 
 // Whether a question is asked by the departure assistant, and not with those of each month.
 bool ofDeparture(const LigneReponse& ligne);
+// And is to be asked: his reason and his contract may give right to it, or something was answered.
+bool suitsDeparture(const LigneReponse& ligne, const F_RENSSAL& fiche);
 
 class TGestionReponses {
 public:

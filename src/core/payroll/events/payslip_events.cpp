@@ -14,6 +14,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"
@@ -197,12 +198,13 @@ bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
            evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
 }
 
-// A payslip that follows his last one has no time to withhold.
+// A payslip that follows his last one has no time to withhold. But what earlier ones withheld of
+// days after a departure that was learnt late is given back there.
 bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSAL& evenement)
 {
     const DayNumber left = fiche.FP_Societe_.DateDepart;
     return left != 0 && nature && nature->NE_TypeNombre == TypeNature::Absences &&
-           evenement.EV_PeriodeDebut > left;
+           evenement.EV_PeriodeDebut > left && valeurEvenement(evenement) >= 0;
 }
 
 // Whether the payslip counts the event once it is recorded, and not before.

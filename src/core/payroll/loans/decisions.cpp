@@ -1,8 +1,9 @@
 #include "core/payroll/loans/decisions.h"
-#include "core/datamodel/employee/payroll_state.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/decimals.h"
@@ -12,6 +13,8 @@
 #include "core/payroll/loans/debt.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
+
+#include <map>
 
 namespace ravo {
 
@@ -357,6 +360,62 @@ QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& de
     for (const int numero : prets)
         decideur.process(numero);
     return decideur.finish();
+}
+
+bool rembourseAuDepart(const ShortString<10>& matricule, int rubrique, double montant,
+                       DayNumber date)
+{
+    const auto prets = openFile<F_PRET>();
+    const auto echeances = openFile<F_AMORTIS>();
+    const auto forEachOfHis = [&](const auto& change) {
+        PrepareClePret(*prets, 0, matricule, {});
+        for (F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
+            if (isPreleve(pret) && pret.RU_RubriqueRembourse == rubrique && !change(pret))
+                return false;
+        }
+        return true;
+    };
+    std::map<int, double> amortis; // by the instalments that it covers
+    return forEachOfHis([&](const F_PRET& pret) {
+               for (F_AMORTIS& e : echeancesDe(echeances, pret.PR_NoPret)) {
+                   if (e.AP_FlagagePret != EcheancePrelevee)
+                       continue;
+                   if (e.AP_Annuite <= montant) {
+                       montant -= e.AP_Annuite;
+                       amortis[pret.PR_NoPret] += e.AP_CapitalAmorti;
+                       continue;
+                   }
+                   PrepareCleEcheancePretNumero(*echeances, pret.PR_NoPret, e.AP_NoEcheance);
+                   if (!found(SCHERCHER(echeances, 1)))
+                       return false;
+                   echeances->AP_FlagagePret = EcheanceDue;
+                   if (!written(SMODIFIER(echeances)))
+                       return false;
+               }
+               return true;
+           }) &&
+           forEachOfHis([&](F_PRET& pret) {
+               const double due =
+                   situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret)).due -
+                   amortis[pret.PR_NoPret];
+               const double pris =
+                   ArrondiSelonDecimales(GenreDecimales::Montants, std::min(montant, due));
+               if (pris <= 0)
+                   return true;
+               montant -= pris;
+               markArret(pret, {.date = date, .effet = date}, due - pris);
+               pret.PR_MontantRestant = due - pris;
+               if (pris < due) {
+                   pret.PR_MontantRemboursePartiel += pris;
+                   pret.PR_DRemboursementPartiel = pret.PR_DateRemboursePartiel = date;
+                   pret.PR_PretRemboursePartiel = 1;
+               } else {
+                   pret.PR_MontantRembourseTotal = pris;
+                   pret.PR_DRemboursementAnticipe = pret.PR_DateRembourseTotal = date;
+                   pret.PR_Pretsolde = 1;
+               }
+               return written(SMODIFIER(prets));
+           });
 }
 
 bool rubriqueSurBulletin(int salarie, int rubrique)

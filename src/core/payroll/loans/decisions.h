@@ -67,6 +67,12 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
 // Answers a line for each loan that was refused, with the reason.
 QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande);
 
+// His last payslip has withheld that amount through the item, in place of the month's instalments:
+// it repays those that it covers, then what is left of the capital, and the loans end there. Inside
+// the caller's transaction, before these instalments are settled; false when a write was refused.
+[[nodiscard]] bool rembourseAuDepart(const ShortString<10>& matricule, int rubrique, double montant,
+                                     DayNumber date);
+
 // A loan whose type acts on the payroll is repaid through an item that his payslip must have.
 bool rubriqueSurBulletin(int salarie, int rubrique);
 

@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
@@ -20,13 +21,17 @@
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -315,8 +320,32 @@ bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
         });
 }
 
+// What was typed on the line that repays his loans, as only his last payslip takes it.
+bool HistoriqueDeCloture::rembourseSesPrets()
+{
+    if (!estSonDernierBulletin(salarie_.fiche, salarie_.fiche.FP_Salaire_.FinPeriodePaie))
+        return true;
+    std::set<int> rubriques;
+    const auto prets = donnees_.file<F_PRET>();
+    PrepareClePret(*prets, 0, matricule_, {});
+    for (const F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
+        if (isPreleve(pret))
+            rubriques.insert(pret.RU_RubriqueRembourse);
+    }
+    return std::ranges::all_of(rubriques, [&](int code) {
+        const F_RUB* rubrique = donnees_.rubrique(code);
+        if (!rubrique)
+            return true;
+        const LigneBulletin ligne(salarie_.bulletin, *rubrique);
+        return !ligne.estActive() || !ligne.operande(Element::MontantSalarial).isEntered() ||
+               rembourseAuDepart(matricule_, code, ligne.valeur(Element::MontantSalarial), date_);
+    });
+}
+
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
+    if (payees && !rembourseSesPrets())
+        return false;
     const auto echeances = donnees_.file<F_AMORTIS>();
     PrepareCleEcheancePret(*echeances, matricule_, 0, 0);
     return changeGroup(

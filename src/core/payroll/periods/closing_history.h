@@ -35,6 +35,7 @@ private:
     template <typename R, typename Add>
     bool addTo(R key, bool mayExist, const Add& add);
     bool writeLine(const F_RUB& rubrique);
+    bool rembourseSesPrets();
     bool copyBreakdowns(int kind, const QString& key);
 
     SalarieEnPaie& salarie_;

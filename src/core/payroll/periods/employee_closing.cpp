@@ -123,8 +123,10 @@ bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     if (totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
         addRounded(conges.AcquisEnCours, acquis);
     } else {
-        addRounded(conges.AcquisPrecedent, acquis);
-        addRounded(conges.ResteAPrendre, acquis);
+        // That year was due in whole days, and still is.
+        const double due = joursEntiers(conges.AcquisPrecedent + acquis);
+        addRounded(conges.ResteAPrendre, due - conges.AcquisPrecedent);
+        conges.AcquisPrecedent = due;
         conges.CumulsBrutPrecedent += payslip(Cumul::BrutConges);
     }
     addRounded(conges.ResteAPrendre,
@@ -148,20 +150,23 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
         conges.DateDebutConges1 = addDays(date, 1);
 }
 
-// The leave that a leaver is paid for goes with the pay that earned it. His departure may not be
-// the end: the days that he earns next are then priced on what earns them. The history keeps what
-// is taken off the cumul, as the totals are worked out again from it.
+// The leave that a leaver is paid for goes with the pay that earned it, and so does that which he
+// has taken whole. His departure may not be the end: the days that he earns next are then priced on
+// what earns them. The history keeps what is taken off the cumul, as the totals are worked out
+// again from it.
 void settlePaidLeave(SalarieEnPaie& salarie)
 {
     F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
     const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
+    const SoldeConges solde = soldeDesConges(salarie);
+    const bool isSettled = salarie.cumul(Cumul::CongesSupplementaires).Intermediaire < 0 ||
+                           (solde.enCours == 0 && solde.restants == 0);
     if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
-        salarie.cumul(Cumul::CongesSupplementaires).Intermediaire >= 0)
+        !isSettled)
         return;
     auto& conges = salarie.fiche.FP_Conges_;
     const TValeursPeriodes acquis = salarie.cumul(Cumul::CongesAcquis);
     const double earned = conges.AcquisEnCours + acquis.Mois + acquis.Intermediaire;
-    const SoldeConges solde = soldeDesConges(salarie);
     // Stays so if the departure is taken back before the month is closed.
     conges.AcquisEnCours += solde.enCours - earned;
     conges.ResteAPrendre -= solde.enCours - earned;
@@ -175,6 +180,12 @@ void settlePaidLeave(SalarieEnPaie& salarie)
 }
 
 } // namespace
+
+double joursEntiers(double earned)
+{
+    constexpr double roundings = 0.02;
+    return earned > roundings ? std::ceil(earned - roundings) : earned;
+}
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
 {

@@ -131,7 +131,8 @@ Saisies saisiesDuBulletin(const SalarieEnPaie& salarie)
 {
     Saisies saisies;
     const auto add = [&](int rubrique, const QString& titre, const Operand& saisie, double valeur) {
-        const double montant = valeur != 0 || saisie.isCode() ? valeur : saisie.value();
+        // Typed since the last calculation, it has no other value.
+        const double montant = !saisie.isCode() && saisie.value() != 0 ? saisie.value() : valeur;
         saisies.emplace_back(rubrique, montant != 0 ? titre + ' ' + formatAmount(montant) : titre);
     };
     for (const F_RUB& rubrique : rubriquesSaisies(salarie.set)) {
@@ -228,6 +229,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
+    if (monthly && !noteIndicateurs(*salarie, kept))
+        return IssueCloture::Echec;
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)) ||
@@ -243,10 +246,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
 
     if (!salarie_.write() || !savepoint.commit())
         return IssueCloture::Echec;
+    const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+    QStringList& dues =
+        depart != 0 && !isBefore(date, depart) ? heuresSupDesPartis_ : heuresSupOubliees_;
     for (const Periode& semaine : oubliees)
-        heuresSupOubliees_ << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
-                                                         FormateDate(semaine.debut),
-                                                         FormateDate(semaine.fin));
+        dues << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
+                                           FormateDate(semaine.debut), FormateDate(semaine.fin));
     if (aEnregistrer != 0)
         evenementsAEnregistrer_
             << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
@@ -256,6 +261,15 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         saisiesEffacees_ << designation(*salarie) + " : " + titres.join(", ");
     }
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
+}
+
+bool ClotureParLot::noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert)
+{
+    if (!indicateurs_)
+        indicateurs_.emplace(aPart_);
+    return indicateurs_->isEmpty() ||
+           (hasRecord(readRecord(aPart_.files().add<F_SAL>(), salarie.NoEnreg)) &&
+            indicateurs_->noteMois(avecBulletinOuvert));
 }
 
 bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
@@ -286,7 +300,7 @@ bool ClotureParLot::closeMonthOfThoseOutside()
         if (!(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
             continue;
         const RecordLock lock(salarie);
-        if (!lock || !salarie_.read())
+        if (!lock || !salarie_.read() || !noteIndicateurs(*salarie, false))
             return false;
         const Byte etat = salarie_.fiche.FP_Salaire_.EtaPaie;
         if (!BCLO_G_ClotureMois(salarie_, monthEnd))
@@ -314,6 +328,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     BilanCloture bilan{.erreur = !commit(),
                        .clotures = committed_,
                        .heuresSupOubliees = heuresSupOubliees_,
+                       .heuresSupDesPartis = heuresSupDesPartis_,
                        .evenementsAEnregistrer = evenementsAEnregistrer_,
                        .saisiesEffacees = saisiesEffacees_};
     if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)

@@ -11,6 +11,7 @@
 #pragma once
 
 #include "core/database/transaction.h"
+#include "core/payroll/indicators/indicators.h"
 #include "core/payroll/periods/period_totals.h"
 
 #include <QElapsedTimer>
@@ -51,6 +52,7 @@ struct BilanCloture {
     int restants = 0; // not closed for the month
     int avecAcompte = 0;
     QStringList heuresSupOubliees;      // the employees and weeks, for the next payslips
+    QStringList heuresSupDesPartis;     // the same, of those who will have none by themselves
     QStringList evenementsAEnregistrer; // the employees, and how many
     QStringList saisiesEffacees;        // the employees, and what their erased payslips held
     QStringList acomptesHorsPaie;       // the employees out of the pay run, and what they still owe
@@ -78,6 +80,8 @@ private:
     IssueCloture BCLO_G_DecideCloture(bool forced);
     bool closeMonthOfEmployee(DayNumber date, bool forced);
     bool closeMonthOfThoseOutside();
+    // What the month is worth in the social report: its payslips are about to be emptied.
+    bool noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert);
 
     FileOwner& fichiers_;
     const OptionsCloture options_;
@@ -90,9 +94,12 @@ private:
     int committed_ = 0;
     bool failed_ = false;
     QStringList heuresSupOubliees_;
+    QStringList heuresSupDesPartis_;
     QStringList evenementsAEnregistrer_;
     QStringList saisiesEffacees_;
     std::unordered_set<int> visited_;
+    FileOwner aPart_;
+    std::optional<CalculDesIndicateurs> indicateurs_;
 };
 
 // The monthly closing of everybody.

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/history_purge.h"
@@ -27,9 +28,42 @@ double carried(double balance, bool carryOver)
     return carryOver ? balance : std::min(balance, 0.0);
 }
 
+// Four weeks of work earn what a month does, when that is better (article L3141-4): the plan counts
+// them. A balance that lacks more than a month was typed for another reason.
+double earnedByWeeks(SalarieEnPaie& salarie, double earned)
+{
+    const F_CST* weeks = salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM");
+    const F_CST* month = salarie.donnees.BSEL_D_LitConstante("CONGE1");
+    if (!weeks || !month || earned == 0)
+        return earned;
+    ContexteEvaluation contexte(salarie.donnees.owner(), nullptr,
+                                {std::shared_ptr<void>(), &salarie.donnees});
+    contexte.salarie = &*salarie.salarie;
+    contexte.fiche = &salarie.fiche;
+    contexte.bulletin = &salarie.bulletin;
+    contexte.cumuls = &salarie.cumuls;
+    const Periode closed = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    contexte.debutPeriode = closed.debut;
+    contexte.finPeriode = contexte.dateDePaie = closed.fin;
+    salarie.donnees.cache.clear();
+    // Between two payslips, the cumul of his hours is empty.
+    F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::HoraireContrat);
+    if (hours)
+        hours->VB_.ValeurCum_.Intermediaire =
+            CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum);
+    const double byWeeks = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CP_PAR_SEM"));
+    if (hours)
+        hours->VB_.ValeurCum_.Intermediaire = 0;
+    const double more = byWeeks - earned;
+    return more > 0 && more <= CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CONGE1"))
+               ? byWeeks
+               : earned;
+}
+
 void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
+    conges.AcquisEnCours = joursEntiers(earnedByWeeks(salarie, conges.AcquisEnCours));
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
     conges.ResteAPrendre = conges.AcquisEnCours + carried(conges.ResteAPrendre, carryOver);
     conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);

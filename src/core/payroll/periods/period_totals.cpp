@@ -304,7 +304,12 @@ SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
     const double extra = month(Cumul::CongesSupplementaires);
     const SoldeConges solde{conges.AcquisEnCours + month(Cumul::CongesAcquis),
                             conges.ResteAPrendre + extra - month(Cumul::CongesPris)};
-    if (extra >= 0 || solde.restants >= 0 || salarie.fiche.FP_Societe_.DateDepart == 0)
+    if (salarie.fiche.FP_Societe_.DateDepart == 0)
+        return solde;
+    constexpr double negligible = 0.005;
+    if (std::abs(solde.enCours + solde.restants) < negligible)
+        return {};
+    if (extra >= 0 || solde.restants >= 0)
         return solde;
     return {solde.enCours + solde.restants, 0};
 }

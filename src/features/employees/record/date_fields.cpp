@@ -14,7 +14,7 @@ namespace {
 
 constexpr int messageReporterDepart = 130;
 constexpr int messageRecalculerAnciennete = 911;
-constexpr int messageDepartDejaPaye = 9900;
+constexpr int messageRetourAvantSolde = 5208;
 
 RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 {
@@ -56,6 +56,10 @@ Answer FicheSalarie::enterEmbauche(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
+    if (revientAvantSonSolde(personnel_, typedDate(call))) {
+        MAIN_AfficheMessage(Boite::Information, messageRetourAvantSolde);
+        return Answer::No;
+    }
     // In another stay, the other dates are his to give.
     const bool returns = HST_EstRetour(personnel_, typedDate(call));
     saisie_.changeEmbauche(typedDate(call));
@@ -80,7 +84,7 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     if (departDejaPaye(personnel_))
-        MAIN_AfficheMessage(Boite::Information, messageDepartDejaPaye);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
     return Answer::YesRedisplay;
 }
 

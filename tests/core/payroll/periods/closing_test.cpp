@@ -157,8 +157,8 @@ TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
     EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
     const double monthly = history("0001", Cumul::CongesAcquis).at(0);
     const auto conges = fiche().FP_Conges_;
-    EXPECT_NEAR(conges.AcquisPrecedent, 5 * monthly, 1e-6);
-    EXPECT_NEAR(conges.ResteAPrendre, 5 * monthly, 1e-6);
+    EXPECT_EQ(conges.AcquisPrecedent, 13) << "12.5 days are due whole";
+    EXPECT_EQ(conges.ResteAPrendre, 13);
     EXPECT_NEAR(conges.AcquisEnCours, 7 * monthly, 1e-6);
     EXPECT_EQ(conges.CumulsBrutPrecedent, 5 * 3000);
 
@@ -514,7 +514,7 @@ TEST_F(Months, LeaveTakenInAdvanceIsOwedInTheNextLeaveYear)
         const double earned = fiche().FP_Conges_.AcquisEnCours;
         ASSERT_TRUE(openNextMonth({.reporterConges = carryOver}));
         select("0001");
-        EXPECT_NEAR(fiche().FP_Conges_.ResteAPrendre, earned + expected, 1e-6);
+        EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre, std::ceil(earned) + expected);
     }
 }
 

@@ -14,8 +14,10 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/employee_closing.h"
@@ -485,12 +487,17 @@ QString nomDe(DonneesDePaie& donnees, const LigneCloturee& ligne)
     return cumul ? cumul->CT_Code.text().trimmed() : QString::number(ligne.code);
 }
 
+// It gives nothing of where he worked.
+LigneDeFiche affectationDe(const F_HAFF& bulletin)
+{
+    const auto* octets = reinterpret_cast<const Byte*>(&bulletin);
+    return {{octets, octets + sizeof bulletin}, std::vector<Byte>(sizeof bulletin)};
+}
+
 // As a line that gives 0 everywhere does. False when a write failed.
 bool efface(ContexteEvaluation& contexte, const F_HAFF& bulletin, const LigneCloturee& ligne)
 {
-    const auto* octets = reinterpret_cast<const Byte*>(&bulletin);
-    const LigneDeFiche affectation{{octets, octets + sizeof bulletin},
-                                   std::vector<Byte>(sizeof bulletin)};
+    const LigneDeFiche affectation = affectationDe(bulletin);
     if (ligne.genre == LigneCloturee::Cumul) {
         F_HCUM vide;
         vide.HU_Constante = ligne.code;
@@ -673,6 +680,36 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
         textes << programText(u"IMDRST").arg(texte);
     }
     return textes;
+}
+
+bool soldeLeBrutDesConges(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_CST* brut = donnees.constanteDuCumul(Cumul::BrutConges);
+    if (!brut)
+        return true;
+    double gagne = 0; // since the last of these payslips
+    for (const F_HAFF& bulletin : bulletinsClotures(donnees, contexte.salarie->SA_No_Salarie)) {
+        if (!isRepris(bulletin) ||
+            !totalsOf(contexte, bulletin.HA_Date, lowByte(brut->CT_Operande3)).annee)
+            continue;
+        const double sien = cumulDuBulletin(donnees, bulletin, Cumul::BrutConges);
+        gagne += sien;
+        const bool solde = std::ranges::any_of(
+            lignesDuBulletin(donnees, bulletin), [&](const LigneCloturee& ligne) {
+                const F_RUB* rubrique = donnees.rubrique(ligne.code);
+                return rubrique && paieLesCongesNonPris(*rubrique);
+            });
+        if (!solde || gagne == 0)
+            continue;
+        F_HCUM reste;
+        reste.HU_Constante = Cumul::BrutConges;
+        reste.HU_Date = bulletin.HA_Date;
+        reste.HU_ValeurCumul = sien - std::exchange(gagne, 0);
+        if (takeOverMoisCumul(contexte, reste, affectationDe(bulletin)) == EcritureRefusee)
+            return false;
+    }
+    return true;
 }
 
 void emptyValeurs(RecordBytes fiche, const TableDescription& table)

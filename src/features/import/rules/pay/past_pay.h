@@ -58,6 +58,9 @@ private:
 using TravailDePaie = std::function<int(ContexteEvaluation&)>;
 // The record that a line of that kind fills.
 const TableDescription& ficheDeReprise(int genre);
+// After his closed months: the untaken leave that another program paid went with the pay that
+// earned it, as it does in a closing. False when a write failed.
+[[nodiscard]] bool soldeLeBrutDesConges(ContexteEvaluation& contexte);
 // Makes its values blank: a number that no line gives.
 void emptyValeurs(RecordBytes fiche, const TableDescription& table);
 // `affectation` is where he worked in that month: a line of F_HAFF.

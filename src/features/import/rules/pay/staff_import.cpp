@@ -207,6 +207,11 @@ bool ImportSalaries::write()
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
     notePersonneConnue();
+    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
+    auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
+    if (horaire.isEntered() && !horaire.isCode() &&
+        exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
+        proposeExerciceDuTravail(saisie_.fiche, horaire.value());
     noteHoraire();
     noteSoldes();
     if (const auto refusal = saisie_.prepare()) {
@@ -551,6 +556,8 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
+        if (revientAvantSonSolde(saisie_.fiche, date))
+            return refuseChamp(RetourAvantSolde);
         if (HST_EstRetour(saisie_.fiche, date))
             IMPORTE_FixeErreur(EmbaucheChangee);
         saisie_.changeEmbauche(date);

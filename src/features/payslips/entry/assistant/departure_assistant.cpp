@@ -1,11 +1,14 @@
 // The assistant of a departure: the record, the last month, the indemnities, then the payslip and
 // the papers that the employee leaves with.
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/payslips/entry/assistant/answer_screens.h"
 #include "features/payslips/entry/assistant/assistant.h"
@@ -17,6 +20,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/employee_lock.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -72,6 +76,7 @@ private:
     // What the page that is left has to write.
     bool leave();
     bool writeDeparture();
+    bool estAVenir() const;
     bool calculate(int question);
     // His model may lack the item of the days that he has not taken.
     bool addCongesManquants();
@@ -171,13 +176,20 @@ bool AssistantDepart::load()
         !questionnaire_.load(position_))
         return false;
     setSubtitle(identiteSalarie(*salarie_));
-    std::erase_if(questionnaire_.reponses.lignes,
-                  [](const LigneReponse& ligne) { return !ofDeparture(ligne); });
+    std::erase_if(questionnaire_.reponses.lignes, [this](const LigneReponse& ligne) {
+        return !suitsDeparture(ligne, saisie_.fiche);
+    });
+    const std::size_t asked = questionnaire_.reponses.lignes.size();
+    if (page() == Depart) {
+        pages_ = {Depart, DernierMois, Bulletin, Documents, Fin};
+        if (asked != 0)
+            pages_.insert(pages_.begin() + 2, Indemnites);
+    }
     const auto shown = [this] {
         return indemnitesParPage + std::ranges::count(pages_, int(AutresIndemnites)) *
                                        TGestionReponses::questionsParPage;
     };
-    while (shown() < questionnaire_.reponses.lignes.size())
+    while (shown() < asked)
         pages_.insert(std::ranges::find(pages_, int(Bulletin)), AutresIndemnites);
     const auto total = [this](int cumul) {
         return questionnaire_.bulletin.cumul(cumul).VB_.ValeurCum_.Intermediaire.get();
@@ -214,6 +226,8 @@ ScreenAnswer AssistantDepart::move(int direction)
 {
     if (direction > 0 && !leave())
         return ScreenAnswer::Stay;
+    if (direction > 0 && page() == Depart && estAVenir())
+        return ScreenAnswer::Close;
     // A change of the departure reads his payslip again.
     const bool toDeparture = direction < 0 && rank_ == 1;
     if (toDeparture && questionnaire_.isModified() && !(saveAnswers() && load()))
@@ -233,6 +247,20 @@ bool AssistantDepart::leave()
         return confirmeAbsences(questionnaire_.bulletin) && calculate(CalculerLeMois);
     if (questions && pages_[rank_ + 1] != AutresIndemnites)
         return calculate(CalculerLesIndemnites);
+    return true;
+}
+
+// His departure is noted, and the payslip of its month will pay it.
+bool AssistantDepart::estAVenir() const
+{
+    const DayNumber depart = saisie_.fiche.FP_Societe_.DateDepart;
+    if (!isBefore(SocieteCourante->DonnePAI().DonneMoisDePaie().fin, depart))
+        return false;
+    const CalendarDate mois = DateDepuisJour(depart);
+    const F_PAI& pai = parametresPaie();
+    const int decalage = (mois.annee - pai.PP_AnneeEnCours) * 12 + mois.mois - pai.PP_MoisEnCours;
+    MAIN_AfficheBoite(Boite::Information,
+                      programText(u"SAIDEP").arg(FormateDate(depart), duMoisDePaie(decalage)));
     return true;
 }
 
@@ -262,6 +290,8 @@ bool AssistantDepart::writeDeparture()
     saisie_.finish();
     if (const QString remark = saisie_.remarque(); !remark.isEmpty())
         MAIN_AfficheBoite(Boite::Information, remark);
+    if (departDejaPaye(saisie_.fiche))
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
     return load();
 }
 
