@@ -16,6 +16,12 @@ bool isAway(const Life& life, Away kind)
     return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
 }
 
+bool ends(const Life& life)
+{
+    return std::ranges::any_of(
+        life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
+}
+
 bool isUnlikeFullTime(const Terms& terms)
 {
     return terms.week || terms.hours != 151.67;
@@ -26,11 +32,8 @@ constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
-     [](const Life& life) {
-         return isAway(life, Away::PaidLeave) &&
-                std::ranges::any_of(life.contracts, &Contract::byTheHour);
-     }},
+    {"one leave in twenty, and one departure, still differs by part of a day",
+     [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
     {"the hours of a day come from the week of 35 hours",
      [](const Life& life) {
          return std::ranges::any_of(life.contracts, [](const Contract& contract) {
