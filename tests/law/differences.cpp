@@ -11,8 +11,12 @@ namespace {
 
 using std::chrono::days;
 
-// Of the cents to which each payslip rounds its lines.
+// Each payslip rounds its lines to cents. The price of a day of leave is rounded too, and the days
+// that earned it to hundredths.
 constexpr double rounding = 0.05;
+constexpr double roundingOfLeave = 0.1; // a day
+// The general reduction has a rate in hundredths of a percent: a cent of pay may give the next one.
+constexpr double stepOfReduction = 0.0001;
 
 QString euros(double amount)
 {
@@ -24,6 +28,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
+    double leaveDays = 0;
     double& salary = missing[1];
     double& leave = missing[2];
     for (std::size_t month = 0; month < due.size(); ++month) {
@@ -33,7 +38,8 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        if (std::abs(sum) <= rounding * double(month + 1))
+        leaveDays += due[month].taken;
+        if (std::abs(sum) <= rounding * double(month + 1) + roundingOfLeave * leaveDays)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)
@@ -55,10 +61,14 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
                                           const std::vector<Due>& due)
 {
     for (const auto& [name, amount] : contributions) {
-        double missing = 0;
+        double missing = 0, gross = 0, paidGross = 0;
         for (std::size_t month = 0; month < due.size(); ++month) {
             missing += due[month].*amount - paid[month].*amount;
-            if (std::abs(missing) <= 2 * rounding * double(month + 1))
+            gross += due[month].gross();
+            paidGross += paid[month].gross();
+            const bool another = amount == &Due::reduction && std::abs(gross - paidGross) > 0.005;
+            if (std::abs(missing) <=
+                2 * rounding * double(month + 1) + another * stepOfReduction * gross)
                 continue;
             return Difference{life, name, missing < 0,
                               QString("%1: month %2 has %3 for %4 (%5 %6)")

@@ -146,10 +146,12 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                       std::min(1.0, terms.hours / legalHours);
     // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
     // the part of the salary that is paid.
-    const double part = worked / planned, more = std::max(0.0, terms.hours - legalHours);
-    brought.paidHours = contract.byTheHour ? worked : terms.hours * part;
-    brought.overtime = more * part;
-    brought.overtimePay = terms.pay * part * 1.25 * more / (legalHours + 1.25 * more);
+    const double more = std::max(0.0, terms.hours - legalHours);
+    const double paid =
+        contract.byTheHour ? brought.hours + brought.leaveDays * terms.hours / 26 : worked;
+    brought.paidHours = contract.byTheHour ? paid : terms.hours * paid / planned;
+    brought.overtime = brought.paidHours * more / terms.hours;
+    brought.overtimePay = hour * paid * 1.25 * more / (legalHours + 1.25 * more);
     return brought;
 }
 
@@ -174,7 +176,7 @@ struct LeaveYear {
     double left() const { return entitled() - taken; }
 
     // A day is paid by the better of the tenth, which stands for all days of the year, and of what
-    // he would have had at work (L3141-24). His car counts once he gives it back (L3141-25).
+    // he would have had at work (L3141-24). His car counts unless he has it meanwhile (L3141-25).
     double day(double daysOfYear, double atWork, bool withCar) const
     {
         const double tenth = (pay + (withCar ? cars : 0)) / 10;
@@ -240,7 +242,8 @@ public:
         const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
         const double replaced = premium + (contract.byTheHour ? 0 : salary);
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
-                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays, salary + premium)),
+                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays, salary + premium,
+                                         carIn(life, of) == 0)),
                 .hours = all.hours,
                 .taken = all.leaveDays,
                 .employed = all.employed,
@@ -290,7 +293,7 @@ public:
 
 private:
     // The days that former years left come first, then those of this year, ahead (L3141-12).
-    double takeLeave(std::size_t current, double days, double atWork)
+    double takeLeave(std::size_t current, double days, double atWork, bool withCar)
     {
         double pay = 0;
         for (std::size_t rank = 0; rank <= current; ++rank) {
@@ -305,7 +308,7 @@ private:
             }
             const double taken = rank == current ? days : std::min(days, year.left());
             const double ofYear = rank == current ? year.earned() : year.entitled();
-            const double paid = taken * year.day(ofYear, atWork, false);
+            const double paid = taken * year.day(ofYear, atWork, withCar);
             year.taken += taken;
             year.paid += paid;
             pay += paid;

@@ -26,7 +26,7 @@ using Week = std::array<double, 7>;
 struct Terms {
     Month from = 1;
     double hours = 151.67;         // a month
-    double pay = 0;                // a month, or an hour
+    double pay = 0;                // a month, or an hour, with the overtime of these hours
     std::optional<Week> week = {}; // his own planning; without one, his hours from Monday to Friday
 };
 

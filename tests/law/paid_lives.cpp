@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -28,18 +29,13 @@ using test::Recit;
 // The items of the standard plan.
 enum Item {
     Salary = 100,
-    Arrears = 110,
     MonthlyPremium = 300,
     VariablePay = 305,
     SingleBonus = 310,
-    UnpaidAbsence = 400,
-    Stoppage = 410,
-    AbsenceGivenBack = 415,
-    LeaveWithheld = 500,
     LeavePaid = 510,
     UntakenLeave = 520,
     LeaveOfNotice = 525,
-    MoreUntakenLeave = 527,
+    MoreOfUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
     HealthCover = 6200,
@@ -203,6 +199,8 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 in(told + 1, test::furtherPayslip(false));
+                if (hasPremium(told))
+                    in(told, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
                 takesBack(contract, told);
             }
         }
@@ -227,7 +225,7 @@ private:
     void returns(Month month, const Contract& contract)
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
-        if (std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0)
+        if (hasPremium(month))
             in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
 
@@ -283,9 +281,7 @@ private:
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
         const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
-        const bool premium = std::ranges::any_of(life_.payments, [=](const Payment& payment) {
-            return payment.kind == Extra::Premium && payment.month <= month;
-        });
+        const bool premium = hasPremium(month);
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
         });
@@ -322,6 +318,13 @@ private:
         }
     }
 
+    bool hasPremium(Month month) const
+    {
+        return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
+            return payment.kind == Extra::Premium && payment.month <= month;
+        });
+    }
+
     bool isEmployedByTheHour(Month month) const
     {
         return std::ranges::any_of(life_.contracts, [=](const Contract& contract) {
@@ -349,6 +352,7 @@ private:
 
 // --- What he was paid
 
+// Of the gross pay; the rest is his salary.
 double Due::*partOf(int item)
 {
     switch (item) {
@@ -356,7 +360,7 @@ double Due::*partOf(int item)
         return &Due::leave;
     case UntakenLeave:
     case LeaveOfNotice:
-    case MoreUntakenLeave:
+    case MoreOfUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
@@ -365,21 +369,9 @@ double Due::*partOf(int item)
     case SingleBonus:
     case CompanyCar:
         return &Due::extras;
-    case Salary:
-    case Arrears:
-    case UnpaidAbsence:
-    case Stoppage:
-    case AbsenceGivenBack:
-    case LeaveWithheld:
-        return &Due::salary;
     default:
         return nullptr;
     }
-}
-
-bool isWithheld(int item)
-{
-    return item == UnpaidAbsence || item == Stoppage || item == LeaveWithheld;
 }
 
 Month monthOf(DayNumber date)
@@ -418,10 +410,16 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives)
     const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
         return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
     };
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            payslipOf(line, line.HU_Date).salary += line.HU_ValeurCumul;
+    }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        if (double Due::*part = partOf(line.HB_Rubrique))
-            payslipOf(line, line.HB_Date).*part +=
-                isWithheld(line.HB_Rubrique) ? -line.HB_Montant : line.HB_Montant.get();
+        if (double Due::*part = partOf(line.HB_Rubrique)) {
+            Due& payslip = payslipOf(line, line.HB_Date);
+            payslip.*part += line.HB_Montant;
+            payslip.salary -= line.HB_Montant;
+        }
     }
     for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
         Due& payslip = payslipOf(line, line.HC_Date);

@@ -81,14 +81,9 @@ public:
         const Sums before = sums_;
         sums_.gross += gross;
         sums_.ceiling += cents(4005 * work.ceiling);
-        // What the year so far has up to some ceilings, and earlier months had not.
-        const auto upTo = [&](int ceilings) {
-            return std::min(sums_.gross, ceilings * sums_.ceiling) -
-                   std::min(before.gross, ceilings * before.ceiling);
-        };
-        const double first = upTo(1);
+        const double first = sums_.upTo(1) - before.upTo(1);
         const double second = gross - first;
-        const double four = upTo(4);
+        const double four = sums_.upTo(4) - before.upTo(4);
         const double cover = cents(health * work.part);
         const double csg = cents(gross - 0.0175 * four + cover);
 
@@ -116,12 +111,10 @@ public:
         add(5200, first, 0.86, 1.29);
         add(5210, second, 1.08, 1.62);
         // Due on all pay of a year that exceeds its ceiling.
-        const auto exceeding = [](const Sums& sums) {
-            return sums.gross > sums.ceiling ? Sums{sums.gross - sums.ceiling, sums.ceiling}
-                                             : Sums{};
-        };
-        add(5300, exceeding(sums_).ceiling - exceeding(before).ceiling, 0.14, 0.21);
-        add(5310, exceeding(sums_).gross - exceeding(before).gross, 0.14, 0.21);
+        const double balance = sums_.exceeds() * sums_.upTo(1) - before.exceeds() * before.upTo(1);
+        add(5300, balance, 0.14, 0.21);
+        add(5310, sums_.exceeds() * sums_.gross - before.exceeds() * before.gross - balance, 0.14,
+            0.21);
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
         add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
@@ -163,6 +156,12 @@ private:
     struct Sums {
         double gross = 0;
         double ceiling = 0;
+
+        double upTo(int ceilings) const
+        {
+            return gross < 0 ? gross : std::min(gross, ceilings * ceiling);
+        }
+        bool exceeds() const { return upTo(1) < gross; }
     };
     struct ForReduction {
         double gross = 0;

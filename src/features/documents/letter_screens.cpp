@@ -82,10 +82,10 @@ private:
 
 bool PublipostageSalarie(const F_SAL& salarie, const QString& modele)
 {
-    if (const F_RENSSAL& fiche = DossierSalarie(salarie).fiche();
-        estParti(fiche) &&
+    if (const DossierSalarie dossier(salarie);
+        estParti(dossier.fiche()) &&
         MAIN_AfficheMessage(Boite::Question, questionParti,
-                            FormateDate(fiche.FP_Societe_.DateDepart)) != Reponse::Oui)
+                            FormateDate(dossier.fiche().FP_Societe_.DateDepart)) != Reponse::Oui)
         return false;
     const QString title = QFileInfo(modele).completeBaseName();
     const QString document = nomDeCourrier(title + " - " + nomComplet(salarie));

@@ -61,12 +61,17 @@ ProgramFiber::ProgramFiber() : stack_(new char[stackSize])
 ProgramFiber::~ProgramFiber()
 {
     run([this] { loop_.quit(); });
+    // Its stack is about to go, and Qt would go on using the loops that lie on it.
+    if (!ended_)
+        qFatal("the program is still waiting in a window that the test has left open");
 }
 
 void ProgramFiber::start()
 {
     testStack = arrive();
-    starting->loop_.exec();
+    ProgramFiber& fiber = *starting;
+    fiber.loop_.exec();
+    fiber.ended_ = true;
     leaveFor(testStack);
 }
 

@@ -14,7 +14,7 @@ namespace ravo::test {
 class ProgramFiber : public QObject {
 public:
     ProgramFiber();
-    // Every nested loop must have ended.
+    // Every nested loop must have ended; one that has not ends the test program.
     ~ProgramFiber() override;
 
     // Has the program run this, and returns when it next waits for the user.
@@ -36,6 +36,7 @@ private:
     int turns_ = 0;
     int quietTurns_ = 0;
     bool inProgram_ = false;
+    bool ended_ = false;
 };
 
 } // namespace ravo::test

@@ -153,6 +153,10 @@ Scenario::Scenario(const FrameMaker& makeFrame) : interaction_(std::make_unique<
 
 Scenario::~Scenario()
 {
+    // Whatever the program still asks for is given up. It could go on asking for another answer.
+    files.clear();
+    file.reset();
+    password.reset();
     for (int attempt = 0; attempt < mostNestedWindows; ++attempt) {
         QWidget* popup = QApplication::activePopupWidget();
         QWidget* modal = QApplication::activeModalWidget();

@@ -407,6 +407,23 @@ TEST_F(ScreenWindow, EscapeNeverAgreesToABox)
     }
 }
 
+// As after the name of a file that is taken, which is asked for again until it is another.
+TEST(ScenarioEnd, GivesUpWhatTheProgramWouldGoOnAsking)
+{
+    bool ended = false;
+    {
+        Scenario user;
+        user.file = "virements.xml";
+        user.run([&] {
+            while (interaction().chooseFile({FileRequest::Save, {}, {}, {}}))
+                MAIN_AfficheBoite(Boite::Information, "Donnez un autre nom à ce fichier.");
+            ended = true;
+        });
+        EXPECT_THAT(user.boxText(), Says("un autre nom"));
+    }
+    EXPECT_TRUE(ended);
+}
+
 TEST_F(ScreenWindow, ABadFileOrAFailingHandlerIsReportedAndLeavesNoScreen)
 {
     openForm("<Ecran><Champ></Ecran>");

@@ -94,9 +94,10 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
 }
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
-    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
-      asksQuestions_(donneesDePaie(fichiers)->putQuestions())
+    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers)
 {
+    const auto donnees = donneesDePaie(fichiers);
+    asksQuestions_ = donnees->putQuestions();
     SocieteCourante->ChargeParametres();
 }
 

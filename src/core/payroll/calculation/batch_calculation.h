@@ -69,7 +69,7 @@ private:
     ContexteLot& lot_;
     const OptionsCalcul options_;
     const BSEL_D_ChargeConstantesLocales donnees_;
-    const bool asksQuestions_;
+    bool asksQuestions_ = false;
 
     std::optional<Transaction> group_;
     QElapsedTimer groupAge_;

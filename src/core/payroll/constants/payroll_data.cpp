@@ -226,7 +226,7 @@ const std::vector<F_ACUMULERGHR>& DonneesDePaie::accumulations(const ShortString
     });
 }
 
-std::shared_ptr<DonneesDePaie> donneesDePaie(const FileOwner& owner)
+DonneesPartagees donneesDePaie(const FileOwner& owner)
 {
     const auto* kept = OFIC_DonneObjet<SharedData>(owner, ObjectNumber::StoredCalculations);
     return kept ? *kept : std::make_shared<DonneesDePaie>();

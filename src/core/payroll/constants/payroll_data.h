@@ -129,8 +129,19 @@ private:
     std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations_;
 };
 
+// Keeps the data, and with them whatever their pointers lead to. It must be a variable: the answer
+// of a call ends with its statement, so nothing can be asked of it.
+class DonneesPartagees : public std::shared_ptr<DonneesDePaie> {
+public:
+    DonneesPartagees(std::shared_ptr<DonneesDePaie> donnees) : shared_ptr(std::move(donnees)) {}
+    DonneesDePaie* operator->() const& { return get(); }
+    DonneesDePaie* operator->() const&& = delete;
+    DonneesDePaie& operator*() const& { return *get(); }
+    DonneesDePaie& operator*() const&& = delete;
+};
+
 // What the owner keeps for a run, if it does; otherwise data that starts empty.
-std::shared_ptr<DonneesDePaie> donneesDePaie(const FileOwner& owner);
+DonneesPartagees donneesDePaie(const FileOwner& owner);
 
 // Makes every calculation and evaluation on `owner` share one DonneesDePaie for the guard's
 // lifetime. Changes to the plan are not seen meanwhile. "/NLOCALCST" turns it off.

@@ -23,9 +23,13 @@ public:
     bool read(const F_SAL& salarie);
     bool readNumero(int numero);
 
-    const F_SAL& salarie() const { return *salarie_; }
-    F_RENSSAL& fiche() const { return *fiche_; }
-    const F_ETA& etablissement() const { return *etablissement_; }
+    // The records end with the object, so none is asked of one that no variable keeps.
+    const F_SAL& salarie() const& { return *salarie_; }
+    F_RENSSAL& fiche() const& { return *fiche_; }
+    const F_ETA& etablissement() const& { return *etablissement_; }
+    const F_SAL& salarie() const&& = delete;
+    F_RENSSAL& fiche() const&& = delete;
+    const F_ETA& etablissement() const&& = delete;
 
     // The company's account that pays him; none when it is not a French one.
     std::optional<F_RIB> banqueEmployeur();

@@ -84,7 +84,8 @@ void SaisieSalarie::commence(int copieDe)
             readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
     }
     valeurs.periodesPayees = Operand::ofValue(1);
-    if (const F_CST* taux = donneesDePaie(owner_)->constanteDuCumul(cumulTauxImpot)) {
+    const auto donnees = donneesDePaie(owner_);
+    if (const F_CST* taux = donnees->constanteDuCumul(cumulTauxImpot)) {
         valeurs.tauxImpot = taux->CT_Constante1;
         valeurs.tauxImpot.flags &= ~Operand::Entered;
     }

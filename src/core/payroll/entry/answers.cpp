@@ -174,8 +174,9 @@ Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int 
     if (!ligne.estActive() || !ligne.has(element))
         return nullptr;
     Operand& own = ligne.operande(element);
+    const auto donnees = donneesDePaie(fichiers_);
     const VariableDuNombre source = variableDuNombre(
-        *donneesDePaie(fichiers_), Get_PBulletinSalarie(fichiers_),
+        *donnees, Get_PBulletinSalarie(fichiers_),
         fichiers_.files().add<F_RENSSAL>()->FP_Salaire_.BulletinModele, *rubrique, element);
     if (own.isEntered() || !source.constante)
         return &own;

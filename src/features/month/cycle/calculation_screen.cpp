@@ -215,8 +215,9 @@ private:
             bilan = calcul.finish();
         });
 
+        const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donneesDePaie(*this), bilan.calcules)};
+                          etapesOubliees(*donnees, bilan.calcules)};
         if (bilan.calcules != 0)
             lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)

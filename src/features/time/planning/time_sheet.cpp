@@ -308,7 +308,8 @@ private:
     void cancel()
     {
         const F_GHRSAL lu = absenceDeLaLigne();
-        if (vientDUnArret(*donneesDePaie(*this), lu)) {
+        const auto donnees = donneesDePaie(*this);
+        if (vientDUnArret(*donnees, lu)) {
             MAIN_AfficheBoite(Boite::Information, programText(u"BSARRE"));
             return;
         }

@@ -42,10 +42,10 @@ TEST_F(Events, RecordingNotesWhatThePayslipTakesAndDeregistrationForgetsIt)
     EXPECT_EQ(bilan.cumuls[100], 10);
     EXPECT_EQ(bilan.derniereDate, jan(13));
     EXPECT_EQ(analyticLines(), QStringList({"A??? 0", "A??? 6", "B??? 4"}));
-    const auto noted = [this] {
-        return std::ranges::any_of(all<F_GHRSAL>(), [this](const F_GHRSAL& e) {
-            return estNoteSurLeBulletin(*donneesDePaie(owner()), e);
-        });
+    const auto plan = donneesDePaie(owner());
+    const auto noted = [&] {
+        return std::ranges::any_of(
+            all<F_GHRSAL>(), [&](const F_GHRSAL& e) { return estNoteSurLeBulletin(*plan, e); });
     };
     EXPECT_TRUE(noted());
 

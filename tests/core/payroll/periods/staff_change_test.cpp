@@ -248,7 +248,8 @@ TEST_F(StaffChanges, AChangeOfCategoryBringsItsStatusesAndTheModelThatWasChosen)
     setTypeDeCategorie(*categories, TypeCategorie::AutreCadre);
     ASSERT_TRUE(written(SCREER(categories)));
     constexpr int absences = 400; // taken off his payslip: it stays so
-    const auto rubrique = [this](int code) { return *donneesDePaie(owner())->rubrique(code); };
+    const auto plan = donneesDePaie(owner());
+    const auto rubrique = [&plan](int code) { return *plan->rubrique(code); };
     const auto active = [&](int code) {
         return LigneBulletin(Get_PBulletinSalarie(files()), rubrique(code)).estActive();
     };

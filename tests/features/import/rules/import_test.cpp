@@ -300,7 +300,8 @@ TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
     fiche().FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
     enter(8050, Element::MontantSalarial, 3000);
     enter(530, Element::MontantSalarial, 500);
-    desactiveRubrique(Get_PBulletinSalarie(files()), *donneesDePaie(owner())->rubrique(6200));
+    const auto plan = donneesDePaie(owner());
+    desactiveRubrique(Get_PBulletinSalarie(files()), *plan->rubrique(6200));
     save();
     add("SALARIES", {{"Matricule", "0001"}, {"Modèle de bulletin", "2"}});
     add("SALARIES", {{"Matricule", "0001"}, {"Date de départ", "28/02/2026"}});
