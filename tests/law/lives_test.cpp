@@ -33,7 +33,7 @@ constexpr struct {
     bool (*isOne)(const Life&);
 } leftOut[] = {
     {"one leave in twenty, and one departure, still differs by part of a day",
-     [](const Life& life) { return isAway(life, Away::PaidLeave) || ends(life); }},
+     [](const Life& life) { return (isAway(life, Away::PaidLeave) || ends(life)); }},
     {"the hours of a day come from the week of 35 hours",
      [](const Life& life) {
          return std::ranges::any_of(life.contracts, [](const Contract& contract) {
