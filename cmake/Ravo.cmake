@@ -26,7 +26,7 @@ foreach(kind IN LISTS kinds)
     if(kind MATCHES tests)
         # Tests are most of the compile time, and little of the running time. Their fixtures,
         # which the benchmarks share, stay optimised.
-        target_compile_options(pch_${kind} PUBLIC $<$<CONFIG:RelWithDebInfo>:-O0>)
+        target_compile_options(pch_${kind} PUBLIC $<$<CONFIG:RelWithDebInfo,Sanitize>:-O0>)
     endif()
     if(kind MATCHES "support|tests")
         target_compile_definitions(pch_${kind} PUBLIC RAVO_TESTS)
@@ -156,7 +156,8 @@ function(ravo_test_support name)
 endfunction()
 
 # ravo_tests(folder DEPENDS folder... [LINK library...] [PROGRAMS program...])
-# Declares tests/<folder> as the program test_<folder>, its tests labelled with the top folder.
+# Declares tests/<folder> as the program test_<folder>, its tests labelled with the top folder, of
+# which the target tests_<label> builds them all.
 # PROGRAMS are those of build/bin that the tests start.
 function(ravo_tests folder)
     cmake_parse_arguments(arg "" "" "DEPENDS;LINK;PROGRAMS" ${ARGN})
@@ -171,6 +172,10 @@ function(ravo_tests folder)
     get_target_property(kind ${target} RAVO_KIND)
     target_link_libraries(${target} PRIVATE test_main_${kind})
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
+    if(NOT TARGET tests_${label})
+        add_custom_target(tests_${label})
+    endif()
+    add_dependencies(tests_${label} ${target})
     if(arg_PROGRAMS)
         add_dependencies(${target} ${arg_PROGRAMS})
     endif()

@@ -11,11 +11,13 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents. The price of a day of leave is rounded too, and the days
-// that earned it to hundredths.
+// Each payslip rounds its lines to cents, the price of a day of leave among them, and each month
+// the days of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
-constexpr double roundingOfLeave = 0.1; // a day
-// The general reduction has a rate in hundredths of a percent: a cent of pay may give the next one.
+constexpr double roundingOfDays = 0.01;
+// Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
+// which a cent of pay may make the next one.
+constexpr double mostOfPay = 0.5;
 constexpr double stepOfReduction = 0.0001;
 
 QString euros(double amount)
@@ -28,7 +30,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double leaveDays = 0;
+    double earned = 0, ofLeave = 0;
     double& salary = missing[1];
     double& leave = missing[2];
     for (std::size_t month = 0; month < due.size(); ++month) {
@@ -38,8 +40,9 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        leaveDays += due[month].taken;
-        if (std::abs(sum) <= rounding * double(month + 1) + roundingOfLeave * leaveDays)
+        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        earned += due[month].earned;
+        if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)
@@ -66,9 +69,10 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
             missing += due[month].*amount - paid[month].*amount;
             gross += due[month].gross();
             paidGross += paid[month].gross();
-            const bool another = amount == &Due::reduction && std::abs(gross - paidGross) > 0.005;
-            if (std::abs(missing) <=
-                2 * rounding * double(month + 1) + another * stepOfReduction * gross)
+            const double ofPay = std::abs(gross - paidGross);
+            const bool another = amount == &Due::reduction && ofPay > 0.005;
+            if (std::abs(missing) <= 2 * rounding * double(month + 1) + mostOfPay * ofPay +
+                                         another * stepOfReduction * gross)
                 continue;
             return Difference{life, name, missing < 0,
                               QString("%1: month %2 has %3 for %4 (%5 %6)")
@@ -132,6 +136,7 @@ private:
         dropEach(&Life::payments);
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
+        add([](Life& life) { life.planned = false; });
     }
 
     void simplifyContract(std::size_t rank)

@@ -66,6 +66,7 @@ public:
         const int events = dice_.percent(20) ? 0 : dice_.between(1, 4);
         for (int event = 0; event < events; ++event)
             happens();
+        life_.planned = dice_.percent(30);
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
         std::ranges::sort(life_.payments, {}, &Payment::month);
         return life_;

@@ -136,7 +136,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     // An incomplete month counts by calendar days, as the guide says.
     brought.months = daysEmployed / monthDays - unpaid / planned;
     brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
-    brought.illness = ill / planned;
+    brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
 
@@ -169,7 +169,8 @@ struct LeaveYear {
     double earned() const
     {
         const double whole = std::floor(weeks / 4 + 1e-6);
-        return 2.5 * std::min(12.0, std::max(months, whole)) - 0.5 * illness;
+        const double ill = months == 0 ? 0 : illness / months;
+        return (2.5 - 0.5 * ill) * std::min(12.0, std::max(months, whole));
     }
     // A part of a day is a day (L3141-7).
     double entitled() const { return std::ceil(earned() - 1e-6); }

@@ -81,6 +81,7 @@ struct Life {
     std::vector<Payment> payments = {};
     std::vector<Car> cars = {};
     std::vector<Month> secondPayslips = {}; // months that are paid in two parts
+    bool planned = false; // his planning is generated each month, which changes no pay
 };
 
 } // namespace ravo::law

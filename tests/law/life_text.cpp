@@ -186,6 +186,8 @@ QString textOf(const Life& life)
         facts << "car" + textOfDays(car.days) + ' ' + textOf(car.value);
     for (const Month month : life.secondPayslips)
         facts << QString("twice %1").arg(month);
+    if (life.planned)
+        facts << "planned";
     return facts.join(", ");
 }
 
@@ -211,6 +213,8 @@ Life lifeOf(const QString& text)
             life.cars.push_back({days, words.number()});
         } else if (words.next("twice")) {
             life.secondPayslips.push_back(Month(words.number()));
+        } else if (words.next("planned")) {
+            life.planned = true;
         } else if (!life.contracts.empty()) {
             readContractFact(life.contracts.back(), words);
         }

@@ -1,5 +1,6 @@
 // Lives drawn from a seed are paid as the law says. By hand:
-//     RAVO_SEED=7 test_law      draws 700 others, of all kinds (RAVO_LIVES=100: so many)
+//     RAVO_SEED=7 test_law      draws 700 others, of all kinds
+//     RAVO_LIVES=100 test_law   draws so many
 //     RAVO_LIFE='...' test_law  lives that one, and shows each month
 #include "law/differences.h"
 #include "law/drawn_life.h"
@@ -16,34 +17,16 @@ bool isAway(const Life& life, Away kind)
     return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
 }
 
-bool ends(const Life& life)
-{
-    return std::ranges::any_of(
-        life.contracts, [](const Contract& contract) { return endOf(contract).has_value(); });
-}
-
-bool isUnlikeFullTime(const Terms& terms)
-{
-    return terms.week || terms.hours != 151.67;
-}
-
 // What the program is known to pay otherwise.
 constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"one leave in twenty, and one departure, still differs by part of a day",
-     [](const Life& life) { return (isAway(life, Away::PaidLeave) || ends(life)); }},
-    {"the hours of a day come from the week of 35 hours",
+    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
      [](const Life& life) {
-         return std::ranges::any_of(life.contracts, [](const Contract& contract) {
-             return std::ranges::any_of(contract.terms, isUnlikeFullTime);
-         });
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
-    {"an absence learnt late has the ceiling of its month, and after a raise its price",
-     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
-    {"whoever keeps his car while he is away keeps his ceiling",
-     [](const Life& life) { return !life.cars.empty() && !life.absences.empty(); }},
 };
 
 // They differed once.
@@ -72,11 +55,10 @@ std::vector<Life> asked()
 {
     if (const QString life = qEnvironmentVariable("RAVO_LIFE"); !life.isEmpty())
         return {lifeOf(life)};
-    if (qEnvironmentVariableIsSet("RAVO_SEED")) {
-        const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    if (qEnvironmentVariableIsSet("RAVO_SEED"))
         return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
-    }
-    std::vector<Life> lives = drawn(2026, 400, false);
+    std::vector<Life> lives = drawn(2026, count == 0 ? 400 : count, false);
     std::ranges::transform(kept, std::back_inserter(lives), lifeOf);
     return lives;
 }

@@ -1,5 +1,6 @@
 #include "law/paid_lives.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -10,6 +11,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
@@ -35,7 +38,7 @@ enum Item {
     LeavePaid = 510,
     UntakenLeave = 520,
     LeaveOfNotice = 525,
-    MoreOfUntakenLeave = 527,
+    MoreUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
     HealthCover = 6200,
@@ -46,6 +49,7 @@ enum Item {
 // What the plan of a new company has.
 constexpr double ceiling = 4005;
 constexpr double healthCover = 20; // from each side
+constexpr Byte monthly = 0;        // type of salary
 
 DayNumber dayNumber(Day day)
 {
@@ -90,10 +94,10 @@ private:
         PARFOR_PrepareCleGHRPSEM(*models, first + int(weeks_.size()));
         auto& model = models->GS_.P_;
         model.Libelle = QString("Semaine %1").arg(weeks_.size() + 1);
-        model.Jour_Ferie = 1;
-        model.Jour_Ferme = week[5] == 0 && week[6] == 0;
+        model.Jour_Ferie = model.Jour_Ferme = 1;
         for (int day = 0; day < int(week.size()); ++day)
             model.Jours_[(Lundi + day) % week.size()].HTrav = week[day];
+        chomeSelonSesHeures(*models);
         EXPECT_TRUE(accordePlanningDuModele(*models, true) && written(SCREER(models)));
         weeks_.push_back(week);
     }
@@ -149,6 +153,9 @@ public:
     {
         for (const Contract& contract : life_.contracts)
             tell(contract);
+        for (Month month = monthOf(life_.contracts.front().hired);
+             life_.planned && month <= test::ToldLives::lastMonth; ++month)
+            in(month, generatesPlanning);
         for (const Absence& absence : life_.absences)
             tell(absence);
         for (const Payment& payment : life_.payments)
@@ -169,6 +176,15 @@ private:
     {
         if (month <= test::ToldLives::lastMonth)
             recit_.push_back({month, geste});
+    }
+
+    static void generatesPlanning(const QString& matricule)
+    {
+        test::onTime(matricule, [](ContexteEvaluation& contexte) {
+            const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+            GHR_GenereEtValoriseTemps(contexte, {.periode = month, .automatique = true});
+            return true;
+        });
     }
 
     void tell(const Contract& contract)
@@ -221,10 +237,18 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
-    // His former premium, which the calculation names, isn't his any more.
+    // His former premium, which the calculation names, isn't his any more, nor what was taken back.
     void returns(Month month, const Contract& contract)
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
+        if ((&contract - 1)->leavingTold != 0) {
+            in(month, [](const QString& matricule) {
+                test::enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
+                    for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
+                        payslip.enter(test::itemOf(HealthCover), share, Operand());
+                });
+            });
+        }
         if (hasPremium(month))
             in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
@@ -234,8 +258,7 @@ private:
         const QString planning = plannings_.codeOf(terms.week);
         return edited([&, planning](SaisieSalarie& saisie) {
             ValeursSalaire& salary = saisie.valeurs.salaire;
-            if (contract.byTheHour)
-                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.changeTypeDeSalaire(contract.byTheHour ? TypeSalaire::Horaire : monthly);
             (contract.byTheHour ? salary.SalaireHoraire : salary.SalaireBase) = entered(terms.pay);
             salary.HoraireBase = saisie.valeurs.horaireReference = entered(terms.hours);
             saisie.fiche.FP_GHR_CodePAM = planning;
@@ -360,7 +383,7 @@ double Due::*partOf(int item)
         return &Due::leave;
     case UntakenLeave:
     case LeaveOfNotice:
-    case MoreOfUntakenLeave:
+    case MoreUntakenLeave:
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;

@@ -97,10 +97,10 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
 {
     openPayslip();
     goTo(0, 1);
-    enter({"100", "26/02/2026", "03/03/2026", "28"});
+    enter({"100", "26/02/2026", "03/03/2026", "24"});
     user.press(Qt::Key_F9);
-    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 14);
-    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 14", "01/03-03/03 14"}));
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 12);
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 12", "01/03-03/03 12"}));
     picture("payslip");
     leave();
 
@@ -111,10 +111,10 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
         EXPECT_EQ(user.text("au"), "03/03/2026");
         picture("form");
         user.fill("au", "27/02/2026");
-        EXPECT_EQ(user.text("Nombre"), "14,000");
+        EXPECT_EQ(user.text("Nombre"), "12,000");
         user.click("OK");
     });
-    EXPECT_EQ(stored("0100"), QStringList({"26/02-27/02 14"}));
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-27/02 12"}));
 
     timeSheet([this] {
         user.selectRow("26/02/2026");
@@ -122,7 +122,7 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
         user.fill("au", "04/03/2026");
         user.click("OK");
     });
-    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 14", "01/03-04/03 21"}));
+    EXPECT_EQ(stored("0100"), QStringList({"26/02-28/02 12", "01/03-04/03 18"}));
 
     openPayslip();
     picture("payslip2");

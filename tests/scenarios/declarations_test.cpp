@@ -288,6 +288,10 @@ TEST_F(FundDeclarations, AreNeitherReplacedNorPurgedWithoutAQuestion)
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
 
+    user.command("Dupliquer"); // or it would be the fund's last one, which stays
+    user.choose("Mois", "Mars");
+    user.click("OK");
+    user.press(Qt::Key_Escape);
     user.command("Purger");
     user.fill("Périodes terminées au", "31/01/2026");
     user.click("Supprimer");
@@ -325,8 +329,8 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     user.click("Terminer");
     EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
     user.press(Qt::Key_Return);
-    // That of the declaration, then that of the establishment.
-    EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 2);
+    // That of the declaration, of the main establishment, then of the one declared.
+    EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 3);
 }
 
 TEST_F(FundDeclarations, GoToNoFileWhenOneCannotBeRead)
@@ -350,15 +354,16 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
     compute("EDI");
     user.password = "secret";
     PortalServer portal;
-    const auto prepare = [this] {
+    const auto prepare = [this](bool again = false) {
         user.command("Générer le fichier EDI");
-        user.fill("Du", "01/01/2026");
+        if (again)
+            user.click("Y compris ce qui est déjà parti");
         user.click("Continuer");
         user.click("Suivant");
         return user.text("À payer");
     };
     const auto send = [&] {
-        EXPECT_THAT(prepare(), ::testing::Not(Holds("déjà transmis")));
+        EXPECT_THAT(prepare(), ::testing::Not(Holds("déjà parti")));
         user.click("Générer le fichier");
         user.click("Contrôler");
         user.click("Terminer");
@@ -379,7 +384,12 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
     ASSERT_TRUE(document.open(QIODevice::ReadOnly));
     EXPECT_EQ(portal.requests[2].value("texte").toString().toUtf8(), document.readAll());
     EXPECT_EQ(portal.requests[2].value("declaration.debut"), "2026-01-01");
-    EXPECT_THAT(prepare(), Holds("déjà transmis à URSSAF"));
+    user.command("Générer le fichier EDI");
+    user.click("Continuer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("déjà parties"), Says("Janvier 2026 : URSSAF")));
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(prepare(true), Holds("déjà parti pour URSSAF"));
 }
 
 TEST_F(FundDeclarations, AreIntroducedByAnAssistantThatRemembersItsAnswers)

@@ -93,7 +93,7 @@ TEST_F(EmployeeHistories, HistoryRowsAreAddedBlankAndChained)
         user.command("Enregistrer");
         EXPECT_THAT(user.currentRow(), Says(rue));
     }
-    EXPECT_THAT(user.rows(), ElementsAre(Says("Rue A"), Says("31/12/2024|30/06/2025|Rue B")));
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Rue A"), Says("01/01/2025|30/06/2025|Rue B")));
     user.selectRow("Rue B");
     EXPECT_EQ(user.text("Adresse"), "Rue B");
     user.command("Supprimer");

@@ -82,7 +82,7 @@ public:
         sums_.gross += gross;
         sums_.ceiling += cents(4005 * work.ceiling);
         const double first = sums_.upTo(1) - before.upTo(1);
-        const double second = gross - first;
+        const double second = sums_.upTo(8) - before.upTo(8) - first;
         const double four = sums_.upTo(4) - before.upTo(4);
         const double cover = cents(health * work.part);
         const double csg = cents(gross - 0.0175 * four + cover);
@@ -113,8 +113,8 @@ public:
         // Due on all pay of a year that exceeds its ceiling.
         const double balance = sums_.exceeds() * sums_.upTo(1) - before.exceeds() * before.upTo(1);
         add(5300, balance, 0.14, 0.21);
-        add(5310, sums_.exceeds() * sums_.gross - before.exceeds() * before.gross - balance, 0.14,
-            0.21);
+        add(5310, sums_.exceeds() * sums_.upTo(8) - before.exceeds() * before.upTo(8) - balance,
+            0.14, 0.21);
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
         add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);

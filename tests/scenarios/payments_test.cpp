@@ -99,6 +99,17 @@ TEST_F(Payments, TheClosedMonthTickedByMistakeLeavesTheOpenOne)
     EXPECT_EQ(user.text("Payer les bulletins édités du mois en cours"), "1");
 }
 
+TEST_F(Payments, AreThoseOfTheClosedMonthUntilTheNextOneIsOpened)
+{
+    user.run([] { ASSERT_TRUE(closeMois().moisCloture); });
+    user.command("Virements");
+    EXPECT_EQ(user.text("Payer les bulletins clôturés pendant la période"), "1");
+    EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/02/2026 - 28/02/2026");
+    user.click("Créer le fichier de virements");
+    EXPECT_EQ(user.text("Libellé des virements"), "Salaires-Février-26");
+    close();
+}
+
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");

@@ -304,6 +304,39 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.press(Qt::Key_Escape);
 }
 
+// The plan itself is still in its first month.
+TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
+{
+    const QString own = GSOC_CheminBase();
+    const QString path = subsidiary("FILIALE.RVB");
+    const QString ahead = subsidiary("AVANCE.RVB");
+    {
+        ScopedBases base;
+        ASSERT_TRUE(openBases(&base, ahead));
+        Class_PAI paie(&base);
+        paie.Charge();
+        paie.FixeMoisEnCours(3);
+        ASSERT_TRUE(paie.Sauve());
+    }
+    openNewPlan();
+    user.command("Sociétés à traiter");
+    for (const QString& each : {ahead, own, path})
+        addTarget(each);
+    user.click("Tout marquer");
+    user.click("OK");
+    user.command("Calculer les bulletins");
+    user.click("Même période pour tous, au lieu de celle de chaque salarié");
+    EXPECT_EQ(user.text("Du"), "01/02/2026");
+    user.click("Calculer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("laissées de côté"), Says("mars 2026")));
+    user.click("Oui");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), Contains(Says("en mars 2026")));
+    leave();
+    EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
+    EXPECT_EQ(countIn(ahead, EtatPaie::Calcule), 0);
+}
+
 TEST_F(Transfers, ThePlanRemembersItsCompaniesAndNamesThemBeforeItsNextRun)
 {
     const QString own = GSOC_CheminBase();

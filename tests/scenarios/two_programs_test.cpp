@@ -1,15 +1,18 @@
 // Two programs on one company: nothing typed in either is lost, or undone without a question.
 #include "app/shell/features.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/platform/paths.h"
 #include "core/runtime/program.h"
 #include "core/session/rights_files.h"
 #include "core/workstation/workstation.h"
 #include "employee_fixture.h"
+#include "features/payments/accounting/entry_report.h"
 #include "features/payslips/entry/payslip_screen.h"
 #include "support/core/child_process.h"
 #include "support/print/printed_pdf.h"
 #include "toolkit/common/employee_actions.h"
 
+#include <QDir>
 #include <QThread>
 
 namespace ravo::test {
@@ -104,6 +107,29 @@ void computeDeclarations(Scenario& user)
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
 }
 
+void startPaying(Scenario& user)
+{
+    user.files = {productPath("ANGERS.xml"), productPath("NANTES.xml")};
+    user.command("Virements");
+    user.click("Payer les bulletins clôturés pendant la période");
+    user.click("Créer le fichier de virements");
+}
+
+void pay(Scenario& user)
+{
+    startPaying(user);
+    user.click("Créer le fichier");
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("sont prêts"); }));
+}
+
+// There is a file of that month already.
+void startBooking(Scenario& user)
+{
+    user.command("Transférer en comptabilité");
+    user.click("Transférer en comptabilité");
+    EXPECT_TRUE(user.waitFor([&] { return !user.boxText().isEmpty(); }));
+}
+
 double due()
 {
     constexpr int pensionFund = 2;
@@ -141,6 +167,13 @@ struct WithColleague {
              user.click("Enregistrer");
          }},
         {"declare", computeDeclarations},
+        {"pay", pay},
+        {"book",
+         [](Scenario& user) {
+             startBooking(user);
+             user.click("Oui");
+             user.waitFor([&] { return user.boxText().contains("écritures sont"); });
+         }},
     }};
 };
 
@@ -186,6 +219,26 @@ TEST_F(TwoPrograms, ADeclarationThatIsOpenKeepsWhatWasTyped)
     colleague.play("declare");
     user.command("Enregistrer");
     EXPECT_NEAR(due(), computed - 100, 0.005);
+}
+
+TEST_F(TwoPrograms, WhatBothPayAndBookAtOnceGoesOutOnce)
+{
+    startPaying(user);
+    EXPECT_THAT(colleague.play("pay"), Says("paiement(s)"));
+    user.click("Créer le fichier");
+    EXPECT_TRUE(user.waitFor([&] { return !user.boxText().isEmpty(); }));
+    EXPECT_THAT(user.boxText(), Says("payés par un autre utilisateur"));
+    colleague.play("close");
+    closeAll(user);
+
+    QDir().mkpath(productPath("TRANSFERT"));
+    writeFile(productPath(TObjetEditionEcritures::fichierDeTransfert(JourDepuisDate(31, 1, 2026))),
+              "of another time");
+    startBooking(user);
+    EXPECT_THAT(colleague.play("book"), Says("Les écritures sont"));
+    user.click("Oui");
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("Un autre utilisateur"); }));
+    closeAll(user);
 }
 
 } // namespace

@@ -733,20 +733,27 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
     EXPECT_EQ(compteur->COM_CongesN_valides + compteur->COM_CongesNP1_valides, 6);
 }
 
-TEST_F(WorkingTime, AnAbsenceWithoutItsHoursIsNotSavedWithoutAWord)
+TEST_F(WorkingTime, HoursWithoutANumberAreNotSavedWithoutAWordAndAnAbsenceHasThoseOfItsDates)
 {
     user.command("Feuilles de temps et grilles");
     user.selectRow("ÉTIENNE");
     user.command("Feuille de temps");
     user.command("Créer");
-    user.selectRow("0100");
+    user.selectRow("0300");
     user.press(Qt::Key_Return);
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("ne comptera rien"));
     user.click("Non");
-    user.fill("Nombre", "7");
+    user.fill("Nombre", "2");
     user.click("OK");
-    EXPECT_THAT(user.rows().value(0), Says("7,00"));
+    EXPECT_THAT(user.rows().value(0), Says("2,00"));
+
+    user.command("Créer");
+    user.selectRow("0100");
+    user.press(Qt::Key_Return);
+    user.fill("Nombre", "");
+    user.click("OK");
+    EXPECT_THAT(user.rows().join('\n'), Says("7,00")); // those of its day
 }
 
 TEST_F(WorkingTime, AWeekThatIsSavedDoesNotCountAutomaticEventsOnceMore)

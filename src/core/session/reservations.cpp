@@ -128,6 +128,12 @@ Reservation ReserveFonction(int numero)
     return MAIN_Reserve(against(numero, Numbers{numero}));
 }
 
+Reservation ReserveSorties()
+{
+    constexpr int sorties = 2535;
+    return ReserveFonction(sorties);
+}
+
 Reservation ReserveFonctionSansExclusif(int numero)
 {
     return MAIN_Reserve(against(numero, Numbers{133, 140}));

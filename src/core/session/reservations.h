@@ -30,6 +30,10 @@ Reservation ReserveTraitementHors266Et276(int numero);
 // Waits for the same function in this company, with the company closed meanwhile.
 Reservation ReserveFonctionDossier(int numero);
 
+// For as long as payments, or what is booked, are read again, written and noted: never while the
+// user thinks.
+Reservation ReserveSorties();
+
 // For the current record of the file that goes with the function (2013 to 2026).
 Reservation ReserveFiche(const FileOwner& owner, int numero);
 // For the current employee.

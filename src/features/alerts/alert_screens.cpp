@@ -9,6 +9,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
 #include "core/session/users.h"
+#include "features/employees/record/employee_entry.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -24,7 +25,7 @@ namespace {
 
 enum Ecran { Definitions = 5809, AlertesOuvertes = 5810, Definition = 5811 };
 enum Commandes { MesAlertes = 506, Definir = 10 };
-enum CommandeAlerte { Fait = 300 };
+enum CommandeAlerte { Fait = 300, OuvrirFiche = 301 };
 enum Message { AlerteIncomplete = 5811, UtilisateurInconnu = 5812 };
 constexpr int listeAlertes = 1;
 constexpr int parIdentifiant = 3;
@@ -38,7 +39,15 @@ public:
         bindRecord(alerte_.salarie);
         rows_ = &MemoryRows::declare(*this, listeAlertes, alertes_,
                                      [this](const AlerteOuverte& alerte) { alerte_ = alerte; });
-        rows_->onSelection = [this] { MENU_ActiveCommande(rows_->hasCurrent(), Fait); };
+        rows_->onSelection = [this] {
+            for (const int commande : {Fait, OuvrirFiche})
+                MENU_ActiveCommande(rows_->hasCurrent(), commande);
+        };
+        FIN_STD_DeclareCommande(OuvrirFiche, [this] {
+            if (rows_->hasCurrent())
+                openFicheSalarie({.record = alertes_[rows_->current()].salarie.NoEnreg});
+            return ScreenAnswer::Stay;
+        });
         FIN_STD_DeclareCommande(Fait, [this] {
             for (const std::size_t row : lignesChoisies(listeAlertes))
                 if (!changeEtatAlerte(alertes_[row].detail, AlerteFaite))

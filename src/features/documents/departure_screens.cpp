@@ -131,18 +131,20 @@ private:
         }
     }
 
-    // That period of the annual declaration: whoever came back has a second one.
+    // That period of the annual declaration: whoever came back has a second one, unless only the
+    // first was declared.
     void readEmployment(const F_RENSSAL& sejour)
     {
         const auto& das = sejour.FP_DAS_;
-        const Day hired = sejour.FP_Societe_.DateDEmbauche;
+        const Day hired = hired_ = sejour.FP_Societe_.DateDEmbauche;
         const bool second =
             das.DateEntree_2 != 0 && das.DateEntree_2 <= document_.image.FA_.DernierJour;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
-        if (employedUntil_ == 0)
+        const bool former = hired != 0 && employedUntil_ != 0 && employedUntil_ < hired;
+        if (former || employedUntil_ == 0)
             employedUntil_ = sejour.FP_Societe_.DateDepart;
-        if (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired)
+        if (former || (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired))
             employedFrom_ = hired;
     }
 
@@ -242,6 +244,7 @@ private:
         bind("telephone", telephone_);
         bind("contrat", contrat_);
         bind("lieuDeTravail", lieu_);
+        bind("entree", hired_);
         bind("debutEmploi", employedFrom_);
         bind("finEmploi", employedUntil_);
         bind("precision", detail_.first);
@@ -337,7 +340,7 @@ private:
     struct CaisseImprimee {
         QString genre, nom, adresse, affiliation;
     };
-    Day employedFrom_, employedUntil_;
+    Day hired_, employedFrom_, employedUntil_;
     std::vector<std::pair<QString, QString>> details_; // titles and sentences
     std::pair<QString, QString> detail_;
     std::vector<CaisseImprimee> funds_;
@@ -429,6 +432,8 @@ public:
         bind("employeurApe", ape_);
         bind("somme", somme_);
         bind("montantSomme", montant_);
+        bind("reconnait", reconnait_);
+        bind("net", net_);
         bind("accord", accord_);
         bind("domicile", home_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
@@ -458,6 +463,8 @@ private:
     ShortString<10> contact_;
     Byte employeur_ = Societe;
     QString nom_, adresse_, siret_, ape_, accord_, home_;
+    QString reconnait_; // having received that net amount, or owing it
+    double net_ = 0;
     std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
     ShortString<30> somme_;
     Real montant_;
@@ -471,6 +478,9 @@ void EcranSolde::prepareMasque()
             .simplified();
     };
     accord_ = isWoman(dossier_.fiche()) ? "e" : "";
+    const double net = document_.image.SC_.NetAPayer;
+    reconnait_ = programText(net < 0 ? u"DOCDOI" : u"DOCRCU");
+    net_ = std::abs(net);
     home_ = address(dossier_.fiche().FP_Adr_);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -107,6 +108,8 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     const bool kept = document().load();
     if (!kept)
         document().propose();
+    else
+        avertissement_ = perime();
     keep();
     const DayNumber proposed = document().jusquAu();
     const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
@@ -128,24 +131,51 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     else
         document().load(); // its amounts go with the dates that it was kept with
     keep();
+    QStringList said = doutes(kept);
+    if (!aConserver_ && !avertissement_.isEmpty())
+        said << avertissement_;
+    avertissement_ = said.join('\n');
+    return true;
+}
+
+QStringList EcranDocument::doutes(bool kept)
+{
+    QStringList said;
     if (dossier_.attendUnBulletin(document().jusquAu()))
-        avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
+        said << programText(u"DOCBUL").replace("%1", duMoisDePaie());
     else if (const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
              document().jusquAu() > fin)
-        avertissement_ = programText(u"DOCFUT").arg(FormateDate(fin));
-    else if (const DayNumber debut = document().incompletAvant(); debut != 0)
-        avertissement_ = programText(u"DOCPUR").arg(FormateDate(debut));
-    else if (const DayNumber suite = document().payeEnsuite(); suite != 0)
-        avertissement_ = programText(u"DOCENS").arg(FormateDate(suite));
-    else if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)
-        avertissement_ = programText(u"DOCARR").arg(
-            FormateDate(arret->debut), arret->fin != 0 ? FormateDate(arret->fin) : "…");
-    return true;
+        said << programText(u"DOCFUT").arg(FormateDate(fin));
+    // One that was kept may have been completed by hand.
+    if (const DayNumber debut = document().incompletAvant(); aConserver_ && debut != 0)
+        said << programText(u"DOCPUR").arg(FormateDate(debut));
+    if (const DayNumber suite = document().payeEnsuite(); aConserver_ && suite != 0)
+        said << programText(u"DOCENS").arg(FormateDate(suite));
+    if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)
+        said << programText(u"DOCARR").arg(FormateDate(arret->debut),
+                                           arret->fin != 0 ? FormateDate(arret->fin) : "…");
+    return said;
+}
+
+// Months that no payslip tells of any more were completed by hand.
+QString EcranDocument::perime()
+{
+    const double kept = document().paie();
+    if (kept == 0 || dossier_.attendUnBulletin(document().jusquAu()))
+        return {};
+    document().compute(false);
+    const double now = document().paie();
+    const bool complete = now != 0 && document().incompletAvant() == 0;
+    document().load();
+    return complete && formatAmount(now) != formatAmount(kept)
+               ? programText(u"DOCVIE").arg(formatAmount(now), formatAmount(kept))
+               : QString();
 }
 
 void EcranDocument::commenceConserve()
 {
-    document().load();
+    if (document().load())
+        avertissement_ = perime();
     keep();
 }
 

@@ -80,6 +80,10 @@ private:
     // Whether the document names whoever signs it; otherwise the user is asked for him.
     bool isSigned();
     void declareCommands();
+    // What its user is to know: the sentences that stand above it.
+    QStringList doutes(bool kept);
+    // That his payslips have changed since the one that was loaded was kept.
+    QString perime();
     ScreenAnswer print();
     int documentSuivant(DemandeFiche demande);
 

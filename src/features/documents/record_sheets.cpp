@@ -6,6 +6,7 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/record_lines.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/printing/output/printers.h"
 #include "core/report-objects/record_rows.h"
@@ -102,6 +103,7 @@ private:
 
     bool isSheet() const { return genre_ == Fiches || genre_ == FichierFiches; }
     bool isWindow() const { return genre_ == Entrees || genre_ == Sorties; }
+    bool parSejour() const { return isWindow() || genre_ == Registre; }
     void declareOptions();
     // Only a sheet may be about one employee: a list is of all who are selected.
     void followGenre()
@@ -112,7 +114,7 @@ private:
     }
     void tickSections(bool ticked);
     Check prepare(CommandCall& call);
-    LectureFiche lectureDuRegistre();
+    LectureFiche lectureDesSejours();
     int nextRecord(DemandeFiche demande, const LectureFiche& read);
     int nextEmployee(DemandeFiche demande, const LectureFiche& read);
     // Goes to the first one from there that has something to print.
@@ -134,6 +136,7 @@ private:
     Day fenetreDebut_;
     Day fenetreFin_;
     DossierSalarie dossier_;
+    TPresenceSociete sejour_; // the one that is printed, of a list that has them all
     std::optional<ValeursSalaire> ancienSalaire_;
     QHash<QString, QString> words_;
     std::vector<LigneDeFiche> lignes_;
@@ -226,7 +229,7 @@ Check EditionFiches::prepare(CommandCall& call)
     edition.masque = LibelleCodeI(mask.table, mask.lettre);
     edition.onLevel(
         0,
-        [this, read = genre_ == Registre ? lectureDuRegistre() : lectureDesSalaries()](
+        [this, read = parSejour() ? lectureDesSejours() : lectureDesSalaries()](
             DemandeFiche demande) { return nextRecord(demande, read); },
         [this] { return blocs(); });
     if (genre_ == FichierFiches || genre_ == FichierListe)
@@ -242,29 +245,40 @@ Blocs EditionFiches::blocs() const
     return nouveau_ ? Blocs{Bandeau, block} : Blocs{block};
 }
 
-// The law wants the register in the order of hiring.
-LectureFiche EditionFiches::lectureDuRegistre()
+// Whoever came back has several. The law wants the register in the order of hiring.
+LectureFiche EditionFiches::lectureDesSejours()
 {
-    struct Embauche {
-        Day jour;
+    struct Sejour {
+        TPresenceSociete presence;
         RecordNumber salarie;
     };
-    return [this, read = lectureDesSalaries(), staff = std::vector<Embauche>(),
+    return [this, read = lectureDesSalaries(), sejours = std::vector<Sejour>(),
             next = std::size_t(0)](DemandeFiche demande) mutable {
         if (demande == DemandeFiche::NouvellePage)
             return ReponseFiche::Prete;
         if (demande == DemandeFiche::Premiere) {
-            staff.clear();
+            sejours.clear();
             next = 0;
             for (int answer = read(demande); answer != ReponseFiche::Fin;
                  answer = read(DemandeFiche::Suivante)) {
                 dossier_.read(*salarie);
-                staff.push_back(
-                    {dossier_.fiche().FP_Societe_.DateDEmbauche, salarie.recordNumber()});
+                F_RENSSAL fiche = dossier_.fiche();
+                const auto siens = std::ssize(sejours);
+                do {
+                    sejours.insert(sejours.begin() + siens,
+                                   {fiche.FP_Societe_, salarie.recordNumber()});
+                    fiche = avantSonRetour(fiche);
+                } while (fiche.FP_Societe_.DateDEmbauche != 0);
             }
-            std::ranges::stable_sort(staff, isBefore, &Embauche::jour);
+            if (genre_ == Registre)
+                std::ranges::stable_sort(sejours, isBefore, [](const Sejour& sejour) {
+                    return sejour.presence.DateDEmbauche;
+                });
         }
-        return ReponseFiche::preteSi(next < staff.size() && readAt(salarie, staff[next++].salarie));
+        if (next == sejours.size())
+            return ReponseFiche::Fin;
+        sejour_ = sejours[next].presence;
+        return ReponseFiche::preteSi(readAt(salarie, sejours[next++].salarie));
     };
 }
 
@@ -346,11 +360,16 @@ void EditionFiches::loadEmployee()
 {
     dossier_.read(*salarie);
     ancienSalaire_.reset();
-    if (aLaDate_ && date_ != 0) {
+    F_RENSSAL& fiche = dossier_.fiche();
+    if (parSejour() && sejour_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche) {
+        // As he was on his last day.
+        HST_RestaureALaDate(dossier_, fiche, addDays(sejour_.DateDepart, -1));
+        fiche.FP_Societe_ = sejour_;
+    } else if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.
         ValeursSalaire values;
-        HST_RestaureALaDate(dossier_, dossier_.fiche(), addDays(date_, -1),
-                            EnsembleHistoriques().set(), &values);
+        HST_RestaureALaDate(dossier_, fiche, addDays(date_, -1), EnsembleHistoriques().set(),
+                            &values);
         if (!(values == ValeursSalaire()))
             ancienSalaire_ = values;
     }

@@ -152,6 +152,7 @@ constexpr Zone zones[] = {
     {EtatCivil, "FP_NumeroDeBadge"},
     {EtatCivil, "FP_Armee_.Situation", TEXTE(d.fiche().FP_Identite_.Civilite == 0 && d.fiche().FP_Armee_.DateDebut != 0
         ? LibelleCodeTable(23, d.fiche().FP_Armee_.Situation + 1) : QString())},
+    {EtatCivil, "DOCMEM", TEXTE(d.salarie().SA_Memo.text().trimmed())},
 
     {Coordonnees, "FP_Adr_.Rue1", TEXTE(address(d.fiche().FP_Adr_))},
     {Coordonnees, "DOC11", TEXTE(address(d.fiche().FP_Adr2_))},

@@ -268,6 +268,8 @@ void FicheCaisse::declareBankFields()
     onField(PartDeBanque, [this](FieldCall& call) {
         const auto rang =
             std::size_t(call.field.CodeChamp - premierNumeroDeBanque) % std::size(fiche.KE_Banque_);
+        if (call.validating() && call.field.donnee == ValueRef(fiche.KE_Banque_[rang].TypePaiement))
+            return controlTypePaiement(call);
         return enabledWhen(call.validating() ||
                            (paiementParBanque() && fiche.KE_Banque_[rang].Numero != 0));
     });

@@ -77,6 +77,8 @@ public:
     {
         const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
         selection_.etat = etat;
+        if (etat == EtatPrets::Liste)
+            selection_.deblocages = 1; // what was not paid out yet is not owed
         selection_.dates = selection_.datesDecisions = mois;
         selection_.baseDeSalaire = Operand::ofCode(LibelleCodeC(libelleBase).leftJustified(10));
         declareOptions();
@@ -318,7 +320,7 @@ private:
         selection_.datesDecisions = {decideDu_, decideAu_};
         if (selection_.dates.fin < du_ || decideAu_ < decideDu_)
             return refuse(MessageStandard::IntervalleInverse);
-        if (selection_.deblocages == 0 && selection_.arrets == 0)
+        if (selection_.deblocages == 0 || selection_.arrets == 0)
             return refuse(AucunEtatDePret);
         if (selection_.salaries == 0)
             return refuse(AucunEtatDeSalarie);

@@ -7,6 +7,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/database_errors.h"
+#include "toolkit/launcher/company_runs.h"
 
 namespace ravo {
 
@@ -61,6 +62,27 @@ void EcranDeLot::conclut(QStringList lignes, bool toujours)
     for (const auto& [concerne, texte] : signalements_)
         details << identiteSalarie(concerne) + " — " + texte;
     MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details));
+}
+
+bool EcranDeLot::confirmeSocietesDuMois(DayNumber jour)
+{
+    QStringList autres;
+    for (const auto& [societe, mois] : moisDesSocietesDuLot()) {
+        if (jour < mois.debut || jour > mois.fin)
+            autres << societe + " (" + nomDuMois(mois) + ')';
+    }
+    return autres.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"LOTMOI").arg(FormateDate(jour)),
+                             listeAbregee(autres), programText(u"LOTCON")) == Reponse::Oui;
+}
+
+bool EcranDeLot::estDUnAutreMois(DayNumber jour)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    if (!EstModeTraitementLot() || (jour >= mois.debut && jour <= mois.fin))
+        return false;
+    conclut({programText(u"LOTAUT").arg(nomDuMois(mois))});
+    return true;
 }
 
 void EcranDeLot::editSignalements(const QStringList& conclusion)

@@ -37,6 +37,11 @@ protected:
     // `etape` answers false.
     bool walkUnasked(const std::function<bool()>& etape);
 
+    // A day that is the same for all, in a run on several companies, suits those that are in its
+    // month. The others are named before it starts, and left out.
+    static bool confirmeSocietesDuMois(DayNumber jour);
+    bool estDUnAutreMois(DayNumber jour);
+
     // What was kept, as a report of its own; nothing is asked or printed when all went well.
     void editSignalements(const QStringList& conclusion);
 

@@ -34,14 +34,8 @@ struct CompteBancaire {
     bool ibanValide() const;
     bool bicValide() const;
     bool ribValide() const;
-};
-
-// The account of an establishment that pays, by its code and number.
-struct CompteEmetteur {
-    QString etablissement;
-    int numero = 0;
-
-    bool operator==(const CompteEmetteur&) const = default;
+    // Where the money goes.
+    bool memeCompte(const CompteBancaire& other) const;
 };
 
 // What a payment gives of a payslip or an advance.
@@ -61,10 +55,9 @@ struct Paiement {
     double montant = 0;
     int modeDeLaFiche = 0; // today's, when a closed payslip has its own
     std::vector<PartDePaiement> parts = {};
-    bool paye = false;    // it is known to have been: its entry needs no account
-    double dejaSorti = 0; // of the same payslips
+    bool paye = false; // it is known to have been: its entry needs no account
     DayNumber sortiLe = 0;
-    bool refait = false; // it takes the place of what went out
+    std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
 
 enum class FormatVirement { National = 0, Sepa = 1 };
@@ -91,9 +84,18 @@ public:
     // Leaves the payments that transfers can make. The files pay these and the entries book these:
     // both ask here. Answers who has no account that would do.
     QStringList gardeLesVirements(FormatVirement format);
+    // Notes what too much of one payslip gives of another, where nothing is left to pay: the
+    // entries would count both.
+    [[nodiscard]] bool noteCompensations();
+    // What these accounts gave did not arrive: it is among the payments again.
+    void refais(const std::vector<CompteEmetteur>& emetteurs);
+    // These were noted. Somebody may be in the file of another account too.
+    void relisLesSorties(std::span<const Paiement> notes);
+    // Whose payslips, payments or bank details have changed since they were read.
+    QStringList changesDepuis(std::span<const Paiement> lus) const;
 
     std::vector<Paiement> paiements;
-    // The whole payment of those who have had theirs, or a part of it.
+    // What has gone out, by the account that gave it.
     std::vector<Paiement> dejaSortis;
     // Who has had more than his payslips now say, and by how much.
     QStringList tropPayes;
@@ -114,14 +116,24 @@ public:
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second
 
-    // What one payslip or advance gives, and what is left of it.
+    // What one payslip or advance gives.
     struct Du {
         PieceVersee piece;
         Montants entier;
-        Montants reste;
         DejaSorti sorti;
-        bool paye = false;
+        DejaSorti verse = {}; // for the entries: what was paid
         bool autreMode = false;
+        std::vector<Sortie> refaites = {}; // that went out, and are to go out again
+
+        DejaSorti acquis() const;
+        Montants reste() const;
+    };
+    // Of one employee: the payslips that are paid together, or an advance.
+    struct Dossier {
+        F_SAL salarie;
+        int mode = 0;
+        std::vector<Du> dus;
+        std::optional<int> banqueDeLAcompte = {};
     };
 
     Du duDe(const PieceVersee& piece, Montants montants);
@@ -129,16 +141,23 @@ private:
     CumulsPayes netOfOpenPayslip(const F_SAL& salarie);
     bool hasUnpaidClosedPayslip(const F_SAL& salarie);
     void payAdvance(const F_SAL& salarie);
-    void addAdvance(const F_SAL& salarie, const Acompte& details, const Du& du, double rest);
-    bool payNets(const F_SAL& salarie, int mode, const std::vector<Du>& dus);
-    std::vector<Paiement> paymentsOf(const F_SAL& salarie, int mode, const std::vector<Du>& dus,
-                                     Montants Du::*montants, double rompu);
-    Paiement paymentTo(const F_SAL& salarie, int mode, int banque, double montant);
+    void addAdvance(const F_SAL& salarie, const Acompte& details, Du du);
+    // False when it comes to nothing.
+    bool add(Dossier dossier);
+    bool pay(const Dossier& dossier);
+    void nameSorties(const Dossier& dossier);
+    void payTo(const Dossier& dossier, int rank, int banque, double rompu);
+    std::map<CompteEmetteur, double> emetteursDe(const Dossier& dossier, const Du& du,
+                                                 double montant, int rank, int banque);
+    CompteEmetteur emetteurDe(const F_SAL& salarie, const Sortie& sortie);
+    CompteEmetteur ownEmetteur(const F_SAL& salarie);
+    Paiement paymentTo(const Dossier& dossier, int banque, const CompteEmetteur& emetteur);
     const F_RENSSAL& recordOf(const F_SAL& salarie);
 
     const OptionsPaiements options_;
     const std::set<int> acomptesEnAttente_ =
         options_.acompte ? std::set<int>() : employeesWithPendingAcompte();
+    std::vector<Dossier> dossiers_;
     FileOwner owner_;
     LecteurDePaie paie_;
 };

@@ -49,6 +49,8 @@ enum Message {
     TropComptabilise,
     NonNotes,
     PayesAutrement,
+    ChangesDepuis = 5645,
+    ChequesEnTrop,
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
@@ -64,33 +66,27 @@ bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber da
     FileOwner apart;
     Transaction transaction;
     for (const Paiement& paiement : paiements) {
-        for (const PartDePaiement& part : paiement.parts) {
-            if (paiement.refait && !oublieSorties(apart, part.piece, voie))
-                return false;
-        }
+        if (!oublieSorties(apart, paiement.remplace))
+            return false;
     }
     for (const Paiement& paiement : paiements) {
         for (const PartDePaiement& part : paiement.parts) {
-            if (!noteSortie(apart, part.piece, voie, paiement.banque, part.montant, date))
+            if (!noteSortie(apart, part.piece, voie,
+                            {.montant = part.montant,
+                             .date = date,
+                             .banque = paiement.banque,
+                             .emetteur = paiement.emetteur}))
                 return false;
         }
     }
     return transaction.commit();
 }
 
-// Whether both give something of one payslip or advance.
-bool payLeMeme(const Paiement& a, const Paiement& b)
-{
-    return std::ranges::any_of(a.parts, [&](const PartDePaiement& part) {
-        return std::ranges::find(b.parts, part.piece, &PartDePaiement::piece) != b.parts.end();
-    });
-}
-
-double sumOf(std::span<const Paiement> paiements, double Paiement::*montant = &Paiement::montant)
+double sumOf(std::span<const Paiement> paiements)
 {
     return sansBruit(std::accumulate(
         paiements.begin(), paiements.end(), 0.0,
-        [=](double sum, const Paiement& paiement) { return sum + paiement.*montant; }));
+        [](double sum, const Paiement& paiement) { return sum + paiement.montant; }));
 }
 
 // Calls `use` with those of each paying account. They are sorted by account.
@@ -134,6 +130,11 @@ void TObjetPaiements::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
     datePaiement = DonneDateDuJour();
+    if (!isAcompte() && !parametresPaie().PP_Mois_Ouvert) {
+        avecHistorique = true;
+        bulletinEnCours = false;
+        proposeLeMoisClos();
+    }
 }
 
 void TObjetPaiements::EnregistreGestionnaires()
@@ -156,12 +157,10 @@ void TObjetPaiements::EnregistreGestionnaires()
             avant_ = {modePeriode, bulletinEnCours, {}};
             proposeLeMoisClos();
             avant_->propose = periode();
-            periodeProposee();
         } else if (call.value.integer() == 0 && avant && avant->propose == periode()) {
             modePeriode = avant->mode;
             bulletinEnCours = avant->enCours;
             CalculePeriodeParDefaut();
-            periodeProposee();
         }
         return Answer::YesRedisplay;
     });
@@ -244,7 +243,7 @@ Lancement TObjetPaiements::LanceImpression()
 
 bool TObjetPaiements::composeRangs()
 {
-    liste_ = std::make_unique<ListeDesPaiements>(
+    liste_ = std::make_shared<ListeDesPaiements>(
         OptionsPaiements{.modes = modes(),
                          .acompte = isAcompte() ? std::optional(acompte) : std::nullopt,
                          .bulletinEnCours = bulletinEnCours,
@@ -253,6 +252,8 @@ bool TObjetPaiements::composeRangs()
                          .compteUnique = compteUnique ? compteChoisi_ : std::nullopt,
                          .voie = voie()});
     if (!parcourt([this](const LigneSelection& ligne) { liste_->add(ligne.salarie); }))
+        return false;
+    if (voie() == Voie::Paiement && !liste_->noteCompensations())
         return false;
     liste_->sort();
     const bool nobody = liste_->paiements.empty() && liste_->dejaSortis.empty();
@@ -276,7 +277,7 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
         last = std::max(last, paiement.sortiLe);
     QStringList comptes;
     forEachEmetteur(paiements, [&](std::span<const Paiement> deUnCompte) {
-        comptes << resume(deUnCompte, sumOf(deUnCompte, &Paiement::dejaSorti));
+        comptes << resume(deUnCompte, sumOf(deUnCompte));
     });
     return MAIN_AfficheBoite(
                Boite::Avertissement, programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
@@ -285,27 +286,18 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
 
 void TObjetPaiements::gardeLeReste()
 {
-    std::vector<Paiement>& paiements = liste_->paiements;
-    std::vector<Paiement> again;
+    const std::vector<Paiement>& sortis = liste_->dejaSortis;
     // A bank may have refused its file, and another one not.
-    if (refait(liste_->dejaSortis)) {
-        const bool several = voie() == Voie::Paiement && liste_->dejaSortis.front().emetteur !=
-                                                             liste_->dejaSortis.back().emetteur;
-        forEachEmetteur(liste_->dejaSortis, [&](std::span<const Paiement> deUnCompte) {
+    if (refait(sortis)) {
+        const bool several =
+            voie() == Voie::Paiement && sortis.front().emetteur != sortis.back().emetteur;
+        std::vector<CompteEmetteur> again;
+        forEachEmetteur(sortis, [&](std::span<const Paiement> deUnCompte) {
             if (!several || refait(deUnCompte))
-                again.insert(again.end(), deUnCompte.begin(), deUnCompte.end());
+                again.push_back(deUnCompte.front().emetteur);
         });
+        liste_->refais(again);
     }
-    for (Paiement& paiement : again) {
-        paiement.refait = true;
-        std::erase_if(paiements, [&](const Paiement& reste) {
-            return !reste.refait && payLeMeme(reste, paiement);
-        });
-        liste_->tropPayes.removeIf([name = designation(paiement.salarie) + " ("](
-                                       const QString& each) { return each.startsWith(name); });
-    }
-    std::ranges::move(again, std::back_inserter(paiements));
-    liste_->sort();
     if (voie() == Voie::Paiement)
         confirmeLesDifferences();
 }
@@ -354,6 +346,17 @@ void TObjetPaiements::confirmeLesAutresModes()
         ecarteLesParts(&PartDePaiement::autreMode);
 }
 
+bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
+{
+    sorties_ = ReserveSorties();
+    if (!sorties_)
+        return false;
+    const QStringList changes = liste_->changesDepuis(paiements);
+    if (!changes.isEmpty())
+        sorties_.release();
+    return !name(ChangesDepuis, changes);
+}
+
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
 {
     // The pages of a preview may be printed once another company is open.
@@ -368,12 +371,13 @@ std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) c
 
 void TObjetPaiements::TesteSelection(ScreenAnswer&)
 {
+    sorties_.release();
     nommeLesNonPayes();
 }
 
 bool TObjetPaiements::nommeLesNonPayes()
 {
-    const std::unique_ptr<ListeDesPaiements> liste = std::move(liste_);
+    const std::shared_ptr<ListeDesPaiements> liste = std::move(liste_);
     if (!liste)
         return false;
     const bool nobody = liste->paiements.empty() && liste->dejaSortis.empty() &&
@@ -474,6 +478,8 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
                                                     : programText(u"PAITIR").arg(emetteur_.banque);
     readEtablissement(emetteur.etablissement);
+    if (compteUnique) // it pays for all the sites
+        etablissement->ET_Intitule = parametresSociete().PS_Raison;
 }
 
 // --- The statement
@@ -575,6 +581,26 @@ QString entreAsterisques(QString texte, int largeur)
     return texte;
 }
 
+// A preview may stay open for long: whoever was paid meanwhile is named, and not noted again.
+std::function<void()> TObjetChe::noteDesCheques() const
+{
+    return [liste = liste_, date = datePaiement.get(), societe = GSOC_CheminBase()] {
+        if (GSOC_CheminBase() != societe)
+            return;
+        Reservation sorties = ReserveSorties();
+        std::vector<Paiement> cheques = liste->paiements;
+        const QStringList changes = liste->changesDepuis(cheques);
+        std::erase_if(cheques, [&](const Paiement& cheque) {
+            return changes.contains(designation(cheque.salarie));
+        });
+        const bool noted = noteLesSorties(cheques, Voie::Paiement, date);
+        sorties.release();
+        if (!noted)
+            MAIN_AfficheMessage(Boite::Information, NonNotes);
+        name(ChequesEnTrop, changes);
+    };
+}
+
 bool TObjetChe::composePaiements()
 {
     constexpr int widthInFigures = 14;
@@ -585,8 +611,7 @@ bool TObjetChe::composePaiements()
         return false;
     // They pay once they are on paper, not while they are only shown. Those of several companies
     // are printed together, when each is closed.
-    ecoute = [note = noteDe(liste_->paiements),
-              printed = false](NotificationImpression& news) mutable {
+    ecoute = [note = noteDesCheques(), printed = false](NotificationImpression& news) mutable {
         const bool now = news.code == CodeNotification::Imprime && !EstModeTraitementLot();
         if (now && !std::exchange(printed, true))
             note();
@@ -698,7 +723,7 @@ bool TObjetLB::composePaiements()
     sansCompte_ = liste_->gardeLesVirements(FormatVirement::Sepa);
     if (liste_->paiements.empty())
         return !name(SansCompte, std::exchange(sansCompte_, {}));
-    if (!confirmeLeRemplacement(fichierDuPont))
+    if (!confirmeLeRemplacement(fichierDuPont) || !reserve(liste_->paiements))
         return false;
     date_ = dateSurSix(datePaiement);
     const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
@@ -729,6 +754,7 @@ void TObjetLB::TesteSelection(ScreenAnswer& reponse)
 {
     if (resultat == ResultatEdition::Faite && liste_) {
         noteDe(liste_->paiements)();
+        sorties_.release();
         MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
     }
     name(SansCompte, std::exchange(sansCompte_, {}));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/report-objects/computed_report.h"
+#include "core/session/reservations.h"
 #include "features/payments/payment_list.h"
 
 namespace ravo {
@@ -30,8 +31,6 @@ protected:
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
-    // The closed month was proposed, or the former period again.
-    virtual void periodeProposee() {}
     bool isAcompte() const;
     // The payment modes of the run.
     virtual std::set<int> modes() const;
@@ -43,6 +42,9 @@ protected:
     void showEmetteur(const CompteEmetteur& emetteur);
     // As it is stored, or as the user has changed it for this run.
     std::optional<F_RIB> readCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
+    // Reads again what these rest on, and keeps other payments out until they are noted. False, and
+    // says so, when somebody has paid them meanwhile, or changed what they are.
+    bool reserve(std::span<const Paiement> paiements);
     // To remember, on the payslips and the advances, once these have gone out.
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; false when nobody is.
@@ -53,7 +55,8 @@ protected:
     // "Banque de l'Ouest : 12 paiements, 30 748,24 €"
     QString resume(std::span<const Paiement> paiements, double total) const;
 
-    std::unique_ptr<ListeDesPaiements> liste_;
+    std::shared_ptr<ListeDesPaiements> liste_;
+    Reservation sorties_; // while a file is written and noted
     Paiement paiement_;
     CompteBancaire emetteur_;
     std::optional<CompteEmetteur> compteChoisi_;
@@ -121,6 +124,8 @@ protected:
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
+    std::function<void()> noteDesCheques() const;
+
     QString chiffres_;
     QString premiereLigne_;
     QString secondeLigne_;

@@ -51,10 +51,8 @@ void registerPayments()
         {{.numero = 137, .besoin = Besoin::SocieteSeule},
          {PontBancaire, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
     };
-    for (auto [command, description] : ofTheMonth) {
-        command.periodeOuverte = true;
+    for (const auto& [command, description] : ofTheMonth)
         registerReport(command, description);
-    }
     registerReport({.numero = 143, .travaux = {Travail::Acomptes, Travail::LectureDuPlan}},
                    {EtatDesAcomptes, EcranPaiements, 0, "ETATACOMPTE", fabriqueDe<TObjetEP>});
     const std::pair<int, DescriptionEdition> advances[] = {

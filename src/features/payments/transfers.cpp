@@ -73,6 +73,18 @@ QString nomXml(const QString& nom)
     return (nom.endsWith(u".txt", Qt::CaseInsensitive) ? nom.chopped(4) : nom) + ".xml";
 }
 
+// The open month, unless only closed payslips are paid.
+DayNumber dernierMoisPaye(std::span<const Paiement> paiements)
+{
+    DayNumber last = 0;
+    for (const Paiement& paiement : paiements) {
+        for (const PartDePaiement& part : paiement.parts)
+            last = std::max(last, part.piece.bulletin);
+    }
+    return last == 0 || last == DateSansFin ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                                            : last;
+}
+
 bool isInEuros()
 {
     constexpr int euro = 224;
@@ -146,23 +158,19 @@ QString TObjetVir::nomLibre(const CompteEmetteur& emetteur) const
 void TObjetVir::CreeEnvironnement()
 {
     TObjetEP::CreeEnvironnement();
-    nommeLeMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    libelleVirement = libellePropose_ =
+        libelleDuMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
 }
 
-void TObjetVir::periodeProposee()
-{
-    nommeLeMois(debut);
-}
-
-void TObjetVir::nommeLeMois(DayNumber jour)
+QString TObjetVir::libelleDuMois(DayNumber jour) const
 {
     const CalendarDate date = DateDepuisJour(jour);
-    libelleVirement = QString("%1 %2 %3")
-                          .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
-                               LibelleCodeTable(tableDesMois, date.mois + 1))
-                          .arg(date.annee % 100, 2, 10, QChar(u'0'))
-                          .replace(u' ', u'-')
-                          .left(31);
+    return QString("%1 %2 %3")
+        .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
+             LibelleCodeTable(tableDesMois, date.mois + 1))
+        .arg(date.annee % 100, 2, 10, QChar(u'0'))
+        .replace(u' ', u'-')
+        .left(31);
 }
 
 void TObjetVir::EnregistreGestionnaires()
@@ -296,16 +304,18 @@ bool TObjetVir::preparesFiles()
             return false;
         }
     }
+    if (libelleVirement == libellePropose_)
+        libelleVirement = libellePropose_ = libelleDuMois(dernierMoisPaye(all));
     const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
     envoie_ = answer == EcrireEtEnvoyer;
     return (envoie_ || answer == Ecrire) && (sortie != Fichier || confirmeLesFichiers());
 }
 
-// A file of this month whose payments nobody has noted comes from an earlier version. Each account
-// is asked about, so that those that a bank refused can be paid alone.
+// Before any payment was noted, a file of this month comes from an earlier version. Each account is
+// asked about, so that those that a bank refused can be paid alone.
 bool TObjetVir::confirmeLesFichiers()
 {
-    if (moisNote(isAcompte() ? acompte + 1 : PieceVersee::Net))
+    if (versementsNotes(isAcompte() ? acompte + 1 : PieceVersee::Net))
         return true;
     const QDate month = toQDate(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
     std::erase_if(fichiers_, [&](const std::vector<Paiement>& fichier) {
@@ -347,6 +357,9 @@ bool TObjetVir::composeFichier()
         MAIN_AfficheMessage(Boite::Information, NomDejaPris, name);
         name = proposed;
     }
+    showEmetteur(paiements.front().emetteur);
+    if (sortie == Fichier && !reserve(paiements))
+        return false;
     output = {.code = format == Sepa ? destination_code::Xml : destination_code::Export,
               .fileName = name,
               .nameGiven = true};
@@ -529,8 +542,11 @@ bool TObjetVir::composeControle()
 void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 {
     const bool written = resultat == ResultatEdition::Faite && writeFichier() && !fichiers_.empty();
-    if (written && sortie == Fichier)
+    if (written && sortie == Fichier) {
         noteDe(fichiers_[courant_])();
+        liste_->relisLesSorties(fichiers_[courant_]);
+    }
+    sorties_.release();
     if (!written && ecrits_.size() > courant_)
         ecrits_.pop_back(); // what failed was to be the current one
     enSuite_ = relance = written && courant_ + 1 < fichiers_.size();

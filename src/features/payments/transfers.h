@@ -39,8 +39,8 @@ protected:
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
-    void periodeProposee() override;
-    void nommeLeMois(DayNumber jour);
+    // The label that people read on their bank statements.
+    QString libelleDuMois(DayNumber jour) const;
 
     struct FichierEcrit {
         QString nom;
@@ -70,6 +70,7 @@ private:
     void EnvoieFichiers() const;
     ReponseEnLigne send(const FichierEcrit& ecrit) const;
 
+    QString libellePropose_;
     bool controle_ = false;                       // of the bank details
     std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account
     std::size_t courant_ = 0;

@@ -8,7 +8,9 @@
 #include "core/datamodel/records/F_ArretRembo.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/documents/employee_dossier.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/runtime/calendar.h"
@@ -345,9 +347,10 @@ private:
 
     DayNumber debutInitial() const
     {
-        return arret_.ARR_TypeDeFiche == Prolongation
-                   ? debutDeLArretInitial(arret_, openFile<F_ArretDeTravail>())
-                   : arret_.ARR_DateDeDebut.get();
+        if (arret_.ARR_TypeDeFiche != Prolongation)
+            return arret_.ARR_DateDeDebut;
+        DossierSalarie dossier(salarie_);
+        return debutDeLArretInitial(dossier, arret_);
     }
 
     // One that the user typed for a prolongation stays.

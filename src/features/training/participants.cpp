@@ -27,6 +27,7 @@
 #include "toolkit/common/editable_rows.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -766,7 +767,8 @@ struct ListeParticipants : ContexteListe {
                     {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
                      .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
                      .end =
-                         [=] {
+                         [=, this] {
+                             proposeDeRetirer(efface);
                              // The wish that he came from is there still.
                              if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
                                  MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) ==
@@ -774,6 +776,21 @@ struct ListeParticipants : ContexteListe {
                                  SOUHAI_G_SaisitSouhait(efface);
                          },
                      .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
+    }
+
+    void proposeDeRetirer(const F_PARTICIPANT& efface)
+    {
+        const std::vector<F_DESCOMP> apportees = competencesApportees(efface, session_);
+        if (apportees.empty())
+            return;
+        QStringList titres;
+        for (const F_DESCOMP& competence : apportees)
+            titres << libelleCode(NatureCode::Competence, competence.CCC_Code);
+        if (MAIN_AfficheBoite(Boite::Question,
+                              programText(u"FORCOM").arg(designationDe(efface.SA_Matricule)),
+                              listeAbregee(titres), programText(u"FORRET")) == Reponse::Oui &&
+            !retireCompetences(apportees))
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
     RowAnswer acceptLigne() override
@@ -795,6 +812,8 @@ struct ListeParticipants : ContexteListe {
     {
         const Participation participation = readParticipation(*participant);
         nom_ = libelleDeFormation(NatureCode::Salarie, participant->SA_Matricule);
+        if (const DayNumber depart = departAvantLaSession(*participant, session_))
+            nom_ += programText(u"FORPAR").arg(FormateDate(depart));
         heures_ = participation.heures();
         reel_ = totalDe(participation.couts)[Cout::ReelIndividuel];
         total_ = TActualisationCout::CoutParticipant(*participant, false);

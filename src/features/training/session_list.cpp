@@ -178,6 +178,18 @@ private:
         return onglet_ == 0 ? QString() : actives()[onglet_ - 1]->FE_.FORM_.CodeEtape.text();
     }
 
+    // "^" comes before the letter that opens the tab.
+    static QString titreDe(const F_PARFOR_ETA& etape)
+    {
+        const auto& [titre, code] =
+            std::pair(etape.FE_.FORM_.IntituleEtape.text(), etape.FE_.FORM_.CodeEtape.text());
+        QString texte = (titre.trimmed().isEmpty() ? code : titre).trimmed();
+        texte.replace("&", "&&");
+        if (const qsizetype lettre = texte.indexOf('^'); lettre >= 0)
+            texte[lettre] = '&';
+        return texte;
+    }
+
     void showOnglets()
     {
         TCustomOngletFP* onglets = TMyMDIChild::current()->onglets();
@@ -187,7 +199,7 @@ private:
         onglets->FixeTexteOnglet(0, LibelleCodeC(ToutesLesEtapes));
         for (int i = 1; i < onglets->NombreOnglets(); ++i) {
             if (i <= std::ssize(etapes))
-                onglets->FixeTexteOnglet(i, etapes[i - 1]->FE_.FORM_.IntituleEtape);
+                onglets->FixeTexteOnglet(i, titreDe(*etapes[i - 1]));
             else
                 onglets->MasqueOnglet(i);
         }

@@ -15,7 +15,7 @@ namespace ravo {
 bool proposeCleSecu(const QString& numero, QString& cle)
 {
     constexpr int cleFausse = 141;
-    if (MAIN_AfficheMessage(Boite::Confirmation, cleFausse) != Reponse::Oui)
+    if (!cle.isEmpty() && MAIN_AfficheMessage(Boite::Confirmation, cleFausse) != Reponse::Oui)
         return false;
     PRG_X_CalculeCleNIR(numero, cle);
     return true;

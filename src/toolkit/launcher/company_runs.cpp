@@ -6,6 +6,8 @@
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/forms/lists/list_descriptor.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/program.h"
 #include "core/runtime/relayed_interaction.h"
@@ -18,6 +20,7 @@
 #include "toolkit/screens/standard/standard_screen.h"
 
 #include <QFileInfo>
+#include <QLocale>
 #include <QScopedValueRollback>
 
 namespace ravo {
@@ -96,6 +99,45 @@ private:
 };
 
 } // namespace
+
+QString nomDuMois(const Periode& mois)
+{
+    return QLocale(QLocale::French).toString(toQDate(mois.debut), "MMMM yyyy");
+}
+
+std::vector<MoisDeSociete> moisDesSocietesDuLot()
+{
+    const Sablier wait;
+    std::vector<MoisDeSociete> trouves;
+    for (const SocieteMarquee& societe : societesDuLot()) {
+        ScopedBases base;
+        if (!openBases(&base, societe.chemin))
+            continue;
+        Class_PAI paie(&base);
+        paie.Charge();
+        if (paie.EnregistrementPresent())
+            trouves.push_back({lastKnownName(societe.chemin), paie.DonneMoisDePaie()});
+    }
+    return trouves;
+}
+
+void suitLeMoisDesSocietes()
+{
+    std::map<DayNumber, int> sharing;
+    for (const MoisDeSociete& each : moisDesSocietesDuLot())
+        ++sharing[each.mois.debut];
+    const auto shared = std::ranges::max_element(
+        sharing, [](const auto& a, const auto& b) { return a.second <= b.second; });
+    Class_PAI& plan = SocieteCourante->DonnePAI();
+    plan.Charge();
+    if (shared == sharing.end() || plan.DonneMoisDePaie().debut == shared->first)
+        return;
+    const CalendarDate first = DateDepuisJour(shared->first);
+    plan->PP_MoisEnCours = first.mois;
+    plan->PP_AnneeEnCours = first.annee;
+    if (!plan.Sauve())
+        plan.Charge();
+}
 
 void AfficheJournalEdition(const QStringList& lines)
 {

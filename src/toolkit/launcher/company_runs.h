@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/company_access.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/forms/handlers.h"
 
 #include <QStringList>
@@ -22,6 +23,20 @@ inline SocietesDuLot societesDuLot()
 {
     return SocietesMarquees ? SocietesMarquees() : SocietesDuLot();
 }
+
+// "janvier 2026"
+QString nomDuMois(const Periode& mois);
+
+// The month in which each of them is. Those that don't open have none.
+struct MoisDeSociete {
+    QString societe;
+    Periode mois;
+};
+std::vector<MoisDeSociete> moisDesSocietesDuLot();
+
+// An open plan has no month of its own: it takes the one that most of its companies share, which
+// the screens of a run then propose.
+void suitLeMoisDesSocietes();
 
 // Labels of the log.
 enum class LigneJournal {

@@ -481,6 +481,8 @@ void LanceEcranEdition(int ecran, int fonction,
     }
     if (!requireRight(fonction))
         return;
+    if (duPlan)
+        suitLeMoisDesSocietes();
     const std::shared_ptr<ContexteEdition> contexte = cree();
     contexte->traitement.tri.fonction = fonction;
     OuvreEcran(ecran, contexte, {.alwaysModal = duPlan});

@@ -6,6 +6,7 @@
 #include "core/platform/desktop.h"
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
+#include "core/session/function_list.h"
 #include "core/session/processings.h"
 #include "core/session/rights_files.h"
 #include "core/session/users.h"
@@ -193,6 +194,44 @@ TEST_F(Users, TheLevelsOfAMenuLimitWhatIsAllowedInIt)
     EXPECT_TRUE(rights.allows(printPayslips, 0));
     EXPECT_FALSE(rights.allows(printPayslips, 5));
     EXPECT_FALSE(rights.allows(history, 0));
+}
+
+// Three employees' levels, a forbidden deletion, a record that the director's level withholds.
+TEST_F(Users, LevelsChangeWhereTheUserChangesThemAndNowhereElse)
+{
+    constexpr int employees = 11700, record = 11702, deletion = 11703, payslips = 13300;
+    RightsTable rights;
+    rights.set(employees, 0x000F);
+    rights.set(record, 0x0007);
+    rights.set(deletion, noRights);
+    rights.set(payslips, 0x7FFF);
+    const RightsTable limited = rights;
+    const auto looksAt = [&](const char* row, std::initializer_list<const char*> clicks) {
+        user.selectRow(row);
+        user.click("Niveaux");
+        for (const char* button : clicks)
+            user.click(button);
+        user.click("OK");
+    };
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    for (const Fonction& heading : functionList()) {
+        if (heading.parentKey().isEmpty()) {
+            user.selectRow(heading.label());
+            user.click("Niveaux");
+            if (user.screenNumber() == EcranNiveaux)
+                user.click("OK");
+        }
+    }
+    user.click("Enregistrer");
+    EXPECT_TRUE(rights == limited);
+
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    looksAt("Salariés", {"0"});
+    user.click("Enregistrer");
+    EXPECT_EQ(rights.find(employees)->rights, 0x000E);
+    EXPECT_EQ(rights.find(record)->rights, 0x0006);
+    EXPECT_EQ(rights.find(deletion)->rights, noRights);
+    EXPECT_EQ(rights.find(payslips)->rights, 0x7FFF);
 }
 
 TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)

@@ -69,7 +69,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
         {"constantes.txt", " alors TRANCHE_1 sinon TRANCHE_2", "", "incomplète"},
         {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
         {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
-        {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
+        {"constantes.txt", "-430 -435 montant", "-430 -431 montant", "rubrique inconnue : 431"},
         {"cumuls.txt", "cumul 17", "cumul 16", "déjà pris"},
         {"rubriques.txt", "taux TS_CET", "taux TS_CETT", "constante inconnue : TS_CETT"},
         {"rubriques.txt", "sauf 4", "sauf 50", "cumul 50"},
@@ -570,6 +570,42 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(2400, Element::MontantPatronal), due);
     }
+}
+
+// A fifth of what the site sells bears VAT. The raised rates are those of the year so far, and who
+// leaves has the thresholds of all of it.
+TEST_F(StandardPlan, TheTaxOnWagesIsThatOfTheYear)
+{
+    const auto tax = [&] { return employer(6400) + employer(6410) + employer(6420); };
+    hirePaid("1", 0);
+    pay(1500);
+    EXPECT_EQ(tax(), 0) << "the site is exempt";
+
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_TaxeSurSalaire = 0;
+    etablissements->ET_DeductionTVA = 20;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    double taken = 0, paid = 0;
+    for (const double salaire : {1500, 4000, 500}) {
+        pay(salaire);
+        taken += tax();
+        paid += salaire + 20; // with the employer's share of the health cover
+        if (salaire != 500)
+            closeMonth();
+    }
+    const auto due = [&](double months) {
+        const double first = 9229 * months / 12, second = 18423 * months / 12;
+        return 0.008 * (4.25 * paid + 4.25 * std::max(paid - first, 0.0) +
+                        5.10 * std::max(paid - second, 0.0));
+    };
+    EXPECT_NEAR(taken, due(3), 0.05);
+    taken -= tax();
+    paid -= cumul(Cumul::Brut);
+    fiche().FP_Societe_.DateDepart = day(31, 3);
+    ASSERT_TRUE(calculate());
+    paid += cumul(Cumul::Brut); // with his leave
+    EXPECT_NEAR(taken + tax(), due(12), 0.05);
 }
 
 // As a payslip model gives it to those who work in another town.

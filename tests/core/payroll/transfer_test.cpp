@@ -301,6 +301,7 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     const QString path = target("CLIENT.RVB", [&] {
         addScale("PALIERS", 300);
         changeItem(familyItem, [](F_RUB& r) { r.RU_Intitule = "Taxe locale"; });
+        changeItem(310, [](F_RUB& r) { r.RU_Intitule = "Prime maison"; });
         inModel(300, Element::MontantSalarial, bonus);
         inModel(310, Element::MontantSalarial, bonus);
     });
@@ -313,7 +314,7 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     ASSERT_TRUE(found(SCHERCHER(items, 2)) &&
                 placeRubriqueDansModeles(items, {ModeleNonCadre}, true));
     markConstant("PALIERS");
-    for (const int item : {rateItem, familyItem, primeItem})
+    for (const int item : {rateItem, familyItem, primeItem, 310})
         markItem(item);
     mark<F_BMOD>(GenreTransfert::Modeles,
                  [](const F_BMOD& modele) { return modele.BM_Code == ModeleNonCadre; });
@@ -330,7 +331,8 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_TRUE(attempt.fait);
     EXPECT_TRUE(content(path) == before);
     EXPECT_THAT(changes(attempt),
-                ElementsAre("2300 | Taux patronal | TP_FAMILLE | 7,5",
+                ElementsAre("310 | Intitulé de la rubrique | Prime maison | Prime exceptionnelle",
+                            "2300 | Taux patronal | TP_FAMILLE | 7,5",
                             "2500 | Intitulé de la rubrique | Taxe locale | Solidarité autonomie",
                             Says("PALIERS | Définition"),
                             Says("310 Prime exceptionnelle : Montant salarial | 150 | 90"),
@@ -342,13 +344,15 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
     EXPECT_TRUE(content(path) == before);
 
     options.vus->insert(attempt.remplacements.begin(), attempt.remplacements.end());
+    // With an item he keeps what his models say of it.
     for (const ValeurRemplacee& each : attempt.remplacements) {
-        if (each.code != "2300" && each.nouvelle != "ligne ajoutée")
+        if (each.code != "2300" && each.fiche.categorie.genre != GenreTransfert::Modeles)
             options.ecartees.insert(each.fiche);
     }
     EXPECT_THAT(changes(transfer(path, options)), testing::SizeIs(2));
     const ResultatTransfert rest = transfer(path, {.essai = true});
-    EXPECT_THAT(changes(rest), ElementsAre(Says("2500"), Says("PALIERS"), Says("310")));
+    EXPECT_THAT(changes(rest), ElementsAre(Says("310 | Intitulé"), Says("2500"), Says("PALIERS"),
+                                           Says("310 Prime exceptionnelle : Montant")));
 }
 
 TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
@@ -382,6 +386,98 @@ TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
     EXPECT_EQ(funds->KE_Intitule2.text(), "Recouvrement");
     EXPECT_EQ(funds->KE_No_Affiliation.text(), "117000001");
     EXPECT_EQ(funds->KE_.RIB_.NoCompte.text(), "00012345678");
+}
+
+// The source no longer pays a bonus that its client still has.
+TEST_F(Transfer, WhatTheSourceHasGivenUpGoesWhereTheUserSaysSo)
+{
+    constexpr int theirOwn = 9050;
+    addBonus();
+    changeItem(primeItem, [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofValue(150); });
+    const auto placed = [](int code, bool inModel) {
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, code);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        ASSERT_TRUE(placeRubriqueDansModeles(
+            items, inModel ? std::set<int>{ModeleNonCadre} : std::set<int>(), true));
+    };
+    const auto client = [&] {
+        defineItem(theirOwn, RubriqueBrut, FormuleMontant,
+                   [](F_RUB& r) { r.RU_Intitule = "Prime du client"; });
+        placed(theirOwn, true);
+    };
+    const std::map<QString, std::function<void()>> waysToGiveUp{
+        {"ARRETEE", [&] { changeItem(primeItem, [](F_RUB& r) { r.RU_activite = 0; }); }},
+        {"RETIREE", [&] {
+             changeItem(primeItem, [](F_RUB& r) { r.RU_activite = 1; });
+             placed(primeItem, false);
+         }}};
+    std::map<QString, QString> clients;
+    for (const auto& [name, change] : waysToGiveUp)
+        clients[name] = target(name + ".RVB", client);
+    defineItem(theirOwn, RubriqueBrut, FormuleMontant,
+               [](F_RUB& r) { r.RU_Intitule = "Autre prime"; });
+    for (const auto& [name, change] : waysToGiveUp) {
+        const QString& path = clients[name];
+        const double before = netIn(path);
+        change();
+        const auto givenUp = [&] {
+            std::vector<ValeurRemplacee> all = transfer(path, {.essai = true}).remplacements;
+            std::erase_if(all, [](const auto& each) { return !each.abolie; });
+            return all;
+        };
+        const std::vector<ValeurRemplacee> offered = givenUp();
+        ASSERT_EQ(offered.size(), 1) << name.toStdString();
+        EXPECT_THAT(errorsOf(transfer(path)), testing::Contains(Says("toujours")));
+        EXPECT_EQ(givenUp(), offered) << name.toStdString();
+
+        EXPECT_TRUE(transfer(path, {.abolies = {offered[0].fiche}}).fait);
+        EXPECT_LT(netIn(path), before - 100) << name.toStdString();
+        EXPECT_THAT(errorsOf(transfer(path)), testing::Not(testing::Contains(Says("toujours"))));
+    }
+}
+
+TEST_F(Transfer, AContributionIsNeverPaidToAnotherFundOfTheSameNumberUnasked)
+{
+    constexpr int health = 4;
+    constexpr int item = 6250;
+    const auto fundThere = [](const std::function<void(F_KES&)>& change) {
+        return [=] {
+            const auto funds = openFile<F_KES>();
+            PoseCleNumero(funds, health);
+            ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+            change(*funds);
+            ASSERT_TRUE(written(SMODIFIER(funds)));
+        };
+    };
+    const QString other =
+        target("NATURE.RVB", fundThere([](F_KES& fund) { fund.KE_NatureOrganisme = 0; }));
+    const QString renamed =
+        target("NOM.RVB", fundThere([](F_KES& fund) { fund.KE_Intitule1 = "Santé du Port"; }));
+    defineItem(item, RubriqueCotisation, FormuleMontant, [](F_RUB& r) {
+        r.RU_Caisse = health;
+        r.RU_ContratPrevoyance = "SANTE";
+    });
+    markItem(item);
+    const auto fundOf = [](const QString& path) {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto items = openFile<F_RUB>(&there);
+        PrepareCleRubrique(items, item);
+        return found(SCHERCHER(items, 2)) ? int(items->RU_Caisse) : -1;
+    };
+    const auto noContract = Says("Contrat de prévoyance SANTE n'existe pas");
+    EXPECT_THAT(errorsOf(transfer(other)), ElementsAre(Says("Caisse 4 de nature"), noContract));
+    EXPECT_EQ(fundOf(other), 0);
+
+    const ResultatTransfert attempt = transfer(renamed, {.essai = true});
+    ASSERT_EQ(attempt.remplacements.size(), 1);
+    EXPECT_EQ(attempt.remplacements[0].nouvelle, "4 Santé du Port");
+    EXPECT_THAT(errorsOf(transfer(renamed, {.ecartees = {attempt.remplacements[0].fiche}})),
+                ElementsAre(Says("sans caisse"), noContract));
+    EXPECT_EQ(fundOf(renamed), 0);
+    EXPECT_THAT(errorsOf(transfer(renamed)), ElementsAre(noContract));
+    EXPECT_EQ(fundOf(renamed), health);
 }
 
 // Users date a change with « Applicable du ».

@@ -1,6 +1,7 @@
 // What every small company meets in a year, beside plain wages: each case gives the amount that is
 // due.
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -52,6 +53,29 @@ protected:
 
     static constexpr int heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
 };
+
+// L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week
+// doesn't.
+TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
+{
+    const struct {
+        double taken, given;
+        const char* due;
+    } cases[] = {{8, 0, ""}, {9, 0, "1 jour"}, {12, 0, "2 jour"}, {12, 1, "1 jour"}, {12, 2, ""}};
+    hirePaid("0001", 3000);
+    for (const auto& [taken, given, due] : cases) {
+        fiche().FP_Conges_.AcquisPrecedent = 30;
+        fiche().FP_Conges_.ResteAPrendre = 18;
+        enterCumul(Cumul::CongesPris, taken);
+        enterCumul(Cumul::CongesSupplementaires, given);
+        ASSERT_TRUE(calculate());
+        const QString said = remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
+                                 .filter("congé principal")
+                                 .join('|');
+        EXPECT_EQ(said.isEmpty(), *due == 0) << taken << ' ' << said.toStdString();
+        EXPECT_TRUE(said.contains(due)) << taken << ' ' << said.toStdString();
+    }
+}
 
 TEST_F(UsualCases, GiveWhatIsDue)
 {

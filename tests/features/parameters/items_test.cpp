@@ -100,6 +100,7 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
 {
     hirePaid("0001", 3000, ModeleNonCadre);
     hirePaid("0002", 4000, ModeleCadre);
+    calculateAll();
     onItem(100, "Créer");
     user.fill("Code", "2100");
     expectMessage(1);
@@ -289,7 +290,6 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     user.command("Enregistrer");
     EXPECT_THAT(user.boxText(), Says("PRIME_FIXE"));
     user.click("Non"); // it isn't counted where its source is
-    expectMessage(467, "Non");
 
     EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
     EXPECT_TRUE(onPayslip(salarie, 301));
@@ -301,7 +301,6 @@ TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
     onItem(8500, "Dupliquer");
     user.fill("Code", "8450");
     user.command("Enregistrer");
-    expectMessage(467, "Non");
     const auto rubriques = openFile<F_RUB>();
     findRubriqueDesAcomptes(rubriques);
     EXPECT_EQ(rubriques->RU_Rubrique, 8500);
@@ -314,10 +313,11 @@ TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
     onItem(2200, "Dupliquer");
     user.fill("Code", "2205");
     user.command("Enregistrer");
-    user.click("Non"); // the sums that name its source
+    EXPECT_THAT(user.boxText(), Says("Non-cadre, Cadre"));
+    user.click("Oui");
     EXPECT_THAT(user.boxText(), Says("La rubrique 2200 déclare déjà : Base brute"));
     user.click("Oui");
-    expectMessage(467, "Non");
+    user.click("Non"); // the sums that name its source
     EXPECT_EQ(declares(2200), 1);
     EXPECT_EQ(declares(2205), 0);
 
@@ -337,7 +337,6 @@ TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
             EXPECT_THAT(user.boxText(), Says("2200, 2205 : Base brute"));
             user.click("Oui");
         }
-        expectMessage(467, "Non");
     }
 
     onItem(2200, "Modifier");

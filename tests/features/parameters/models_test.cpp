@@ -76,6 +76,7 @@ TEST_F(Models, ARemovedItemLeavesThePayslipsUnlessTheSaveFailsOrIsDeclined)
     enter(300, Element::MontantSalarial, 100);
     enter(310, Element::MontantSalarial, 50);
     PayrollCompany::save();
+    calculateAll();
     const auto removeTheBonus = [&] {
         user.selectRow("Prime mensuelle");
         user.click("Retirer");
@@ -119,6 +120,7 @@ TEST_F(Models, ARemovedItemKeepsItsYearTotalAndAKillChangesNothing)
     enter(300, Element::MontantSalarial, 100);
     Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(300)->RB_Rub_.Val_Monsal_annee = 700;
     PayrollCompany::save();
+    calculateAll();
     const auto gross = [&] {
         select("0002");
         EXPECT_TRUE(calculate());
@@ -214,6 +216,7 @@ TEST_F(Models, AnErasedValueGoesBackToTheItemsAndATypedZeroStands)
 TEST_F(Models, AGivenAmountReplacesTheFormulaUntilItIsErased)
 {
     hirePaid("0002", 2000);
+    calculateAll();
     open("Non-cadre");
     user.selectRow("Vieillesse plafonnée");
     user.click("Modifier la ligne");

@@ -4,6 +4,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -21,6 +22,8 @@
 #include <QDir>
 #include <QXmlStreamReader>
 
+#include <random>
+
 namespace ravo::test {
 namespace {
 
@@ -34,12 +37,14 @@ constexpr int february = 2, march = 3;
 struct CarefulUser : RecordedInteraction {
     int showMessage(const BoxMessage& message) override
     {
-        const bool twice = message.text().contains("en entier");
+        const bool twice = !refused && message.text().contains("en entier");
         answers = {twice                                 ? Reponse::Annuler
                    : message.box == Boite::Avertissement ? ouiMalgreTout
                                                          : Reponse::Oui};
         return RecordedInteraction::showMessage(message);
     }
+
+    bool refused = false; // the bank has not taken the files
 
     QString told() const
     {
@@ -99,14 +104,46 @@ public:
         pays |= genre == Virements;
         if (genre == PontBancaire || genre == PontBancaireAcomptes)
             importBridge();
+        if (genre == Ecritures)
+            importEntries();
+    }
+    // The bank sends its files back.
+    void payAgain(int genre)
+    {
+        QDir(productPath("TRANSFERT")).removeRecursively();
+        user.refused = true;
+        run(genre);
+        user.refused = false;
+    }
+    void changeRecord(const QString& matricule, const std::function<void(F_RENSSAL&)>& change)
+    {
+        FileOwner owner;
+        TBaseF& set = owner.files();
+        ASSERT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), matricule)));
+        ASSERT_TRUE(LIRE_SAL(set, set.file<F_SAL>()->SA_No_Salarie, LireSal::Tout));
+        change(set.file<F_RENSSAL>());
+        ASSERT_TRUE(saveSalarie(set));
+    }
+    // His payslip stops on that day, and another one has the rest of the month.
+    void divide(const QString& matricule, int day)
+    {
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        changeRecord(matricule, [&](F_RENSSAL& fiche) {
+            fiche.FP_Salaire_.FinPeriodePaie = addDays(mois.debut, day - 1);
+            fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+        });
+        print();
+        closeAlone(matricule, day);
     }
     void closeAlone(const QString& matricule, int day)
     {
         FileOwner owner;
-        ClotureParLot cloture(owner, {.mode = ModeCloture::Individuelle,
-                                      .date = JourDepuisDate(day, february, 2026)});
+        const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        ClotureParLot cloture(owner,
+                              {.mode = ModeCloture::Individuelle, .date = addDays(debut, day - 1)});
         ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
-        ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+        const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
+        ASSERT_TRUE(issue == IssueCloture::Cloture || issue == IssueCloture::Complete);
         cloture.BCLO_G_TermineCloture();
         print();
     }
@@ -162,7 +199,7 @@ public:
         const auto net = std::ranges::find(cumuls, int(Cumul::NetAPayer), &LigneCloturee::code);
         ASSERT_NE(net, cumuls.end());
         net->valeurs[std::size_t(Element::MontantSalarial)] += more;
-        ASSERT_FALSE(corrigeHistorique(employee, *net));
+        ASSERT_FALSE(corrigeHistorique(employee, {*net}));
     }
 
     // --- What became of it, in cents by matricule
@@ -195,7 +232,7 @@ public:
             if (line.HU_Constante == Cumul::NetAPayer && line.HU_Date > january.fin)
                 sums[line.SA_Matricule] += cents(line.HU_ValeurCumul);
         }
-        sums[aubry] += cents(advance_);
+        sums[aubry] += cents(settled_ + advance_);
         std::erase_if(sums, [this](const auto& each) {
             EXPECT_TRUE(found(ChercheSalarie(files.add<F_SAL>(), each.first)));
             LIRE_SAL(files, files.add<F_SAL>()->SA_No_Salarie, LireSal::Fiche);
@@ -204,20 +241,24 @@ public:
         return sums;
     }
     // The employees' accounts, by month: what the payslips owe them.
-    std::map<int, Amounts> booked() const
-    {
-        std::map<int, Amounts> months;
-        QDir folder(productPath("TRANSFERT"));
-        for (const QString& name : folder.entryList({"*-??.PNM"}, QDir::Files)) {
-            for (const QString& line :
-                 QString::fromLatin1(contentOf(folder.filePath(name))).split('\n')) {
-                if (line.mid(11, 3) == "421" && line[24] == u'X')
-                    months[line.mid(5, 2).toInt()][line.mid(25, 13).trimmed()] -= amountOf(line);
-            }
-        }
-        return months;
-    }
+    const std::map<int, Amounts>& booked() const { return booked_; }
     const std::map<QString, long long>& bridged() const { return bridged_; }
+    // What all the closed payslips give.
+    Amounts closedNets()
+    {
+        Amounts sums;
+        for (const F_HCUM& line : records(files.add<F_HCUM>(), 1)) {
+            if (line.HU_Constante == Cumul::NetAPayer)
+                sums[line.SA_Matricule] += cents(line.HU_ValeurCumul);
+        }
+        return sums;
+    }
+    void settleAdvance()
+    {
+        takeAdvanceBack();
+        settled_ += std::exchange(advance_, 0);
+    }
+    bool hasAdvance() const { return advance_ != 0; }
 
     CarefulUser user;
     bool pays = false;
@@ -227,6 +268,18 @@ private:
     {
         const long long amount = cents(line.mid(84, 20).trimmed().replace(',', '.').toDouble());
         return line[83] == u'D' ? amount : -amount;
+    }
+    void importEntries()
+    {
+        QDir folder(productPath("TRANSFERT"));
+        for (const QString& name : folder.entryList({"*-??.PNM"}, QDir::Files)) {
+            for (const QString& line :
+                 QString::fromLatin1(contentOf(folder.filePath(name))).split('\n')) {
+                if (line.mid(11, 3) == "421" && line[24] == u'X')
+                    booked_[line.mid(5, 2).toInt()][line.mid(25, 13).trimmed()] -= amountOf(line);
+            }
+            folder.remove(name);
+        }
     }
     void importBridge()
     {
@@ -239,7 +292,9 @@ private:
     }
 
     double advance_ = 0;
+    double settled_ = 0; // of those that payslips took back
     std::map<QString, long long> bridged_;
+    std::map<int, Amounts> booked_;
 };
 
 using Step = std::function<void(Life&)>;
@@ -263,10 +318,36 @@ Step payMonth(int month)
 {
     return [=](Life& life) { life.run(Virements, month); };
 }
+Step bridgeMonth(int month)
+{
+    return [=](Life& life) { life.run(PontBancaire, month); };
+}
 Step bonus(double amount)
 {
     return [=](Life& life) { life.correct(aubry, amount); };
 }
+const Step payAgain = [](Life& life) { life.payAgain(Virements); };
+const Step payAdvanceAgain = [](Life& life) { life.payAgain(VirementsAcomptes); };
+const Step move = [](Life& life) {
+    life.changeRecord(aubry, [](F_RENSSAL& fiche) {
+        for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+            if (site.ET_Code != fiche.FP_Etab_.Code)
+                fiche.FP_Etab_.Code = site.ET_Code;
+        }
+    });
+};
+const Step useTwoAccounts = [](Life& life) {
+    life.changeRecord(aubry, [](F_RENSSAL& fiche) {
+        fiche.FP_Banque._SalChoixPaiement = 2;
+        fiche.FP_ChoixPaiementBanque1Ou2 = 1;
+        fiche.FP_PaiementBanque = Operand::ofValue(500, Operand::Entered);
+        fiche.FP_Banque_.Sal_[1] = fiche.FP_Banque_.Sal_[0];
+        fiche.FP_Banque._CFONB_[1] = fiche.FP_Banque._CFONB_[0];
+        fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+    });
+    life.print();
+};
+const Step divide = [](Life& life) { life.divide(aubry, 15); };
 const Step correctNet = [](Life& life) { life.correctNet(10); };
 Step closeAlone(int day)
 {
@@ -303,6 +384,16 @@ const std::vector<Pair> pairs{
     {"an advance, or in two goes",
      {advance(300), payAdvance, takeAdvanceBack, pay},
      {advance(250), payAdvance, advance(300), payAdvance, takeAdvanceBack, pay}},
+    {"an advance that the bank refused once it was taken back",
+     {advance(300), payAdvance, takeAdvanceBack, pay},
+     {advance(300), payAdvance, takeAdvanceBack, payAdvanceAgain, payAdvance, pay}},
+    {"corrected before it is paid to two accounts",
+     {useTwoAccounts, next, payMonth(february), pay},
+     {useTwoAccounts, next, correctNet, payMonth(february), pay}},
+    {"refused after a move", {pay, bridge}, {pay, move, payAgain, pay, bridge}},
+    {"divided before it is paid, or after",
+     {divide, payMonth(february), pay, bridge, bridgeMonth(february)},
+     {pay, divide, pay, payMonth(february), bridge, bridgeMonth(february)}},
     {"corrected before it is booked, or after",
      {next, correctNet, book, book},
      {next, book, book, correctNet, book}},
@@ -354,6 +445,147 @@ TEST_P(Once, EachPayslipIsPaidAndBookedOnce)
 
 INSTANTIATE_TEST_SUITE_P(Lives, Once, ::testing::ValuesIn(pairs),
                          [](const auto& info) { return "Pair" + std::to_string(info.index); });
+
+// --- Five months in any order
+
+class RandomLife {
+public:
+    explicit RandomLife(int seed) : random_(seed) {}
+
+    QString play()
+    {
+        for (month_ = february; month_ < february + 5; ++month_) {
+            for (int steps = draw(8); steps > 0; --steps)
+                step();
+            settle();
+            life_.nextMonth();
+            paid_ = false;
+        }
+        // Whoever is late does what is left.
+        for (int month = february; month < month_; ++month)
+            life_.run(Virements, month);
+        life_.run(Virements);
+        life_.run(PontBancaire);
+        for (int month = february; month < month_; ++month) {
+            life_.run(PontBancaire, month);
+            life_.run(PontBancaireAcomptes, month);
+        }
+        for (int month = 0; month < 7; ++month)
+            life_.run(Ecritures);
+        return told_.join(", ");
+    }
+
+    Life& life() { return life_; }
+
+private:
+    int draw(int below) { return int(random_() % unsigned(below)); }
+    QString somebody() { return QString("000%1").arg(1 + draw(4)); }
+
+    void settle()
+    {
+        if (life_.hasAdvance())
+            life_.settleAdvance();
+    }
+
+    // He is asked about an advance that the payslip doesn't take back.
+    void pay(const QString& alone = {}, int genre = Virements)
+    {
+        settle();
+        life_.run(genre, 0, alone);
+        paid_ = true;
+    }
+
+    void step()
+    {
+        const int day = 2 + draw(25);
+        const QString who = somebody();
+        const std::pair<const char*, std::function<void()>> steps[] = {
+            {"calculate", [&] { life_.print(); }},
+            {"pay", [&] { pay(); }},
+            {"pay one", [&] { pay(who); }},
+            {"pay again",
+             [&] {
+                 pay();
+                 pay();
+             }},
+            {"pay the month before", [&] { life_.run(Virements, std::max(month_ - 1, february)); }},
+            // More each time: who has had too much is named, and pays it back himself.
+            {"correct", [&] { life_.correct(who, 10 * ++corrections_); }},
+            {"close alone",
+             [&] {
+                 settle();
+                 paid_ |= who == aubry;
+                 life_.closeAlone(who, day);
+             }},
+            {"divide",
+             [&] {
+                 settle();
+                 paid_ |= who == aubry;
+                 life_.divide(who, day);
+             }},
+            {"bridge", [&] { pay({}, PontBancaire); }},
+            {"bridge the month before",
+             [&] { life_.run(PontBancaire, std::max(month_ - 1, february)); }},
+            {"book", [&] { life_.run(Ecritures); }},
+            {"an advance",
+             [&] {
+                 if (!life_.hasAdvance() && !paid_)
+                     life_.typeAdvance(100);
+                 life_.run(VirementsAcomptes);
+             }},
+            {"take it back", [&] { settle(); }},
+        };
+        const auto& [name, run] = steps[draw(std::size(steps))];
+        told_ << QString("%1/%2 %3").arg(name).arg(who).arg(day);
+        run();
+    }
+
+    std::mt19937 random_;
+    int month_ = 0;
+    int corrections_ = 0;
+    bool paid_ = false; // or closed, or booked: no advance lowers it then
+    QStringList told_;
+    Life life_;
+};
+
+// In cents, only where they differ. A month that is divided once it is paid may come to some cents
+// less.
+std::string differences(const Amounts& expected, const Amounts& found, int cents = 0)
+{
+    QStringList texts;
+    Amounts all = expected;
+    all.insert(found.begin(), found.end());
+    for (const auto& [matricule, amount] : all) {
+        const auto in = [&](const Amounts& amounts) {
+            const auto known = amounts.find(matricule);
+            return known == amounts.end() ? 0 : known->second;
+        };
+        if (std::abs(in(expected)-in(found)) > cents)
+            texts << QString("%1: %2, not %3").arg(matricule).arg(in(found)).arg(in(expected));
+    }
+    return texts.join("; ").toStdString();
+}
+
+// RAVO_TEST_LIVES=1-1000 plays these seeds.
+TEST(RandomLives, TransfersAndEntriesEqualThePayslips)
+{
+    const QStringList seeds = qEnvironmentVariable("RAVO_TEST_LIVES", "1-6").split('-');
+    for (int seed = seeds.first().toInt(); seed <= seeds.last().toInt(); ++seed) {
+        RandomLife random(seed);
+        const QString steps = random.play();
+        SCOPED_TRACE(QString("%1: %2").arg(seed).arg(steps).toStdString());
+        Life& life = random.life();
+        const Amounts paid = life.paid();
+        EXPECT_EQ(differences(life.due(), paid, 10), "") << "paid";
+        EXPECT_NEAR(life.bridged().at("512"), -sumOf(paid), 10);
+        Amounts booked;
+        for (const auto& [month, amounts] : life.booked()) {
+            for (const auto& [matricule, amount] : amounts)
+                booked[matricule] += amount;
+        }
+        EXPECT_EQ(differences(life.closedNets(), booked), "") << "booked";
+    }
+}
 
 } // namespace
 } // namespace ravo::test

@@ -73,21 +73,35 @@ bool hasLevels(const Fonction& function)
                                [](const Fonction* child) { return hasLevels(*child); });
 }
 
-// What is forbidden stays so.
-void limitDownwards(RightsTable& table, const Fonction& function, std::uint16_t levels)
+// The functions there that are allowed, and for which levels.
+std::vector<const Fonction*> levelledUnder(const RightsTable& table, const Fonction& function)
 {
+    std::vector<const Fonction*> levelled;
     if (function.hasDetailedRights() && rightsOf(table, function) != noRights)
-        table.set(function.number(), levels);
+        levelled.push_back(&function);
     for (const Fonction* child : childrenOf(function.key))
-        limitDownwards(table, *child, levels);
+        std::ranges::copy(levelledUnder(table, *child), std::back_inserter(levelled));
+    return levelled;
 }
 
-// Whether some function there has rights that levels can limit.
-bool canBeLimited(const RightsTable& table, const Fonction& function)
+// Shows the levels that all of them have. Each keeps its own where the user changes nothing, and
+// what is forbidden stays so.
+void editLevelsUnder(RightsTable& table, const Fonction& function)
 {
-    return (function.hasDetailedRights() && rightsOf(table, function) != noRights) ||
-           std::ranges::any_of(childrenOf(function.key),
-                               [&](const Fonction* child) { return canBeLimited(table, *child); });
+    const std::vector<const Fonction*> levelled = levelledUnder(table, function);
+    if (levelled.empty()) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"DROINT").arg(function.label()));
+        return;
+    }
+    std::uint16_t common = allRights;
+    for (const Fonction* each : levelled)
+        common &= rightsOf(table, *each);
+    std::uint16_t wanted = common;
+    if (!editNiveaux(function.label(), wanted) || wanted == common)
+        return;
+    const std::uint16_t added = wanted & ~common, removed = common & ~wanted;
+    for (const Fonction* each : levelled)
+        table.set(each->number(), (rightsOf(table, *each) | added) & ~removed);
 }
 
 // Whether a function and all that it contains have exactly these rights.
@@ -229,23 +243,14 @@ private:
             return ScreenAnswer::Redisplay;
         }
         const Fonction* function = selected();
-        std::uint16_t wanted = request == Autoriser ? allRights : noRights;
         if (!function || (request == Niveaux && !hasLevels(*function))) {
             bip_erreur();
             return ScreenAnswer::Stay;
         }
-        if (request == Niveaux && !function->hasDetailedRights() &&
-            !canBeLimited(rights, *function)) {
-            MAIN_AfficheBoite(Boite::Information, programText(u"DROINT").arg(function->label()));
-            return ScreenAnswer::Stay;
-        }
-        if (request == Niveaux &&
-            !editNiveaux(function->label(), wanted = rightsOf(rights, *function)))
-            return ScreenAnswer::Stay;
-        if (request == Niveaux && !function->hasDetailedRights())
-            limitDownwards(rights, *function, wanted);
+        if (request == Niveaux)
+            editLevelsUnder(rights, *function);
         else
-            applyRights(rights, function->number(), wanted);
+            applyRights(rights, function->number(), request == Autoriser ? allRights : noRights);
         return ScreenAnswer::Redisplay;
     }
 

@@ -59,7 +59,7 @@ void setDefautsEtablissement(F_ETA& etablissement)
 {
     etablissement.ET_ClotureConges[0] = moisClotureNonDefini;
     etablissement.ET_TaxeSurSalaire = 1;
-    etablissement.ET_AssujTaxeProf = 1;
+    etablissement.ET_AssujTaxeProf = etablissement.ET_AssujFormationProf = 1;
     etablissement.ET_CodeSection = "11";
     etablissement.ET_DADSUEtaADeclarer = 1;
     etablissement.ET_TypeDas = 2;

@@ -65,6 +65,19 @@ bool EstDansMoisDePaie(DayNumber debut, DayNumber fin)
     return !isBefore(fin, mois.debut) && !isBefore(mois.fin, debut);
 }
 
+DayNumber dernierJourClos()
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    return parametresPaie().PP_Mois_Ouvert ? addDays(mois.debut, -1) : mois.fin;
+}
+
+Periode anneeClose()
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    return paie.DonneDatesPeriode(isBefore(dernierJourClos(), paie.DonneDatesPeriode().debut) ? -1
+                                                                                              : 0);
+}
+
 double DonneDateEnNombre(DayNumber date)
 {
     return dateNumber(date, parametresPaie().PP_FormatAAAAMMJJ);

@@ -26,6 +26,11 @@ struct TObjetDates : TFSSDates {
 // Whether the range overlaps the current pay month.
 bool EstDansMoisDePaie(DayNumber debut, DayNumber fin);
 
+// The last day whose month is closed, and the payroll year that it is in: until the first month of
+// a year closes, the year before.
+DayNumber dernierJourClos();
+Periode anneeClose();
+
 // The date of open-ended records, on every back end.
 constexpr DayNumber DonneDateMaximale()
 {

@@ -17,6 +17,7 @@ namespace ravo {
 namespace {
 
 constexpr int daysPerWeek = 7;
+constexpr int aYear = 365;
 
 // "0000" is a planning too.
 std::optional<int> planningNumber(const QString& code)
@@ -54,7 +55,8 @@ void overlayStoredWeeks(const File<F_GHRCAL>& calendriers, int type, int key,
                     stored.CL_PeriodeDebut,
                     stored.CL_PeriodeFin,
                     stored.CL_Critere_.ModJournalier,
-                    stored.CL_SaisieUtilisateur != 0,
+                    stored.CL_SaisieUtilisateur != SemaineParDefaut,
+                    stored.CL_SaisieUtilisateur == SemaineSelonLeContrat,
                     stored.CL_NbHeures};
         if (semaine->modele == defaut.modele) {
             semaine->saisie = semaine->saisie && semaine->heures != defaut.heures;
@@ -72,7 +74,9 @@ bool findWeek(const File<F_GHRCAL>& calendriers, int type, int key, DayNumber fi
 void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
 {
     record.CL_Critere_.ModJournalier = semaine.modele;
-    record.CL_SaisieUtilisateur = semaine.saisie;
+    record.CL_SaisieUtilisateur = !semaine.saisie          ? SemaineParDefaut
+                                  : semaine.selonLeContrat ? SemaineSelonLeContrat
+                                                           : SemaineSaisie;
     record.CL_NbHeures = semaine.heures;
     record.CL_TypeParametre = DonneLeModele;
 }
@@ -161,10 +165,12 @@ bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningA
     return transaction.commit();
 }
 
-int modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code)
+std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code)
 {
     PrepareCleTableEvenement(*plannings, TableTemps::Plannings, code);
-    return found(SCHERCHER(plannings, 1)) ? plannings->GT_ModeleHebdoDefaut : 0;
+    return !code.trimmed().isEmpty() && found(SCHERCHER(plannings, 1))
+               ? std::optional<int>(plannings->GT_ModeleHebdoDefaut)
+               : std::nullopt;
 }
 
 bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
@@ -176,15 +182,18 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     const QString code = ancienne.FP_GHR_CodePAM;
     const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const auto calendriers = openFile<F_GHRCAL>();
+    const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
     const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {type, modeleDuPlanning(openFile<F_GHRTAB>(), code), code, salarie});
+        calendriers, {type, modele.value_or(0), code, salarie}, addDays(debutMois, -aYear));
 
     Transaction transaction(calendriers);
     for (SemaineCalendrier semaine : semaines) {
         if (!isBefore(semaine.debut, debutMois))
             break;
-        if (findWeek(calendriers, type, salarie, semaine.fin))
+        if (isBefore(semaine.fin, ancienne.FP_Societe_.DateDEmbauche) ||
+            findWeek(calendriers, type, salarie, semaine.fin))
             continue;
+        semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
         // The month may start within a week.
         semaine.fin = std::min(semaine.fin, addDays(debutMois, -1));

@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_GHRCAL.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 
+#include <optional>
+
 namespace ravo {
 
 struct F_RENSSAL;
@@ -19,6 +21,8 @@ enum EtatJour { JourOuvre = 0, JourFerie = 1, JourFerme = 2 };
 // CL_NoCritere, then the bits of CL_TypeParametre.
 enum CritereCalendrier { CriterePeriode = 0, CritereJour = 1 };
 enum ParametreCalendrier { DonneLeModele = 1, DonneLEtat = 2 };
+// CL_SaisieUtilisateur of a week. The last is one that was kept of somebody without a planning.
+enum SaisieSemaine { SemaineParDefaut = 0, SemaineSaisie = 1, SemaineSelonLeContrat = 2 };
 
 // GT_TypeAffectation. The four assignments are 0 to 3, and their second series 10 to 13.
 namespace TableTemps {
@@ -36,7 +40,8 @@ struct SemaineCalendrier {
     DayNumber debut = 0; // a Monday
     DayNumber fin = 0;
     int modele = 0;
-    bool saisie = false; // the week differs from the default
+    bool saisie = false;         // the week differs from the default
+    bool selonLeContrat = false; // nothing planned it: its days are in proportion to his contract
     double heures = 0;
 };
 using CalendrierAnnuel = std::array<SemaineCalendrier, 108>;
@@ -58,8 +63,8 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
                                             const PlanningAnnuel& planning,
                                             std::span<const SemaineCalendrier> semaines);
 
-// That of the weeks for which the planning has no other; 0 for whoever follows none.
-int modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
+// That of the weeks for which the planning has no other; nothing for whoever follows none.
+std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
 
 // Call it with the former record when an employee is given another planning: it stores as his own
 // the days before the current pay month, which stay as they were.

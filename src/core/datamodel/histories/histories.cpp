@@ -132,6 +132,24 @@ bool isHiringCorrected(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
     return ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche);
 }
 
+// The day of the changes that this edit moves: those that came with his departure follow it, and
+// those of a post, the day on which he took it.
+std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
+                                  const DescriptionChangement& changement)
+{
+    const auto& presence = fiche.FP_Societe_;
+    if (changement.effet == DateDEffet::DuDepart && presence.DateDepart != 0)
+        return DayNumber(presence.DateDepart - 1);
+    const auto& avant = fiche.FP_Affectation_;
+    const auto& apres = changement.nouvelle->FP_Affectation_;
+    const bool corrected = type == TypeHistorique::Affectation &&
+                           changement.effet == DateDEffet::Saisie && avant.DateEntree != 0 &&
+                           apres.DateEntree != avant.DateEntree &&
+                           apres.EmploiOccupe == avant.EmploiOccupe &&
+                           changement.nouvelle->FP_Societe_.DateDEmbauche == presence.DateDEmbauche;
+    return corrected ? std::optional(DayNumber(avant.DateEntree - 1)) : std::nullopt;
+}
+
 // The kinds that follow his record: the comments are the user's.
 bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
                 const DescriptionChangement& changement)
@@ -152,10 +170,8 @@ bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const 
     if (isHiringCorrected(fiche, nouvelle))
         chronologie.corrigeEmbauche(apres, fiche.FP_Societe_.DateDEmbauche,
                                     nouvelle.FP_Societe_.DateDEmbauche);
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const bool deplace = changement.effet == DateDEffet::DuDepart && depart != 0;
     chronologie.change(apres, changement.date, changement.effet, changement.types[type],
-                       deplace ? std::optional(DayNumber(depart - 1)) : std::nullopt);
+                       movedDay(type, fiche, changement));
     if (changement.demandes[type])
         chronologie.keep(changement.date);
     return chronologie.write() && chainStartDates(owner, historique, type, fiche, origin);

@@ -61,13 +61,37 @@ void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice)
 {
     // Full time, part time, intermittent, at home. A season says nothing of its hours.
     constexpr std::array<Byte, 4> conditions{0, 2, 1, 3};
-    const auto conditionOf = [&](Byte code) {
-        return code < conditions.size() ? conditions[code] : conditions[0];
+    // The same in the DADS-U, which has seasons too.
+    constexpr std::array<Byte, 5> activites{0, 1, 3, 4, 5};
+    // One that says something else was chosen apart.
+    const auto follow = [&](Byte& copie, const auto& codes) {
+        const auto codeOf = [&](Byte code) { return code < codes.size() ? codes[code] : codes[0]; };
+        if (copie == codeOf(fiche.FP_ModaliteDExerciceDuTravail))
+            copie = codeOf(exercice);
     };
-    Byte& condition = fiche.FP_DAS_.Cipdz;
-    if (condition == conditionOf(fiche.FP_ModaliteDExerciceDuTravail))
-        condition = conditionOf(exercice);
+    follow(fiche.FP_DAS_.Cipdz, conditions);
+    follow(fiche.FP_InfosDADSU_.CaractActivite, activites);
     fiche.FP_ModaliteDExerciceDuTravail = exercice;
+}
+
+bool estAuForfait(const F_RENSSAL& fiche)
+{
+    constexpr Byte conventionDeForfait = 4, activiteEnJours = 9;
+    return fiche.FP_ModaliteDeLActivite == conventionDeForfait ||
+           fiche.FP_InfosDADSU_.CaractActivite == activiteEnJours;
+}
+
+bool estATempsPartiel(double heures)
+{
+    constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
+    return heures > 0 && heures < legales - negligible;
+}
+
+void proposeExerciceDuTravail(F_RENSSAL& fiche, double heures)
+{
+    enum Exercice : Byte { TempsPlein, TempsPartiel };
+    if (heures > 0 && fiche.FP_ModaliteDExerciceDuTravail <= TempsPartiel)
+        changeExerciceDuTravail(fiche, estATempsPartiel(heures) ? TempsPartiel : TempsPlein);
 }
 
 } // namespace ravo

@@ -24,4 +24,12 @@ F_ORG statutsDe(const F_RENSSAL& fiche);
 // is typed apart.
 void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice);
 
+// Whether he is paid for so much work a year, whatever his hours.
+bool estAuForfait(const F_RENSSAL& fiche);
+
+// Whether a contract has fewer hours a month than the legal ones.
+bool estATempsPartiel(double heures);
+// Full or part time, as these hours of his contract make it. Other kinds of work stay.
+void proposeExerciceDuTravail(F_RENSSAL& fiche, double heures);
+
 } // namespace ravo

@@ -202,6 +202,12 @@ QString codeSousSonMasque(const std::function<void()>& definit, const QString& c
     return complete;
 }
 
+QString codeDeBeneficiaire(const QString& code)
+{
+    return trimmedRight(codeSousSonMasque(
+        [] { DefinitMasqueCode(parametresPaie().PP_Beneficiaire); }, code.toUpper()));
+}
+
 void TABGRH_DefinitMasqueCode(int type)
 {
     MASQUE_Definit(masqueDesCodes, QString(lengthOfHrCode(type), u'A'));

@@ -37,6 +37,8 @@ QString codeDeTableComplet(int type, const QString& code);
 QString codeSousMasqueDeSociete(int masque, const QString& code);
 // The same, under the mask that `definit` puts in the shared slot, which gets back its own.
 QString codeSousSonMasque(const std::function<void()>& definit, const QString& code);
+// The code of a beneficiary of fees, in the company's form.
+QString codeDeBeneficiaire(const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 QString codeGRHComplet(int type, const QString& code);
 

@@ -211,6 +211,12 @@ qint64 TObjetDUCS::TauxEDI(int decimales, double taux)
     return std::llround(ArrondiDecimales(decimales, taux) * 10000);
 }
 
+bool TObjetDUCS::EstTypePaiement(const QString& typePaiement)
+{
+    const QString type = typePaiement.trimmed();
+    return type == "20" || type == "30" || type == "031" || isZ10(type);
+}
+
 QString TObjetDUCS::CodeModePaiement(const QString& organisme, const QString& typePaiement)
 {
     if (!EstConnu(organisme))

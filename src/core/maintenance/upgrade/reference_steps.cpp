@@ -192,14 +192,14 @@ void recomputeDefinition(F_ALRT& alerte, DatesDAlerte& dates)
     alerte.AL_ReferenceFin = 0;
 }
 
-F_ALRT anciennesAlertes()
+F_ALRT anciennesAlertes(const QString& texte)
 {
     F_ALRT alerte;
     alerte.AL_Etat = DefinitionAlerte;
     alerte.AL_Importance = 1;
     alerte.AL_NbreJoursAff = 30;
     alerte.AL_UserDestinataire = ToutUtilisateur;
-    alerte.AL_Commentaire = "Anciennes alertes";
+    alerte.AL_Commentaire = texte.isEmpty() ? QString("Anciennes alertes") : texte;
     return alerte;
 }
 
@@ -395,26 +395,28 @@ bool VER_XKQ_CodeClientEtablissements()
 }
 
 // An alert was one employee's; it is now a definition, and the alerts that it raises. Those that
-// were raised belong to a definition made for them.
+// were raised belong to a definition made for those that say the same.
 bool VER_XKQ_Alertes()
 {
     constexpr int dureeDAffichage = 60;
     const auto definitions = openFile<F_ALRT>();
     const auto details = openFile<F_ALRTDETAIL>();
     DatesDAlerte dates;
-    int anciennes = 0;
+    std::map<QString, int> anciennes; // by their texts
     bool ecrites = true;
     const bool parcourues = each<F_ALRT>([&](F_ALRT& alerte) {
         if (alerte.AL_Etat == DefinitionAlerte) {
             recomputeDefinition(alerte, dates);
             return Sort::Garde;
         }
-        if (anciennes == 0) {
-            ecrites = create(definitions, anciennesAlertes()) && ecrites;
-            anciennes = definitions->IdAlerte;
+        const QString texte = alerte.AL_Commentaire.text().trimmed();
+        const auto [definition, nouvelle] = anciennes.try_emplace(texte);
+        if (nouvelle) {
+            ecrites = create(definitions, anciennesAlertes(texte)) && ecrites;
+            definition->second = definitions->IdAlerte;
         }
         F_ALRTDETAIL detail;
-        detail.IdAlerte = anciennes;
+        detail.IdAlerte = definition->second;
         detail.SA_Matricule = alerte.SA_Matricule;
         detail.ALD_DateReelle = DonneDateDuJour();
         for (*details = detail; found(SCHERCHER(details, 1)); *details = detail)

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 #include <QStringList>
@@ -36,6 +37,9 @@ std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
     return typed || taux != duPlan ? std::nullopt : taux;
 }
 
+// The headcount that the plan brings; another one was typed.
+constexpr double effectifDuPlan = 5;
+
 // Whether the payslips would change with a headcount of that many: the plan compares it with the
 // thresholds of the law.
 bool franchitUnSeuil(double effectif, int payes)
@@ -62,9 +66,29 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     if (const auto taux = tauxATDuPlan(donnees))
         missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (const auto effectif = valeurDe(donnees, "EFFECTIF");
-        effectif && franchitUnSeuil(*effectif, payes))
+        effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
+}
+
+QString valeursDeLAnPasse(DonneesDePaie& donnees)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const DayNumber mois = pai.DonneMoisDePaie().debut;
+    if (isPremierMois() || DateDepuisJour(mois).mois != 1)
+        return {};
+    // Whoever is early gives them once December is paid.
+    const DayNumber decembre = AjouteMois(mois, -1);
+    QStringList anciennes;
+    for (const char* code : {"PLAFOND", "SMIC"}) {
+        const F_CST* constante = donnees.BSEL_D_LitConstante(code);
+        if (constante && isBefore(std::max(constante->CT_DateModification.get(),
+                                           constante->CT_DateDeDebutDApplication.get()),
+                                  decembre))
+            anciennes << QString("%1 (%2)").arg(constante->CT_Intitule.text(),
+                                                formatAmount(constante->CT_Constante1.value()));
+    }
+    return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
 }
 
 QString declarationsDepassees(DayNumber jour)

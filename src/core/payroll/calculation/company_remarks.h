@@ -14,6 +14,10 @@ class DonneesDePaie;
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
 QString etapesOubliees(DonneesDePaie& donnees, int payes);
 
+// In the first month of a year, the social security ceiling and the minimum wage while they are
+// those of the last one.
+QString valeursDeLAnPasse(DonneesDePaie& donnees);
+
 // Declarations to the funds keep the payslips as they were. After a payslip of that day has
 // changed, those that were computed before say something else until they are computed again.
 QString declarationsDepassees(DayNumber jour);

@@ -154,11 +154,18 @@ bool typedHoursLeaveAbsencesOut(ContexteCalcul& contexte)
 // Hours that were worked or paid.
 double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeures, 3> definition)
 {
-    if (typedHoursLeaveAbsencesOut(contexte)) {
+    const bool typed = typedHoursLeaveAbsencesOut(contexte);
+    if (typed) {
         for (int numero = Absences.first; numero <= OtherAbsences.last; ++numero)
             definition[BSEL_D_ClasseCumul(numero)].Moins.set(BSEL_D_IndiceCumul(numero), false);
     }
-    const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition);
+    // They leave his paid leave out too.
+    constexpr double workableDaysInAMonth = 26;
+    const double ofLeave = typed
+                               ? valueOf(contexte, Cumul::CongesPris) *
+                                     valueOf(contexte, Cumul::HoraireContrat) / workableDaysInAMonth
+                               : 0;
+    const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave;
     // A month may have more hours than the average that its contract pays: who was away for all of
     // it has worked none. On a payslip without hours, an absence takes back those of another one.
     return hours < 0 && valueOf(contexte, Cumul::HeuresPeriode) > 0 ? 0 : hours;
@@ -189,6 +196,29 @@ void computeHours(ContexteCalcul& contexte)
                     hoursWithoutAbsences(contexte, pai.PP_DefHeuresRemunerees_));
 }
 
+// What a plan may say of its own; nothing in one that has no such constant.
+std::optional<double> ofPlan(ContexteCalcul& contexte, const QString& code)
+{
+    if (!contexte.donnees->BSEL_D_LitConstante(code))
+        return std::nullopt;
+    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
+}
+
+// What only the items tell of the cumuls that were worked out before them: overtime that was typed
+// on a line of its own, and the ceiling that the contributions had once kept pay gave days back.
+void completeFromItems(ContexteCalcul& contexte)
+{
+    const double overtime = valueOf(contexte, Cumul::HeuresSupplementaires);
+    const double more = ofPlan(contexte, "HS_EN_PLUS").value_or(overtime) - overtime;
+    if (more > 0) {
+        for (const int numero :
+             {Cumul::HeuresSupplementaires, Cumul::HeuresTravaillees, Cumul::HeuresRemunerees})
+            CALCCST_EcritValeurCumul(contexte, numero, valueOf(contexte, numero) + more);
+    }
+    if (const std::optional<double> ceiling = ofPlan(contexte, "PLAF_COTIS"))
+        CALCCST_EcritValeurCumul(contexte, Cumul::PlafondSalarie, *ceiling);
+}
+
 void computeSalary(ContexteCalcul& contexte)
 {
     CALCCST_EcritValeurCumul(contexte, Cumul::SalaireHoraire, 0);
@@ -210,7 +240,9 @@ void computeSalary(ContexteCalcul& contexte)
         contexte.report(LibelleCodeC(LibelleCalcul::HoraireNul));
         return;
     }
-    writeAndJournal(contexte, Cumul::SalaireHoraire, salary / contractHours);
+    // How many hours without a premium the salary pays, when some of them have one.
+    const double plain = ofPlan(contexte, "HSC_TOTAL").value_or(0);
+    writeAndJournal(contexte, Cumul::SalaireHoraire, salary / (plain > 0 ? plain : contractHours));
     writeAndJournal(contexte, Cumul::SalairePeriode, hours * salary / contractHours);
 }
 
@@ -238,6 +270,7 @@ void CALCUL_TermineCalcul(ContexteCalcul& contexte)
                              valueOf(contexte, Cumul::CoutRemuneration) +
                                  valueOf(contexte, Cumul::CoutCharges));
     contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::FinDeCalcul);
+    completeFromItems(contexte);
     CALCUL_CalculeCumulsDeClasse(contexte, Moment::ApresRubriques);
     evaluate(contexte, {Cumul::NetBanque1, Cumul::NetBanque2});
 

@@ -11,7 +11,7 @@ namespace ravo {
 struct F_RUB;
 
 // Those for which an item has an operand.
-constexpr std::array elementsDUneRubrique{
+inline constexpr std::array elementsDUneRubrique{
     Element::Nombre,          Element::Base,          Element::TauxSalarial,
     Element::MontantSalarial, Element::TauxPatronal,  Element::MontantPatronal,
     Element::Plafond,         Element::Plancher,      Element::RapportTB,

@@ -50,6 +50,18 @@ bool addLine(Class_BulletinSalarie& bulletin, const Class_BulletinModele& modele
     return true;
 }
 
+bool isTyped(const LigneBulletin& ligne)
+{
+    for (int element = 0; ligne.estActive() && ligne.has(Element(element)); ++element) {
+        if (Element(element) == Element::Assiette)
+            continue;
+        const Operand& operande = ligne.operande(Element(element));
+        if (operande.isEntered() && (operande.isCode() || operande.value() != 0))
+            return true;
+    }
+    return false;
+}
+
 constexpr QStringView PayslipFull = u"CAL05";
 constexpr QStringView EmployeeHeld = u"CAL06";
 constexpr QStringView EmployeeNotWritten = u"CAL07";
@@ -164,23 +176,25 @@ std::vector<F_RUB> rubriquesSaisies(TBaseF& set)
 {
     const auto donnees =
         set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
-    const auto isTyped = [](const LigneBulletin& ligne) {
-        for (int element = 0; ligne.has(Element(element)); ++element) {
-            if (Element(element) == Element::Assiette)
-                continue;
-            const Operand& operande = ligne.operande(Element(element));
-            if (operande.isEntered() && (operande.isCode() || operande.value() != 0))
-                return true;
-        }
-        return false;
-    };
     std::vector<F_RUB> saisies;
     for (const F_RUB* rubrique : donnees->rubriquesActives()) {
-        const LigneBulletin ligne(Get_PBulletinSalarie(set), *rubrique);
-        if (ligne.estActive() && isTyped(ligne))
+        if (isTyped(LigneBulletin(Get_PBulletinSalarie(set), *rubrique)))
             saisies.push_back(*rubrique);
     }
     return saisies;
+}
+
+QStringList salariesAvecSaisie(const TDescripteurBase* bases, int modele, const F_RUB& rubrique)
+{
+    QStringList salaries;
+    TBaseF set(nullptr, bases);
+    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
+        if (salarie.SA_Bulletin == modele &&
+            LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Bulletin) &&
+            isTyped(LigneBulletin(Get_PBulletinSalarie(set), rubrique)))
+            salaries << salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+    }
+    return salaries;
 }
 
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)

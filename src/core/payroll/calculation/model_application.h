@@ -4,7 +4,7 @@
 
 #include "core/runtime/stored_types.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <array>
 #include <functional>
@@ -53,6 +53,8 @@ std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele);
 
 // The items of his payslip on which something was typed: it counts no more once they are taken off.
 std::vector<F_RUB> rubriquesSaisies(TBaseF& set);
+// The employees of a model, in another company, who have something typed on that item.
+QStringList salariesAvecSaisie(const TDescripteurBase* bases, int modele, const F_RUB& rubrique);
 
 // What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);

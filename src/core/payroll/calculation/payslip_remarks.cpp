@@ -3,11 +3,14 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -267,6 +270,12 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     }
 }
 
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
+}
+
 void remarkPeriod(const BulletinCalcule& bulletin)
 {
     const QString remark = remarqueFinDePaie(bulletin.periode.fin);
@@ -377,8 +386,64 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
     const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
-    if (taken > 0 && left < 0 && isReprisAvecLaSociete(contexte))
+    if (taken <= 0 || left >= 0)
+        return;
+    const double earned = bulletin.fiche().FP_Conges_.AcquisEnCours +
+                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
+                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis, ValeurCumul::Mois);
+    if (manqueDesCongesDAvant(contexte))
         bulletin.say(u"CAL58", formatAmount(left));
+    else if (left + earned < 0 && bulletin.fiche().FP_Societe_.DateDepart == 0)
+        bulletin.say(u"CAL101", formatAmount(-left - earned));
+}
+
+// His contract as the annual declaration names it, by the code of that norm; empty for none.
+QString natureDeclaree(const BulletinCalcule& bulletin)
+{
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature ? nature->TA_CodeDADSU.text().trimmed() : QString();
+}
+
+constexpr QStringView apprentissage = u"04";
+
+// The plan names the item that exempts apprentices in the constant that reads its base.
+void remarkApprenticeship(const BulletinCalcule& bulletin)
+{
+    const QString nature = natureDeclaree(bulletin);
+    if (nature.isEmpty())
+        return;
+    for (const F_CST_RUBRIQUE& somme : bulletin.contexte.donnees->rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = bulletin.contexte.donnees->rubrique(somme.CRB_CodeRubrique);
+        if (!rubrique || !rubrique->RU_activite)
+            continue;
+        const LigneBulletin ligne(*bulletin.contexte.bulletin, *rubrique);
+        const bool exempted = ligne && ligne.estActive();
+        if (exempted != (nature == apprentissage))
+            bulletin.say(exempted ? u"CAL102" : u"CAL103", rubrique->RU_Intitule.text());
+    }
+}
+
+// A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
+// insurance, and those who are under 18 or learn a trade may be paid less.
+void remarkMinimumWage(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
+    constexpr int majority = 18;
+    const bool isMinor =
+        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    const double smic = value("SMIC");
+    if (smic <= 0 || hours <= 0 || isMinor || natureDeclaree(bulletin) == apprentissage ||
+        value("CSG_SOUS4P") == 0 || value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
+        return;
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    const double hour = ArrondiDecimales(2, brut / hours);
+    if (hour < smic)
+        bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
+                     formatAmount(smic));
 }
 
 // The net would be paid on top of it.
@@ -420,8 +485,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
           remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
-          remarkPendingAdvance, remarkTypedVariables, remarkForgottenOvertime,
-          remarkUnrecordedEvents, remarkPastElsewhere})
+          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
+          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

@@ -35,7 +35,7 @@ enum Code {
     DatesDuCalcul = 42,
     Etablissement = 43,
     SemaineDePaie = 44,
-    DeductionTVA = 45,
+    DeductionTVA = 45, // sub 1: the part of the tax on wages that the establishment owes
     Effectif = 46,
     TypeDeSalaire = 47,
     TauxAbattement = 48,

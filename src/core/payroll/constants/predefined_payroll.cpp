@@ -107,27 +107,12 @@ double afterExpensesDeduction(ContexteEvaluation& contexte, int cumul)
     return brut - deduction;
 }
 
-Periode daysToPay(const ContexteEvaluation& contexte)
-{
-    const Periode periode{contexte.debutPeriode, contexte.finPeriode};
-    if (periode.debut == 0 || periode.fin == 0)
-        return {};
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto read = [&] { return joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode); };
-    if (!contexte.garderResultats())
-        return read();
-    auto& known = donnees.cache.joursAPayer;
-    if (!known || known->first != periode)
-        known = {periode, read()};
-    return known->second;
-}
-
 DayNumber calculationDate(const ContexteEvaluation& contexte, int sub)
 {
     constexpr int firstDayToPay = 5;
     constexpr int lastDayToPay = 6;
     if (sub == firstDayToPay || sub == lastDayToPay) {
-        const Periode toPay = daysToPay(contexte);
+        const Periode toPay = joursDuBulletin(contexte);
         return sub == firstDayToPay ? toPay.debut : toPay.fin;
     }
     const Periode run = contexte.evenements.enCalcul ? contexte.evenements.periode : Periode();
@@ -167,6 +152,9 @@ double establishmentValue(const DemandePredefinie& demande)
     const F_ETA* site = demande.contexte.donnees->etablissement(demande.fiche.FP_Etab_.Code);
     if (!site)
         return 0;
+    // Whoever charges VAT on all that he sells owes no tax on wages; the others, on the rest.
+    if (demande.code == DeductionTVA && demande.sub == 1)
+        return site->ET_TaxeSurSalaire == 1 ? 0 : 100 - site->ET_DeductionTVA;
     if (demande.code == DeductionTVA)
         return site->ET_DeductionTVA;
     if (demande.code == HoraireCollectif)
@@ -292,6 +280,21 @@ double paymentOrTraining(const DemandePredefinie& demande)
 // clang-format on
 
 } // namespace
+
+Periode joursDuBulletin(const ContexteEvaluation& contexte)
+{
+    const Periode periode{contexte.debutPeriode, contexte.finPeriode};
+    if (periode.debut == 0 || periode.fin == 0)
+        return {};
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto read = [&] { return joursAPayer(donnees.file<F_HAFF>(), *contexte.fiche, periode); };
+    if (!contexte.garderResultats())
+        return read();
+    auto& known = donnees.cache.joursAPayer;
+    if (!known || known->first != periode)
+        known = {periode, read()};
+    return known->second;
+}
 
 std::optional<double> valeurDePaie(const DemandePredefinie& demande)
 {

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -42,6 +43,7 @@ enum SubEvenement {
     HeuresDeSesJours,     // though it may take only a part of them
     HeuresDesMoisPasses,  // then as many hours of the open month as cost the same
     MemesHeuresAuPrixDuMois,
+    JoursOuvrablesDuConge,
     DateValeur = 50,
     DateValidite,
 };
@@ -63,6 +65,10 @@ enum SubTempsDeTravail {
     CoefficientFonction,
     TypeDeContrat,
     AlsaceMoselle,
+    HeuresDuMois = 20, // planned, as absences count them, in the month of the payslip's first day
+    HeuresAPayer,      // on the days that the payslip pays
+    JoursAPayer,       // those of them that have hours
+    SuitUnPlanning,
 };
 
 // From the weekly model of the event's first day.
@@ -115,16 +121,40 @@ double eventValue(const DemandePredefinie& demande)
     case PremierJourTravaille:
         return demande.date(prochainJourTravaille(demande.contexte, e.EV_PeriodeDebut));
     case JourDeReprise:
-        return demande.date(prochainJourTravaille(demande.contexte, addDays(e.EV_PeriodeFin, 1)));
+        return demande.date(jourDeReprise(demande.contexte, F_GHRSAL(e)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
     case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
     case HeuresDesMoisPasses:
     case MemesHeuresAuPrixDuMois:
         return heuresDesMoisPasses(demande.contexte, demande.sub == MemesHeuresAuPrixDuMois);
+    case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
     }
+}
+
+double plannedTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    const auto compute = [&]() -> std::optional<double> {
+        const Periode periode = demande.sub == HeuresDuMois
+                                    ? Periode{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)}
+                                    : jours;
+        if (periode.debut == 0 || periode.fin < periode.debut)
+            return 0;
+        const HeuresPrevues prevues(contexte, periode);
+        double sum = 0;
+        for (int jour = periode.debut; jour <= periode.fin; ++jour) {
+            const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+            sum += demande.sub == JoursAPayer ? heures > 0 : heures;
+        }
+        return sum;
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("planned %1").arg(demande.sub), compute)
+               : *compute();
 }
 
 double workingTimeValue(const DemandePredefinie& demande)
@@ -151,6 +181,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case TypeDeContrat:         return contractType();
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
+    case HeuresDuMois:
+    case HeuresAPayer:
+    case JoursAPayer:           return plannedTime(demande);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

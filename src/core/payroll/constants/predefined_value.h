@@ -22,6 +22,9 @@ struct DemandePredefinie {
     std::optional<int> rankIn(int first, int count) const;
 };
 
+// The days that the payslip pays; with nothing left to pay, the end comes before the start.
+Periode joursDuBulletin(const ContexteEvaluation& contexte);
+
 // Each answers nothing for a code that is not of its subject.
 std::optional<double> valeurDuSalarie(const DemandePredefinie& demande);
 std::optional<double> valeurDePaie(const DemandePredefinie& demande);

@@ -61,9 +61,10 @@ DayNumber endOfQuarterBefore(DayNumber day)
 void AttestationAccident::propose()
 {
     auto& zones = image.AAT_;
-    if (const std::optional<Periode> arret = dernierArret(dossier.fiche())) {
-        zones.AAT_DernierJourTravaille = addDays(arret->debut, -1);
-        zones.AAT_DateRepriseTravail = arret->fin != 0 ? addDays(arret->fin, 1) : DayNumber(0);
+    if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
+        const auto& [debut, fin] = arret->jours;
+        zones.AAT_DernierJourTravaille = addDays(debut, -1);
+        zones.AAT_DateRepriseTravail = fin != 0 ? addDays(fin, 1) : DayNumber(0);
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AAT_DernierJourTravaille = month.debut;
@@ -74,6 +75,14 @@ void AttestationAccident::propose()
     zones.AAT_TypePaie = Mensuelle;
     zones.AAT_Fin = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 2);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
+}
+
+double AttestationAccident::paie() const
+{
+    double total = 0;
+    for (const LigneDeReference& line : image.AAT_.AAT_TabSalRef_)
+        total += line.MtBrut;
+    return total;
 }
 
 void AttestationAccident::proposeReference()

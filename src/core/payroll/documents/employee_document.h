@@ -15,6 +15,7 @@
 #include "core/datamodel/employee/administrative_documents.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/events/known_stoppages.h"
 
 #include <functional>
 
@@ -44,6 +45,8 @@ public:
     virtual DayNumber jusquAu() const { return 0; }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
+    // The pay that it tells of, in one amount: it shows whether his payslips have changed since.
+    virtual double paie() const { return 0; }
     // The date of a payslip that pays him after its last day, and is left out; else 0.
     virtual DayNumber payeEnsuite() const { return 0; }
     // The stoppage that it is about, when its days are no longer those of the document.
@@ -126,11 +129,10 @@ void closeUp(Lines& lines, IsEmpty isEmpty)
     std::ranges::fill(rest, std::ranges::range_value_t<Lines>{});
 }
 
-// The last time that he stopped working, by his stoppages and by the personnel record, from the
-// first day of a stoppage that was prolonged. The end is 0 while nobody knows it.
-std::optional<Periode> dernierArret(const F_RENSSAL& fiche);
+// The last time that he stopped working.
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier);
 // The same, when it shares days with those given and is not exactly these.
-std::optional<Periode> arretCorrige(const F_RENSSAL& fiche, DayNumber dernierJour,
+std::optional<Periode> arretCorrige(DossierSalarie& dossier, DayNumber dernierJour,
                                     DayNumber reprise);
 
 } // namespace ravo

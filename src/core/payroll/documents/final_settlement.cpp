@@ -60,6 +60,10 @@ void SoldeDeToutCompte::commence()
 void SoldeDeToutCompte::describePaiement()
 {
     auto& zones = image.SC_;
+    if (zones.NetAPayer < 0) { // he is paid nothing
+        zones.Paiement = zones.NomBanque = "";
+        return;
+    }
     const int mode = zones.SC_ModePaiement;
     QString payment = titreDuMode(mode) + ' ';
     if (mode == Cheque)
@@ -75,12 +79,14 @@ void SoldeDeToutCompte::describePaiement()
 void SoldeDeToutCompte::setNet(double net)
 {
     auto& zones = image.SC_;
-    zones.NetAPayer = net;
-    const QString words = SOMLET_MontantEnLettres(
-        net, {.decimales = parametresPaie().PP_NbDecimales_Montant,
-              .prefixe = LibelleCodeC(libelleAvantMontant) + ' ' + (net < 0 ? "moins " : ""),
-              .longueurMaximale = 2 * lineLength,
-              .capacite = 2 * lineLength});
+    const bool owed = std::exchange(zones.NetAPayer, net) < 0;
+    if (owed != (net < 0))
+        describePaiement();
+    const QString words =
+        SOMLET_MontantEnLettres(net, {.decimales = parametresPaie().PP_NbDecimales_Montant,
+                                      .prefixe = LibelleCodeC(libelleAvantMontant) + ' ',
+                                      .longueurMaximale = 2 * lineLength,
+                                      .capacite = 2 * lineLength});
     const int cut = SOMLET_PositionCoupure(words, lineLength);
     zones.NetLettre = words.left(cut);
     zones.SC_NetLettre2 = words.mid(cut).trimmed();

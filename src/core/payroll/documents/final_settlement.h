@@ -17,7 +17,9 @@ public:
     void followFiche() override;
     void compute(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
+    double paie() const override { return image.SC_.NetAPayer; }
 
+    // One below 0 is what he owes.
     void setNet(double net);
 
 private:

@@ -25,10 +25,10 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.FM_.AM_Fin; }
+    double paie() const override;
     std::optional<Periode> arretCorrige() const override
     {
-        return ravo::arretCorrige(dossier.fiche(), image.FM_.AM_DernierJour,
-                                  image.FM_.AM_JourReprise);
+        return ravo::arretCorrige(dossier, image.FM_.AM_DernierJour, image.FM_.AM_JourReprise);
     }
 
     // The three reference periods follow the last day of work and the kind of pay.
@@ -53,9 +53,10 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.AAT_.AAT_Fin; }
+    double paie() const override;
     std::optional<Periode> arretCorrige() const override
     {
-        return ravo::arretCorrige(dossier.fiche(), image.AAT_.AAT_DernierJourTravaille,
+        return ravo::arretCorrige(dossier, image.AAT_.AAT_DernierJourTravaille,
                                   image.AAT_.AAT_DateRepriseTravail);
     }
 

@@ -4,8 +4,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {
@@ -33,42 +34,37 @@ bool isDetailed(int choice)
     return choice == 1 || choice == 2;
 }
 
-} // namespace
-
-std::optional<Periode> dernierArret(const F_RENSSAL& fiche)
+// By what the reason is in the annual declaration: a company may have codes of its own.
+Byte motifCertifie(const ShortString<10>& motif)
 {
-    std::optional<Periode> latest;
-    const auto consider = [&](Periode arret) {
-        if (arret.debut != 0 && (!latest || arret.debut >= latest->debut))
-            latest = arret;
-    };
-    for (std::size_t rank = std::size(fiche.FP_Arret); rank-- > 0;)
-        consider({fiche.FP_Arret[rank].Debut, fiche.FP_Arret[rank].Fin});
-
-    const auto arrets = openFile<F_ArretDeTravail>();
-    std::vector<F_ArretDeTravail> siens;
-    arrets->SA_NumeroSal = fiche.SA_No_Salarie;
-    for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if (!(arret.ARR_Statut & StatutArret::Annule))
-            siens.push_back(arret);
-    }
-    for (const F_ArretDeTravail& arret : siens)
-        consider({arret.ARR_DateDeDebut, arret.ARR_DateDeFin});
-    for (const F_ArretDeTravail& arret : siens) {
-        if (latest && arret.ARR_DateDeDebut == latest->debut)
-            latest->debut = debutDeLArretInitial(arret, arrets);
-    }
-    return latest;
+    const auto motifs = openFile<F_TAB>();
+    if (!TABLE_ChercheCode(motifs, TypeTable::MotifAbsence, motif))
+        return AttestationMaladie::Maladie;
+    const QString declare = motifs->TA_CodeDADSU.text().trimmed();
+    return declare == "02"   ? AttestationMaladie::Maternite
+           : declare == "03" ? AttestationMaladie::Paternite
+                             : AttestationMaladie::Maladie;
 }
 
-std::optional<Periode> arretCorrige(const F_RENSSAL& fiche, DayNumber dernierJour,
+} // namespace
+
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier)
+{
+    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
+    return arrets.empty() ? std::nullopt : std::optional(arrets.back());
+}
+
+std::optional<Periode> arretCorrige(DossierSalarie& dossier, DayNumber dernierJour,
                                     DayNumber reprise)
 {
     const DayNumber debut = addDays(dernierJour, 1);
     const DayNumber fin = std::max(addDays(reprise, -1), debut);
-    const std::optional<Periode> arret = dernierArret(fiche);
-    const bool same = arret && arret->debut == debut && (arret->fin == 0 || arret->fin == fin);
-    if (!arret || same || arret->debut > fin || (arret->fin != 0 && arret->fin < debut))
+    const std::optional<ArretConnu> dernier = dernierArret(dossier);
+    if (!dernier)
+        return {};
+    const Periode& arret = dernier->jours;
+    const bool same = arret.debut == debut && (arret.fin == 0 || arret.fin == fin);
+    if (same || arret.debut > fin || (arret.fin != 0 && arret.fin < debut))
         return {};
     return arret;
 }
@@ -79,9 +75,11 @@ void AttestationMaladie::propose()
     zones.AM_CerfaL = Courant;
     zones.AM_MotifArret = Maladie;
     zones.AM_DateNaissanceEnfant = 0;
-    if (const std::optional<Periode> arret = dernierArret(dossier.fiche())) {
-        zones.AM_DernierJour = addDays(arret->debut, -1);
-        zones.AM_JourReprise = arret->fin != 0 ? addDays(arret->fin, 1) : DayNumber(0);
+    if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
+        const auto& [debut, fin] = arret->jours;
+        zones.AM_MotifArret = motifCertifie(arret->motif);
+        zones.AM_DernierJour = addDays(debut, -1);
+        zones.AM_JourReprise = fin != 0 ? addDays(fin, 1) : DayNumber(0);
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AM_DernierJour = month.debut;
@@ -166,6 +164,14 @@ void AttestationMaladie::compute(bool nouveau)
     zones.AM_MontantParticulier =
         paie.somme(casParticulier, paie.entre(zones.AM_DebutCasP, zones.AM_FinCasP));
     sumPayslips(paie);
+}
+
+double AttestationMaladie::paie() const
+{
+    double total = 0;
+    for (const auto& line : image.FM_.AM_)
+        total += line.MontantSoumis;
+    return total;
 }
 
 // The most recent payslip, or month, is on the last line.

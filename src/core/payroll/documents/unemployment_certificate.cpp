@@ -171,6 +171,14 @@ void AttestationChomage::commence()
         zones.QualiteEmploi = qualificationParStatut[fiche.FP_CategorielConvention];
 }
 
+double AttestationChomage::paie() const
+{
+    double total = image.FA_.SalairesBruts;
+    for (const auto& line : image.FA_.Sal_12mois_)
+        total += line.SalaireBrut;
+    return total;
+}
+
 void AttestationChomage::clearAmounts()
 {
     ZonesChomage& zones = image.FA_;

@@ -28,6 +28,7 @@ public:
     // Its number becomes the company's last one, unless that is beyond it already.
     bool save() override;
     DayNumber jusquAu() const override { return image.FA_.DernierJour; }
+    double paie() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
     DayNumber payeEnsuite() const override { return payeEnsuite_; }
 

@@ -91,7 +91,11 @@ void SaisieSalarie::commence(int copieDe)
     }
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference, {}};
+    propose_ = {fiche.FP_Salaire_.Type,
+                valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,
+                {},
+                fiche.FP_DUCS_CategorieEffectifs};
     takeAsRead();
 }
 
@@ -163,6 +167,7 @@ void SaisieSalarie::changeTypeDeSalaire(Byte type)
 void SaisieSalarie::changeModele(const F_BMOD& modele)
 {
     fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    proposeCategorieDEffectif();
     // A hire may well be saved before its model is known.
     if (!creation_ && lue.FP_Salaire_.BulletinModele != 0)
         return;
@@ -200,6 +205,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
     proposeTitulaire();
+    proposeCategorieDEffectif();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
@@ -248,6 +254,14 @@ void SaisieSalarie::proposeTitulaire()
 {
     if (creation_)
         SAL_G_CompleteLibelleCompte(fiche, propose_.titulaire);
+}
+
+void SaisieSalarie::proposeCategorieDEffectif()
+{
+    Byte& categorie = fiche.FP_DUCS_CategorieEffectifs;
+    if (creation_ && categorie == propose_.categorieDEffectif)
+        categorie = propose_.categorieDEffectif =
+            categorieDEffectif(fiche).value_or(lue.FP_DUCS_CategorieEffectifs);
 }
 
 void SaisieSalarie::completeFiche()

@@ -83,6 +83,9 @@ public:
     void changeModele(const F_BMOD& modele);
     // In a hire, the holder of the first account is himself, until another is typed.
     void proposeTitulaire();
+    // The returns to the funds count him as an apprentice by his contract, and as an executive by
+    // his payslip model, until something else is typed.
+    void proposeCategorieDEffectif();
 
     // --- Check
 
@@ -146,6 +149,7 @@ private:
         Operand horaire;
         Operand horaireReference;
         QString titulaire;
+        Byte categorieDEffectif;
     };
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);

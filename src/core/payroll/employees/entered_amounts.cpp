@@ -81,7 +81,7 @@ Acompte acompteASaisir(TBaseF& set, int numero)
 
 std::optional<double> acompteVerse(TBaseF& set, int numero)
 {
-    if (const DejaSorti sorti = dejaSorti(*set.owner(), pieceDe(set, numero)); sorti.present)
+    if (const DejaSorti sorti = dejaSorti(*set.owner(), pieceDe(set, numero)); sorti.present())
         return sorti.total();
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
     return stored && isOpened(stored->EtatAcompte) ? std::optional(stored->ValeurAVerser.get())
@@ -95,7 +95,7 @@ double acompteComptabilise(TBaseF& set, int numero)
 
 bool replaceAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
 {
-    if (dejaSorti(*set.owner(), pieceDe(set, numero)).present)
+    if (dejaSorti(*set.owner(), pieceDe(set, numero)).present())
         return isNothing(saisi.ElementAVerser);
     const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
     return stored && isOpened(stored->EtatAcompte) && !sameAmount(*stored, saisi);

@@ -76,6 +76,17 @@ bool hasHistorique(int type, const QString& matricule, std::optional<DayNumber> 
     return date ? found(status) : hasRecord(status) && isOnEmployee(historique, matricule);
 }
 
+DayNumber premierJourHistorique(int type, const QString& matricule, DayNumber debut)
+{
+    FileOwner apart;
+    const RecordFile historique = HST_PrepareCle(apart, type, matricule, debut);
+    if (debut == 0 || !found(SCHERCHER(historique, 1)))
+        return debut;
+    // What was changed on the very day that he came was never in force.
+    const Day* precedent = HST_DonneDateDebut(historique);
+    return precedent && *precedent == debut ? debut : addDays(debut, 1);
+}
+
 DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie)
 {
     const DayNumber cloture = salarie.FP_Salaire_.DateDeCloture;

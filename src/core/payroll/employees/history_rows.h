@@ -27,6 +27,10 @@ FicheHistorique readLigneHistorique(int type, const RecordFile& historique, F_RE
 // Whether he has a row of that kind, at that very date if one is given.
 bool hasHistorique(int type, const QString& matricule, std::optional<DayNumber> date = {});
 
+// A row starts at the date of the change before it, which is the last day of the former values. The
+// first day of its own.
+DayNumber premierJourHistorique(int type, const QString& matricule, DayNumber debut);
+
 // The date that a new row is offered with.
 DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie);
 

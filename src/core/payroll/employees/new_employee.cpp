@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/employee_deletion.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -16,7 +17,10 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/text_forms.h"
 #include "core/session/rights.h"
+
+#include <QRegularExpression>
 
 namespace ravo {
 namespace {
@@ -324,6 +328,22 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose)
     const bool fits = std::size_t(complet.size()) <= banque._LibelleCompte_1.capacity;
     banque._LibelleCompte_1 = fits ? complet : nom;
     propose = banque._LibelleCompte_1;
+}
+
+std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
+{
+    enum Categorie : Byte { Apprenti, Cadre = 3 };
+    constexpr auto apprentissage = "04";
+    const auto modeles = openFile<F_BMOD>();
+    PrepareCleBulletinModele(*modeles, fiche.FP_Salaire_.BulletinModele);
+    const QString modele =
+        found(SCHERCHER(modeles, 1)) ? foldText(modeles->BM_Intitule.text()) : QString();
+    if (modele.contains("APPRENTI") ||
+        codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
+            apprentissage)
+        return Apprenti;
+    static const QRegularExpression cadre("(?<!NON.)\bCADRE");
+    return modele.contains(cadre) ? std::optional<Byte>(Cadre) : std::nullopt;
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

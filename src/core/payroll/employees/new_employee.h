@@ -48,6 +48,9 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
 // Makes him the holder of his first account, unless either has one. `propose` is the holder that an
 // earlier call gave it, who follows his name.
 void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose);
+// As the returns to the funds count him: an apprentice by his contract or his payslip model, an
+// executive by the latter's title. Nothing for anybody else.
+std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 

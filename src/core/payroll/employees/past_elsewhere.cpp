@@ -6,10 +6,12 @@
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -138,13 +140,21 @@ DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber mois)
     return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
 }
 
+// By the code of his kind of contract, as the plan asks for it.
+bool finitParUneIndemnite(const ContexteEvaluation& contexte)
+{
+    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                          contexte.fiche->FP_Contrat_.Nature);
+    return nature && nature->TA_CodeBilanSocial.text().trimmed() == "1";
+}
+
 // Leave is worth a tenth of the gross that has earned it, and the end of a fixed-term contract one
 // of all that it has paid. The day that this gross is missing from; 0 when it is known.
 DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    if (isFixedTerm(fiche)) {
+    if (finitParUneIndemnite(contexte)) {
         const DayNumber contrat = fiche.FP_Contrat_.DateDebutt;
         const DayNumber debut = contrat != 0 ? contrat : embauche;
         const auto premier =
@@ -174,6 +184,37 @@ bool isRepris(const F_HAFF& bulletin)
 bool isPremierMois()
 {
     return parametresPaie().PP_CompteurCloture == 0;
+}
+
+RepriseDeSociete repriseDeLaSociete()
+{
+    DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    DayNumber takenOver = own;
+    bool known = isPremierMois();
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (bulletin.HA_Date == DateSansFin)
+            continue;
+        DayNumber& first = isRepris(bulletin) ? takenOver : own;
+        first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
+        known |= bulletin.HA_No_Cloture == 1;
+    }
+    if (!known) // the payslips of its first month were purged
+        own = PremierJour;
+    return {own, takenOver < own};
+}
+
+int anneesAvantADeclarer()
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    if (paie.DonneMoisDePaie().fin == paie.DonneDatesPeriode().fin)
+        return 0;
+    const Periode past = paie.DonneDatesPeriode(-1);
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        if (!isBefore(bulletin.HA_Date, past.debut) && !isBefore(past.fin, bulletin.HA_Date) &&
+            !isRepris(bulletin))
+            return 1;
+    }
+    return 0;
 }
 
 QString passeManquant(ContexteEvaluation& contexte)
@@ -247,13 +288,24 @@ QStringList absencesReglees(ContexteEvaluation& contexte)
     return texts;
 }
 
-bool isReprisAvecLaSociete(ContexteEvaluation& contexte)
+bool manqueDesCongesDAvant(ContexteEvaluation& contexte)
 {
     const auto premier =
         firstBulletin(contexte, PremierJour, [](const F_HAFF& each) { return !isRepris(each); });
-    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
-    return premier && premier->HA_No_Cloture == 1 && embauche != 0 &&
-           isBefore(embauche, premier->HA_DebutPaiement);
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (!premier || premier->HA_No_Cloture != 1 || embauche == 0 ||
+        !isBefore(embauche, premier->HA_DebutPaiement))
+        return false;
+    const DemandeCumul clos{.periode = {PremierJour, DernierJour}, .sansBulletinEnCours = true};
+    const auto sum = [&](int cumul) {
+        return UTILGA_CumulCumulPeriode(contexte.fichiers, *contexte.salarie, cumul, clos);
+    };
+    const double acquis = sum(Cumul::CongesAcquis) + sum(Cumul::CongesSupplementaires);
+    const double eus =
+        fiche.FP_Conges_.ResteAPrendre + fiche.FP_Conges_.AcquisEnCours + sum(Cumul::CongesPris);
+    // A year's days are rounded up to a whole one.
+    return eus < acquis + 1;
 }
 
 DayNumber premierJourRegleIci(const F_RENSSAL& fiche)

@@ -18,6 +18,17 @@ bool isRepris(const F_HAFF& bulletin);
 // No month has been closed here yet. Purging the old payslips doesn't bring that time back.
 bool isPremierMois();
 
+struct RepriseDeSociete {
+    DayNumber premierMois = 0; // the first that the company paid itself
+    bool importee = false;     // it has brought payslips of earlier months
+};
+// As the payslips on file tell it: all are read.
+RepriseDeSociete repriseDeLaSociete();
+
+// How many payroll years ago is the one that annual reports are about: the last that is over, if it
+// was paid here, until the current one reaches its last month.
+int anneesAvantADeclarer();
+
 // What is missing of somebody who was hired before that month, with the way there; empty if
 // nothing.
 QString passeManquant(ContexteEvaluation& contexte);
@@ -28,8 +39,9 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte);
 // His absences that went on into the days paid here: what was before is not withheld again.
 QStringList absencesReglees(ContexteEvaluation& contexte);
 
-// Whether he was there before the first month, as the payslips on file tell it.
-bool isReprisAvecLaSociete(ContexteEvaluation& contexte);
+// Whether he was there before the first month, as the payslips on file tell it, and has had no
+// leave but what these have earned.
+bool manqueDesCongesDAvant(ContexteEvaluation& contexte);
 
 // The first day that this company pays him for itself, as far as the payslips on file tell it; else
 // 0. Absences of earlier days were settled elsewhere.

@@ -111,7 +111,7 @@ bool losesPrintedPayslip(const F_RENSSAL& avant, const F_RENSSAL& fiche)
         return false;
     FileOwner apart;
     return avant.FP_Salaire_.EtaPaie == EtatPaie::ACloturer ||
-           dejaSorti(apart, {.salarie = avant.SA_No_Salarie}).present ||
+           dejaSorti(apart, {.salarie = avant.SA_No_Salarie}).present() ||
            !acomptesSortis(apart, avant.SA_No_Salarie).empty();
 }
 

@@ -61,7 +61,7 @@ SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                Class_CumulSalarie* cumuls)
     : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
       nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)), cumuls_(cumuls),
-      avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0)
+      avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack())
 {
     if (avecPasse_)
         propose();
@@ -111,7 +111,7 @@ void SuiviSituation::propose()
     computeDates();
     proposeActivite();
     aDeclarer = !motif.isEmpty() || sommeilChange_;
-    sansDeclaration = !aDeclarer && parametresPaie().PP_HistoriquesNon.isEmpty();
+    sansDeclaration = !aDeclarer && (parametresPaie().PP_HistoriquesNon.isEmpty() || comesBack());
 }
 
 bool SuiviSituation::needsConfirmation() const
@@ -137,6 +137,23 @@ bool SuiviSituation::partChange() const
     const auto& apres = nouvelle_.FP_Societe_;
     return apres.DateDepart != 0 &&
            (apres.DateDepart != avant.DateDepart || apres.MotifDepart != avant.MotifDepart);
+}
+
+DayNumber SuiviSituation::prisDePoste() const
+{
+    const auto& avant = ancienne_.FP_Affectation_;
+    const auto& apres = nouvelle_.FP_Affectation_;
+    if (detectes != EnsembleHistoriques().set(TypeHistorique::Affectation) ||
+        apres.DateEntree == avant.DateEntree)
+        return 0;
+    const auto lastChange = [this](DayNumber date) {
+        return HST_ChercheALaDate(owner_, TypeHistorique::Affectation, ancienne_, date);
+    };
+    const DayNumber veille = addDays(avant.DateEntree, -1);
+    const bool known = apres.EmploiOccupe != avant.EmploiOccupe
+                           ? apres.DateEntree > lastChange(DateSansFin - 1)
+                           : avant.DateEntree != 0 && lastChange(veille) == veille;
+    return known ? apres.DateEntree.get() : DayNumber(0);
 }
 
 bool SuiviSituation::dateImposee() const
@@ -211,7 +228,7 @@ void SuiviSituation::computeDates()
         const DayNumber lendemain = changementSaisi_ ? dateChangement.get()
                                     : comesBack()    ? presence.DateDEmbauche.get()
                                     : partChange()   ? presence.DateDepart.get()
-                                                     : DayNumber();
+                                                     : prisDePoste();
         dateEffet = lendemain != 0 ? addDays(lendemain, -1) : HST_DonneDateEffet(ancienne_);
     }
     if (changementSaisi_)
@@ -257,7 +274,8 @@ void SuiviSituation::setActivite(Byte valeur)
 
 void SuiviSituation::abandonne()
 {
-    aDeclarer = sansDeclaration = false;
+    aDeclarer = aDeclarer && comesBack();
+    sansDeclaration = !aDeclarer && comesBack();
 }
 
 bool SuiviSituation::save(F_RENSSAL& fiche) const
@@ -279,7 +297,7 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         if (sommeilChange_)
             description.types.set(TypeHistorique::DADSU);
     }
-    if (effetSaisi_ || changementSaisi_ || comesBack())
+    if (effetSaisi_ || changementSaisi_ || comesBack() || prisDePoste() != 0)
         description.effet = DateDEffet::Saisie;
     else if (partChange())
         description.effet = DateDEffet::DuDepart;

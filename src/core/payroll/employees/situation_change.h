@@ -49,7 +49,7 @@ public:
     void setDateChangement(DayNumber date);
     void setDateEffet(DayNumber date);
     void setActivite(Byte valeur);
-    // No history at all.
+    // No history at all, unless he comes back: nothing else has his former stay.
     void abandonne();
 
     // One transaction. The reason of a change of activity also goes to `fiche`, to be written.
@@ -68,6 +68,8 @@ public:
 private:
     bool comesBack() const;
     bool partChange() const;
+    // The first day of the post that this edit gives him, or corrects, when it does nothing else.
+    DayNumber prisDePoste() const;
     void propose();
     ChangementSituation changement(const F_RENSSAL& nouvelle) const;
     void proposeMotif();

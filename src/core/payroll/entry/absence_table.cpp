@@ -290,7 +290,9 @@ void TTabABS::setDemiJournees(int row, bool apresMidi, bool matin)
 void TTabABS::setNombre(int row, const Operand& nombre)
 {
     F_GHRSAL& ligne = toRevalue(row);
-    ligne.CT_Nombre = entered(nombre);
+    const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
+    const bool emptied = !nombre.isCode() && !nombre.isEntered() && nombre.value() == 0;
+    ligne.CT_Nombre = entered(emptied && own ? own->NE_NombreDefaut : nombre);
     ligne.CT_Nombre.flags &= Byte(~NombrePartage);
 }
 

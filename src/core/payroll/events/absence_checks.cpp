@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -39,7 +40,19 @@ bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
     return a.EV_PeriodeDebut <= b.EV_PeriodeFin && b.EV_PeriodeDebut <= a.EV_PeriodeFin;
 }
 
-// One absence, as it counts on each of its days. Leave is counted in days, anything else in hours.
+// Leave is counted in days. What feeds hours of absence is in hours, though it may print its dates
+// as leave does.
+bool estUnConge(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    constexpr int premier = 100, dernier = 111;
+    return nature.NE_ImprimableBulletin &&
+           std::ranges::none_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
+               return cible.ACG_Type == VersCumul && cible.ACG_Constante >= premier &&
+                      cible.ACG_Constante <= dernier;
+           });
+}
+
+// One absence, as it counts on each of its days.
 class Absence {
 public:
     Absence(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
@@ -50,7 +63,7 @@ public:
 
     const F_GHRSAL& evenement() const { return evenement_; }
     double nombre() const { return nombre_; }
-    bool isLeave() const { return nature_.NE_ImprimableBulletin != 0; }
+    bool isLeave() const { return estUnConge(*contexte_.donnees, nature_); }
     QString titre() const { return nature_.NE_Intitule; }
 
     // The most that its dates can hold. On days off alone, the hours of as many days of work.
@@ -65,8 +78,8 @@ public:
                                                  ? std::min(jours.fin, presence.DateDepart.get())
                                                  : jours.fin) +
                                  1;
-            return heures != 0 ? heures - heuresTravaillees()
-                               : std::max(employed, 0) * heuresDuContrat();
+            return heures != 0 ? std::min(heures, heuresDesSemaines(jours)) - heuresTravaillees()
+                               : std::max(employed, 0) * journeeDeTravail(jours.debut);
         }
         const DayNumber veille =
             addDays(prochainJourTravaille(contexte_, addDays(jours.fin, 1)), -1);
@@ -134,13 +147,43 @@ private:
                                                     CALCCST_HeuresEvenement(contexte_, unweighted));
     }
 
-    double heuresDuContrat() const
+    const HeuresPrevues& prevues() const
     {
-        constexpr double workingDaysInAMonth = 260 / 12.0;
-        const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HoraireContrat);
-        return contrat ? CALCCST_CalculUneConstante(contexte_, contrat->VB_.ElementCum) /
-                             workingDaysInAMonth
-                       : 0;
+        if (!prevues_)
+            prevues_.emplace(contexte_,
+                             Periode{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
+        return *prevues_;
+    }
+
+    // Of the week that starts then.
+    double journeeDeTravail(DayNumber debut) const
+    {
+        const HeuresPrevues semaine(contexte_, {debut, addDays(debut, 6)});
+        double longest = 0;
+        for (int rang = 0; rang < 7; ++rang) {
+            const auto jour = semaine.jourModele(addDays(debut, rang));
+            longest = std::max({longest, jour.heures.HTrav.get(), jour.pleinTemps});
+        }
+        return longest;
+    }
+
+    // Nobody knows on which days he works when only his contract says how long: one of them may
+    // have more hours than its share, and all of them no more than the week.
+    double heuresDesSemaines(Periode jours) const
+    {
+        double prevu = 0;
+        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+            const auto jour = DayNumber(rank);
+            if (!prevues().selonLeContrat(jour) || heuresSaisies(jour) != 0)
+                return std::numeric_limits<double>::max();
+            prevu += prevues().employe(jour, HeuresPrevues::CommeLesAutresJours);
+        }
+        const double semaine = heuresParSemaine(contratDuJour(contexte_, jours.debut).heures);
+        const int semaines =
+            daysBetween(DonneLundiDeLaSemaine(jours.debut), DonneLundiDeLaSemaine(jours.fin)) / 7 +
+            1;
+        return semaine == 0 ? std::numeric_limits<double>::max()
+                            : std::max(prevu, semaines * semaine);
     }
 
     double heuresSaisies(DayNumber jour) const
@@ -155,16 +198,17 @@ private:
         return heures;
     }
 
-    // By his planning, or by his contract or what was typed for that day if they give more: not
-    // every company keeps plannings. Leave takes no public holiday.
+    // Those that were planned, or what was typed for that day if it is more. Without a planning, a
+    // part-timer may have worked a whole day. Leave takes no public holiday.
     double heuresDuJour(DayNumber jour) const
     {
         const auto [known, created] = heures_.try_emplace(jour);
         if (created) {
-            const double prevues =
-                isLeave() ? heuresPrevues(contexte_, jour) : heuresDAbsence(contexte_, jour);
-            if (prevues > 0)
-                known->second = std::max({prevues, heuresDuContrat(), heuresSaisies(jour)});
+            const double heures = prevues().employe(
+                jour, isLeave() ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
+            if (heures > 0)
+                known->second =
+                    std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
         }
         return known->second;
     }
@@ -181,6 +225,7 @@ private:
     const F_GHRSAL evenement_;
     const F_GHR& nature_;
     const double nombre_;
+    mutable std::optional<HeuresPrevues> prevues_;
     mutable std::map<DayNumber, double> heures_;
 };
 
@@ -486,15 +531,47 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
             const auto jour = DayNumber(rank);
             const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
                               (jour == e.EV_PeriodeFin && e.EV_Matin);
-            // Leave is counted in days.
             const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
-                               nature->NE_ImprimableBulletin ||
+                               estUnConge(*contexte.donnees, *nature) ||
                                e.EV_Valeur > heuresPrevues(contexte, jour) - Negligible;
             if (whole && !half && !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
                 days.emplace(jour, nature);
         }
     }
     return days;
+}
+
+QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    if (nature.NE_TypeNombre != TypeNature::Absences || !nature.NE_NombreDefaut.isCode() ||
+        estUnConge(*contexte.donnees, nature) || jour == 0)
+        return {};
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    const HeuresPrevues prevues(contexte, {lundi, addDays(lundi, 6)});
+    return prevues.selonLeContrat(jour)
+               ? programText(u"TPSSNC").arg(
+                     CALCCST_FormateReel(0, 2, prevues.jourModele(lundi).heures.HTrav).trimmed())
+               : programText(u"TPSSNP");
+}
+
+double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                      Periode periode)
+{
+    const auto away = joursDAbsence(contexte,
+                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                          contexte.salarie->SA_No_Salarie, periode),
+                                    periode);
+    double ecart = 0;
+    for (const auto& [jour, nature] : away) {
+        if (!estUnConge(*contexte.donnees, *nature))
+            continue;
+        ecart += heuresPrevues(contexte, jour);
+        for (const F_GHRSAL& e : travail) {
+            if (e.EV_PeriodeDebut == jour && e.NE_CodeNature == parametresTemps().NatureHTrav)
+                ecart -= e.EV_Valeur;
+        }
+    }
+    return ecart;
 }
 
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
@@ -517,8 +594,8 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
         const DayNumber jour = e.EV_PeriodeDebut;
         const auto absence = away.find(jour);
         if (absence != away.end() && e.EV_Valeur > 0 &&
-            (e.CT_Nombre.isEntered() ||
-             (typedWeeks.contains(weekOf(e)) && !absence->second->NE_ImprimableBulletin)))
+            !estUnConge(*contexte.donnees, *absence->second) &&
+            (e.CT_Nombre.isEntered() || typedWeeks.contains(weekOf(e))))
             worked[jour] += e.EV_Valeur;
     }
     std::vector<TravailEnAbsence> found;

@@ -60,13 +60,22 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode);
 
+// What an absence of that nature takes of a day when its number is left empty, as it is entered;
+// nothing for one that has no hours of its own.
+QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
+
+// What these hours worked lack, or have too much, for each whole day of paid leave to have its
+// planned hours: overtime counts it as work.
+double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                      Periode periode);
+
 struct TravailEnAbsence {
     Periode jours;
     double heures;
     const F_GHR* nature; // of the absence
 };
 // The hours worked on days on which these events keep him away: those that somebody typed, and in
-// their week those that the planning gives, which overtime counts too. Leave counts there as work.
+// their week those that the planning gives, which overtime counts too. Leave counts as work.
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
                                                std::vector<F_GHRSAL> evenements, Periode periode);
 

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -52,9 +53,12 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
     if (row.CL_TypeParametre & DonneLeModele)
         entry.modele = entry.modeleDeLaLigne;
     if (row.CL_TypeParametre & DonneLEtat) {
-        entry.feteOuPont = row.CL_PeriodeFin != DateSansFin &&
-                           (entry.feteOuPont || entry.etat.value_or(JourOuvre) == JourOuvre);
         entry.etat = row.CL_Critere_.EtatJour;
+        if (row.CL_PeriodeFin == DateSansFin)
+            entry.etatHabituel = *entry.etat;
+        else
+            entry.ferie = entry.etat == JourFerie || (entry.ferie && entry.etat == JourFerme);
+        entry.aSaDate = row.CL_PeriodeFin != DateSansFin;
     }
 }
 
@@ -85,17 +89,6 @@ bool isDayOff(int etat)
     return etat == JourFerie || etat == JourFerme;
 }
 
-std::optional<int> enteredWeekModel(ContexteEvaluation& contexte, int type, int key, DayNumber jour)
-{
-    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
-    PrepareCleCalendrier(*calendriers, type, key, jour, 0);
-    if (hasRecord(SCHERCHER(calendriers, 1)) && calendriers->CL_TypeCalendrier == type &&
-        calendriers->SA_No_Salarie == key && calendriers->CL_SaisieUtilisateur == 1 &&
-        contient({calendriers->CL_PeriodeDebut, calendriers->CL_PeriodeFin}, jour))
-        return calendriers->CL_Critere_.ModJournalier;
-    return std::nullopt;
-}
-
 // The weights of a day's bands: before its start, then between each of its six times and the next.
 std::array<Operand, Bands + 1> weightsOf(const F_PARFOR_GHR_TCOEF& table, const TableJours& jours,
                                          DayNumber jour)
@@ -119,55 +112,6 @@ std::array<Operand, Bands + 1> weightsOf(const F_PARFOR_GHR_TCOEF& table, const 
         std::copy(row.begin() + eve, row.end(), weights.begin() + eve);
     }
     return weights;
-}
-
-int modeleDuJour(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    std::optional<int> modele = jours[jour].modele;
-    if (!modele)
-        modele =
-            enteredWeekModel(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
-    if (!modele && !fiche.FP_GHR_CodePAM.isBlank())
-        modele = enteredWeekModel(contexte, TypeCalendrier::PlanningModele,
-                                  fiche.FP_GHR_CodePAM.text().toInt(), jour);
-    return modele ? *modele : modeleParDefaut(contexte);
-}
-
-enum class FetesEtPonts { SansHeures, CommeLesAutresJours };
-
-// Whether he is employed or not. Until somebody plans it, a day has the hours of its weekly model.
-double heuresDuPlanning(ContexteEvaluation& contexte, const TableJours& jours, DayNumber jour,
-                        FetesEtPonts fetes = FetesEtPonts::SansHeures)
-{
-    std::vector<F_GHRSAL> prevus =
-        evenementsDuJour(contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>(),
-                         contexte.fiche->SA_No_Salarie, parametresTemps().NatureHTrav, jour);
-    std::erase_if(prevus, [&](const F_GHRSAL& e) {
-        return isCancelled(e) || !isGenerated(e) || (e.EV_NombreParJour && e.EV_PeriodeFin != jour);
-    });
-    if (!prevus.empty()) {
-        double heures = 0;
-        for (const F_GHRSAL& prevu : prevus)
-            heures += prevu.EV_Valeur;
-        return heures;
-    }
-    F_PARFOR_GHR_PSEM modele;
-    if (!Get_PARFOR(modeleDuJour(contexte, jours, jour), modele))
-        return 0;
-    const int etat = jours.GHR_DonneCodeJour(jour);
-    const auto& semaine = modele.GS_.P_;
-    const bool off =
-        (etat == JourFerie && semaine.Jour_Ferie) || (etat == JourFerme && semaine.Jour_Ferme);
-    const bool counted = fetes == FetesEtPonts::CommeLesAutresJours && jours[jour].feteOuPont;
-    return off && !counted ? 0 : semaine.Jours_[JourDeLaSemaine(jour)].HTrav.get();
-}
-
-bool isEmployed(const F_RENSSAL& fiche, DayNumber jour)
-{
-    const auto& presence = fiche.FP_Societe_;
-    return jour >= presence.DateDEmbauche &&
-           (presence.DateDepart == 0 || jour <= presence.DateDepart);
 }
 
 int orMidnight(int time)
@@ -209,7 +153,8 @@ int noonOf(const std::array<int, Bands>& limits)
 // weights say what it counts for. What comes after a departure is cut off elsewhere: it is still
 // needed to share a number.
 double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
-                          const TableJours& jours, const F_GHRSAL& evenement, DayNumber jour)
+                          const TableJours& jours, const HeuresPrevues& prevues,
+                          const F_GHRSAL& evenement, DayNumber jour)
 {
     const bool isFirst = jour == evenement.EV_PeriodeDebut;
     const bool isLast = jour == evenement.EV_PeriodeFin;
@@ -219,11 +164,9 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     int last = isLast ? std::min(orMidnight(evenement.EV_HeureFin), MinutesInADay) : MinutesInADay;
     const bool whole = start == 0 && last == MinutesInADay;
     const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
-    const double planned =
-        whole && hired ? heuresDuPlanning(contexte, jours, jour, FetesEtPonts::CommeLesAutresJours)
-                       : 0;
+    const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
     F_PARFOR_GHR_PSEM modele;
-    if ((whole && planned == 0) || !Get_PARFOR(modeleDuJour(contexte, jours, jour), modele))
+    if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))
         return 0;
     const THorairesJour& horaires = modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
     const int worked = minutesTravaillees(horaires);
@@ -246,10 +189,42 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
         minutes += (end - start) * CALCCST_CalculUneConstante(contexte, weights[band]);
         start = end;
     }
-    return whole ? minutes * planned / worked : minutes / 60;
+    // The times of the model are not his when only his contract says how long he works.
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    const bool limited =
+        nature && nature->NE_TypeNombre == TypeNature::Absences && prevues.selonLeContrat(jour);
+    if (whole || (limited && worked != 0 && minutes >= worked))
+        return minutes * planned / worked;
+    return limited ? std::min(minutes / 60, planned) : minutes / 60;
 }
 
 } // namespace
+
+void chomeSelonSesHeures(F_PARFOR_GHR_PSEM& modele)
+{
+    auto& semaine = modele.GS_.P_;
+    if (semaine.Jour_Ferie && semaine.Jours_[Dimanche].HTrav > 0)
+        semaine.Jour_Ferie = ChomesAUneDate;
+    if (semaine.Jour_Ferme && semaine.Jours_[Samedi].HTrav > 0)
+        semaine.Jour_Ferme = ChomesAUneDate;
+}
+
+bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
+{
+    const auto& semaine = modele.GS_.P_;
+    const int etat = jour.ferie ? JourFerie : jour.etat.value_or(JourOuvre);
+    int chomes = Travailles;
+    if (etat == JourFerie)
+        chomes = semaine.Jour_Ferie;
+    else if (etat == JourFerme)
+        chomes = semaine.Jour_Ferme;
+    return chomes == Chomes || (chomes == ChomesAUneDate && jour.aSaDate);
+}
+
+bool estChomeChaqueSemaine(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
+{
+    return estChome(modele, {.etat = jour.etatHabituel});
+}
 
 JourCalendrier TableJours::operator[](DayNumber jour) const
 {
@@ -283,45 +258,48 @@ TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Period
     return {periode.debut, std::move(jours)};
 }
 
-int modeleParDefaut(ContexteEvaluation& contexte)
-{
-    return modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), contexte.fiche->FP_GHR_CodePAM);
-}
-
-int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
-{
-    return modeleDuJour(contexte, tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
-                        jour);
-}
-
-double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour)
-{
-    return isEmployed(*contexte.fiche, jour)
-               ? heuresDuPlanning(contexte,
-                                  tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
-                                  jour)
-               : 0;
-}
-
-double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour)
-{
-    return isEmployed(*contexte.fiche, jour)
-               ? heuresDuPlanning(contexte,
-                                  tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour}),
-                                  jour, FetesEtPonts::CommeLesAutresJours)
-               : 0;
-}
-
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 {
     const DayNumber last = addDays(jour, LongestRest);
-    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, last});
+    const HeuresPrevues prevues(contexte, {jour, last});
     for (DayNumber each = jour; each != 0 && each <= last; each = addDays(each, 1)) {
-        if (heuresDuPlanning(contexte, jours, each) > 0)
+        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
             return each;
     }
     // Nothing says when he works: as his company does.
     return addDays(CALCCST_AjouteJours(contexte, FonctionDate::PlusJoursOuvres, jour, 1), -1);
+}
+
+DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber reprise = prochainJourTravaille(contexte, addDays(absence.EV_PeriodeFin, 1));
+    return depart != 0 && absence.EV_PeriodeFin <= depart ? std::min(reprise, addDays(depart, 1))
+                                                          : reprise;
+}
+
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const DayNumber debut = prochainJourTravaille(contexte, conge.EV_PeriodeDebut);
+    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
+                              ? conge.EV_PeriodeFin.get()
+                              : addDays(jourDeReprise(contexte, conge), -1);
+    if (fin < debut)
+        return 0;
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {debut, fin});
+    const HeuresPrevues prevues(contexte, {debut, fin});
+    int count = 0;
+    for (int rang = debut; rang <= fin; ++rang) {
+        const auto jour = DayNumber(rang);
+        const JourCalendrier calendrier = jours[jour];
+        const bool off = calendrier.ferie || calendrier.etat == JourFerie ||
+                         (calendrier.etat == JourFerme && calendrier.etatHabituel == JourFerie);
+        // Who works on a public holiday takes it off like any other day.
+        const bool worksIt = calendrier.ferie && calendrier.etatHabituel != JourFerie &&
+                             prevues(jour, HeuresPrevues::MemeFermee) > 0;
+        count += !off || worksIt;
+    }
+    return count;
 }
 
 std::array<int, 6> horairesDuJour(const THorairesJour& h)
@@ -391,9 +369,11 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     const int lastDay = daysBetween(debut, evenement->EV_PeriodeFin);
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresPonderees,
                                       {addDays(debut, -1), addDays(debut, lastDay + 1)});
+    const HeuresPrevues prevues(contexte, {debut, evenement->EV_PeriodeFin});
     double hours = 0;
     for (int day = 0; day <= lastDay; ++day)
-        hours += CALCCST_HeuresJour(contexte, table, jours, *evenement, addDays(debut, day));
+        hours +=
+            CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, addDays(debut, day));
     return hours;
 }
 
@@ -407,32 +387,6 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
     constexpr int unweighted = 0;
     const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
     return CALCCST_HeuresEvenement(contexte, unweighted);
-}
-
-double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
-{
-    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    if (!contexte.evenements.evenement || periode == 0)
-        return 0;
-    const F_GHRSAL evenement = *contexte.evenements.evenement;
-    const Periode jours = joursComptes(evenement);
-    if (jours.debut >= DonneDebutDeMois(periode))
-        return 0;
-    const auto weekdays = [](DayNumber jour) {
-        const DayNumber debut = DonneDebutDeMois(jour), fin = DonneFinDeMois(jour);
-        return daysBetween(debut, fin) + 1 - TFSSDates::NombreJoursDeLaSemaine(Samedi, debut, fin) -
-               TFSSDates::NombreJoursDeLaSemaine(Dimanche, debut, fin);
-    };
-    double before = 0, all = 0;
-    const int last = daysBetween(jours.debut, jours.fin);
-    for (int rank = 0; rank <= last; ++rank) {
-        const DayNumber jour = addDays(jours.debut, rank);
-        const double hours = heuresDAbsence(contexte, jour);
-        all += hours;
-        if (jour < DonneDebutDeMois(periode))
-            before += auPrixDuMois ? hours * weekdays(periode) / weekdays(jour) : hours;
-    }
-    return all == 0 ? 0 : evenement.EV_Valeur * before / all;
 }
 
 } // namespace ravo

@@ -11,15 +11,26 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_GHRSAL;
 
 struct JourCalendrier {
     std::optional<int> etat;   // nothing when no calendar says
     std::optional<int> modele; // the weekly model
     // That of the last calendar row for the day, even one that only gives its status.
     std::optional<int> modeleDeLaLigne;
-    bool duSalarie = false;  // that row is of his own calendar
-    bool feteOuPont = false; // off because of its date, on a weekday that is worked
+    bool duSalarie = false;       // that row is of his own calendar
+    int etatHabituel = JourOuvre; // of its weekday, whatever the date
+    bool ferie = false;           // a public holiday, though the company may be closed as well
+    bool aSaDate = false;         // its date gives its status, not its weekday
 };
+
+// Jour_Ferie and Jour_Ferme of a weekly model. One whose Sundays or Saturdays have hours takes off
+// only the dates that a calendar marks.
+enum JoursChomes { Travailles = 0, Chomes = 1, ChomesAUneDate = 2 };
+void chomeSelonSesHeures(F_PARFOR_GHR_PSEM& modele);
+// Whether the model takes that day off, or its weekday whatever the date.
+bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour);
+bool estChomeChaqueSemaine(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour);
 
 class TableJours {
 public:
@@ -28,6 +39,7 @@ public:
     {
     }
 
+    DayNumber debut() const { return debut_; }
     // A blank day outside the period.
     JourCalendrier operator[](DayNumber jour) const;
     int GHR_DonneCodeJour(DayNumber jour, int defaut = JourOuvre) const;
@@ -42,17 +54,13 @@ private:
 TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
                                        std::optional<int> salarie);
 
-// The weekly model that the employee's planning names, in its table, for weeks that have no other.
-int modeleParDefaut(ContexteEvaluation& contexte);
-// The weekly model of the context's employee on that day.
-int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
-// The hours planned for him: none before his hire or after his departure.
-double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
-// Those that an absence may take from that day. The pay of a month holds its public holidays, so an
-// absence over one loses it too.
-double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
-// The first day from `jour` on that has hours in his planning, whatever his contract says.
+// The first day from `jour` on that his week has hours for, even if the company is closed.
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
+// The first one after that absence, or the day after his contract when it comes earlier.
+DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence);
+// The days that a leave takes, Saturdays included: from the first one that he would have worked to
+// the eve of his return, or to its last one when it starts or ends at noon.
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 
 // In minutes after midnight, from the start of the day to its end.
 std::array<int, 6> horairesDuJour(const THorairesJour& horaires);
@@ -68,8 +76,5 @@ double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction,
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
 // Those that it would have if it took all of its first and last days.
 double heuresDeSesJours(ContexteEvaluation& contexte);
-// Its hours of the months before that of the open payslip. A month's hours cost its salary: at the
-// price of the open one, they are as many of its hours as cost the same.
-double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois);
 
 } // namespace ravo

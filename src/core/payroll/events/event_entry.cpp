@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"

@@ -184,9 +184,10 @@ bool isOpen(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 
 bool joinParts(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& evenements, DayNumber fin)
 {
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     const auto isSequel = [&](const F_GHRSAL& e) {
-        return e.EV_FlagsControl.test(EtatEvenement::Suite) &&
-               addDays(e.EV_PeriodeDebut, -1) != fin;
+        const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
+        return e.EV_FlagsControl.test(EtatEvenement::Suite) && veille != fin && veille != depart;
     };
     bool some = false;
     // Later parts first: each then joins the whole of what follows it.
@@ -222,6 +223,14 @@ bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> even
                 evenement = cut(contexte, evenement, ailleurs);
                 some = true;
             }
+        }
+        // One of a month that is paid, learnt late, ends with the contract too.
+        const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+        if (depart != 0 && depart < fin && isOpen(contexte, evenement) &&
+            isAbsenceOver(contexte, evenement, depart)) {
+            cut(contexte, evenement, depart);
+            some = true;
+            continue;
         }
         if (!runsPast(contexte, evenement, fin))
             continue;

@@ -6,11 +6,14 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -265,11 +268,31 @@ Events upTo(Events evenements, DayNumber dernierJour)
 
 using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_ParametresHS_.Seuils_[0])>;
 
-double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil, double total)
+// The hours worked in a period, and those that his salary pays of it, overtime or not.
+struct HeuresDeLaPeriode {
+    double total = 0;
+    double payees = 0;
+};
+
+// What his contract has beyond the legal hours is in his salary: a threshold starts after it.
+double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       DayNumber jour)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    const double heures = contratDuJour(contexte, jour).heures;
+    if (periodicite.periodicite == Periodicite::Semaine)
+        return heuresParSemaine(heures) * std::max(periodicite.nbSemaines, 1);
+    return periodicite.periodicite == Periodicite::Mois ? heures : 0;
+}
+
+double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
+                     HeuresDeLaPeriode heuresFaites)
 {
     // The threshold's constant reads these as the first three values of the day.
-    contexte.evenements.valeurs = {total, CALCCST_CalculUneConstante(contexte, seuil.SeuilMini),
-                                   CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+    contexte.evenements.valeurs = {
+        heuresFaites.total,
+        std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees),
+        CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
     const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
     return std::abs(heures) > NegligibleHours ? heures : 0;
 }
@@ -281,22 +304,54 @@ bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement
     });
 }
 
-bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, double total)
+bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                   HeuresDeLaPeriode heures)
 {
     return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
-        return !seuil.NatureEvenement.isBlank() && heuresDuSeuil(contexte, seuil, total) > 0;
+        return !seuil.NatureEvenement.isBlank() && heuresDuSeuil(contexte, seuil, heures) > 0;
     });
+}
+
+// The overtime that his salary pays counts towards the quota as well, from the legal hours on.
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Events evenements)
+{
+    std::map<DayNumber, double> totaux;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && isValued(e) && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup))
+            totaux[EVT_DebutDePeriode(periodiciteDe(heuresSup).periodicite, e.EV_PeriodeFin)] +=
+                e.EV_Valeur;
+    }
+    double heures = 0;
+    for (const auto& [debut, total] : totaux) {
+        const double payees = heuresDuContrat(contexte, heuresSup, debut);
+        for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+            const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
+            if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
+                heures += heuresDuSeuil(contexte, seuil, {total}) -
+                          heuresDuSeuil(contexte, seuil, {total, payees});
+        }
+    }
+    return heures;
+}
+
+double heuresDuContingent(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Events evenements)
+{
+    return sumOf(contexte, evenements, OptionNature::Contingent) +
+           heuresSupDuSalaire(contexte, heuresSup, evenements);
 }
 
 // Answers what the new events add to the quota.
 double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                                  Periode periode, double total)
+                                  Periode periode, HeuresDeLaPeriode faites)
 {
     std::vector<F_GHRSAL> created;
     for (const auto& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
         if (seuil.NatureEvenement.isBlank())
             continue;
-        if (const double heures = heuresDuSeuil(contexte, seuil, total); heures != 0)
+        if (const double heures = heuresDuSeuil(contexte, seuil, faites); heures != 0)
             created.push_back(createComputed(contexte, seuil.NatureEvenement, periode, heures,
                                              EtatEvenement::Impose));
     }
@@ -321,14 +376,16 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
 {
     const auto others = withoutOwn(
         contexte, all, [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Impose}); });
-    const double entered = sumOf(contexte, others.value_or(all), OptionNature::Contingent);
+    const double entered = heuresDuContingent(contexte, heuresSup, others.value_or(all));
     const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
     if (!others || !worked)
         return entered;
     const Events base = upTo(*others, worked->fin);
-    const double total = GHR_SommeBaseHS(contexte, base);
-    if (total == 0)
+    HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base),
+                             heuresDuContrat(contexte, heuresSup, worked->fin)};
+    if (heures.total == 0)
         return entered;
+    heures.total += ecartDesConges(contexte, base, *worked);
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -336,10 +393,10 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
             isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
         return counts && isOfThresholds(heuresSup, e);
     });
-    if (typed && makesOvertime(contexte, heuresSup, total))
+    if (typed && makesOvertime(contexte, heuresSup, heures))
         contexte.report(
             programText(u"TPSDBL").arg(FormateDate(periode.debut), FormateDate(periode.fin)));
-    return entered + GHR_CreeEvenementsSeuilsHS(contexte, heuresSup, *worked, total);
+    return entered + GHR_CreeEvenementsSeuilsHS(contexte, heuresSup, *worked, heures);
 }
 
 // --- Compensatory rest
@@ -472,10 +529,12 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const Events base = upTo(all, worked->fin);
         if (std::ranges::none_of(base, isUncounted))
             return;
-        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup);
+        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
+                             ecartDesConges(contexte, base, *worked);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
         const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-        if (makesOvertime(contexte, heuresSup, total))
+        if (makesOvertime(contexte, heuresSup,
+                          {total, heuresDuContrat(contexte, heuresSup, worked->fin)}))
             oubliees.push_back(periode);
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
@@ -485,6 +544,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode range)
 {
+    accordeAuContrat(contexte, range);
     AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
     forEachPeriod(contexte, range, periodiciteDe(groupe.heuresSup),
                   [&](Periode periode, Events evenements) {
@@ -518,7 +578,7 @@ void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
                     GHR_ConvertitHeuresRCEnJours(contexte, groupe.repos, acquis, solde, journee);
             }
         }
-        annual.add(sumOf(contexte, others.value_or(all), OptionNature::Contingent));
+        annual.add(heuresDuContingent(contexte, groupe.heuresSup, others.value_or(all)));
     });
     contexte.fiche->FP_GHR_SoldeRCCalcul = solde;
     contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
@@ -546,7 +606,7 @@ double GHR_RecalculeCumulAnnuelHS(ContexteEvaluation& contexte, const Parametres
     forEachPeriod(contexte, range, periodiciteDe(groupe.repos), [&](Periode periode, Events all) {
         if (sens > 0)
             annual.enter(periode);
-        annual.add(sumOf(contexte, all, OptionNature::Contingent), sens);
+        annual.add(heuresDuContingent(contexte, groupe.heuresSup, all), sens);
     });
     return annual.value();
 }

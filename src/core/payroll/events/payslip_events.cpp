@@ -14,6 +14,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"

@@ -1,4 +1,5 @@
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/planned_hours.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -356,11 +357,19 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
     if (!nature)
         return true;
     std::vector<F_GHRSAL> absences;
+    QStringList
+        entiers; // months of which he is to work a part, and whose hours would all be withheld
     for (const Periode& jours : moisDeLArret(arret.ARR_DateDeDebut, arret.ARR_DateDeFin)) {
         F_GHRSAL& absence = absences.emplace_back(evenementDe(arret, *nature, jours));
         if (const auto saisi = nombres.find(jours.debut); saisi != nombres.end())
             absence.CT_Nombre = Operand::ofValue(saisi->second, Operand::Entered);
+        else if (arret.ARR_AvecRepriseATempsPartiel &&
+                 jours.fin > dernierJourFige(nature, *contexte.fiche))
+            entiers << programText(u"ARRTPL").arg(FormateDate(jours.debut), FormateDate(jours.fin));
     }
+    if (!entiers.isEmpty() && MAIN_AfficheBoite(Boite::Question, entiers.join(u'\n'),
+                                                programText(u"TPSAQU")) != Reponse::Oui)
+        return false;
     std::vector<F_GHRSAL> siens;
     if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         siens = evenementsDeLArret(*lu, contexte.donnees->file<F_GHRSAL>());
@@ -371,26 +380,6 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
             return false;
     }
     return confirmeLesAbsences(contexte, absences, siens);
-}
-
-DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_ArretDeTravail>& arrets)
-{
-    DayNumber debut = arret.ARR_DateDeDebut;
-    std::map<DayNumber, DayNumber> debuts; // by the day after the end
-    SVIDER(arrets);
-    arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if (autre.IdArretDeTravail == arret.IdArretDeTravail ||
-            (autre.ARR_Statut & StatutArret::Annule) || autre.ARR_DateDeDebut > autre.ARR_DateDeFin)
-            continue;
-        const DayNumber initial = autre.ARR_DateDeDebutArretInitial;
-        debuts[addDays(autre.ARR_DateDeFin, 1)] =
-            initial != 0 ? std::min(initial, autre.ARR_DateDeDebut.get())
-                         : autre.ARR_DateDeDebut.get();
-    }
-    for (auto avant = debuts.find(debut); avant != debuts.end(); avant = debuts.find(debut))
-        debut = avant->second;
-    return debut;
 }
 
 namespace {

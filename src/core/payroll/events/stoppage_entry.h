@@ -96,10 +96,6 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 [[nodiscard]] bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret,
                                  const NombresArret& nombres);
 
-// For a prolongation: the start of the first of the stoppages that follow each other up to its eve.
-// Its own start when there is none.
-DayNumber debutDeLArretInitial(const F_ArretDeTravail& arret, const File<F_ArretDeTravail>& arrets);
-
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                              const NombresArret& nombres);

@@ -6,9 +6,9 @@
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -109,12 +109,9 @@ double sumOfList(ContexteEvaluation& contexte, const std::vector<const F_GHR*>& 
 class DayGeneration {
 public:
     DayGeneration(ContexteEvaluation& contexte, bool creates, Variant variant, DayNumber jour,
-                  const F_PARFOR_GHR_PSEM& modele, int etat)
+                  const HeuresPrevues& prevues)
         : contexte_(contexte), values_(contexte.evenements.valeurs), creates_(creates),
-          variant_(variant), jour_(jour), times_(modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)]),
-          hours_(modele.GS_.P_.Jours_[JourDeLaSemaine(jour)]),
-          isWorkable_(!(etat == JourFerie && modele.GS_.P_.Jour_Ferie) &&
-                      !(etat == JourFerme && modele.GS_.P_.Jour_Ferme))
+          variant_(variant), jour_(jour), prevues_(prevues), modele_(prevues.jourModele(jour))
     {
     }
 
@@ -149,10 +146,11 @@ private:
         // Until somebody plans it, a day has the hours of its weekly model.
         if (isActual() && source == SourcePlanning &&
             natureDeLaConstante(constante) == natureOf(EtatEvenements::Travail) &&
-            evenementsDuJour(fileOf(contexte_, Variant::Planned), contexte_.salarie->SA_No_Salarie,
-                             natureOf(EtatEvenements::Travail), jour_)
-                .empty())
-            return isWorkable_ ? hours_.HTrav.get() : 0;
+            (prevues_.selonLeContrat(jour_) ||
+             evenementsDuJour(fileOf(contexte_, Variant::Planned), contexte_.salarie->SA_No_Salarie,
+                              natureOf(EtatEvenements::Travail), jour_)
+                 .empty()))
+            return prevues_(jour_);
         if (source != (isActual() ? SourceEvenements : SourcePlanning))
             return std::nullopt;
         for (const auto total : DayTotals) {
@@ -335,12 +333,33 @@ private:
     const bool creates_;
     const Variant variant_;
     const DayNumber jour_;
-    const THorairesJour times_;
-    const THeuresJour hours_;
-    const bool isWorkable_;
+    const HeuresPrevues& prevues_;
+    const HeuresPrevues::JourModele modele_;
+    const THorairesJour& times_ = modele_.horaires;
+    const THeuresJour& hours_ = modele_.heures;
+    const bool isWorkable_ = modele_.travaille;
     F_GHRSAL workedDay_;
     Contributions contributions_{};
 };
+
+// What was generated for somebody without a planning follows his contract.
+bool suitSonContrat(const HeuresPrevues& prevues, const F_GHRSAL& prevu)
+{
+    return !prevu.CT_Nombre.isEntered() && prevues.selonLeContrat(prevu.EV_PeriodeDebut);
+}
+
+void accordePlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues, DayNumber jour)
+{
+    const auto planning = fileOf(contexte, Variant::Planned);
+    for (const F_GHRSAL& prevu : prevues.planning()) {
+        if (prevu.EV_PeriodeDebut != jour || !suitSonContrat(prevues, prevu) ||
+            prevu.EV_Valeur == prevues(jour))
+            continue;
+        *planning = prevu;
+        planning->EV_Valeur = prevues(jour);
+        saveEvent(contexte, planning);
+    }
+}
 
 // When the planning is not generated, what is stored says what was planned.
 void readPlannedDay(ContexteEvaluation& contexte, DayNumber jour)
@@ -363,44 +382,30 @@ void readPlannedDay(ContexteEvaluation& contexte, DayNumber jour)
 
 void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande, Periode periode)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
-    const CalendrierAnnuel semaines =
-        GHR_ConstruitCalendrierAnnuel(calendriers,
-                                      {TypeCalendrier::PlanningSalarie, modeleParDefaut(contexte),
-                                       fiche.FP_GHR_CodePAM, fiche.SA_No_Salarie},
-                                      periode.debut);
-    const TableJours jours = CALCCST_ConstruitTableJours(calendriers, periode, fiche.SA_No_Salarie);
+    const HeuresPrevues prevues(contexte, periode);
     const NaturesDeLaGeneration natures = GHR_ListeNaturesAutomatiques(*contexte.donnees);
+    for (int rank = periode.debut; rank <= periode.fin; ++rank) {
+        const auto jour = DayNumber(rank);
+        const auto generate = [&](Variant variant) {
+            DayGeneration(contexte, demande.automatique, variant, jour, prevues)
+                .run(natures.automatiques);
+        };
 
-    std::map<int, F_PARFOR_GHR_PSEM> modeles;
-    for (const SemaineCalendrier& semaine : semaines) {
-        const int last = std::min(semaine.fin, periode.fin);
-        for (int rank = std::max(semaine.debut, periode.debut); rank <= last; ++rank) {
-            const auto jour = DayNumber(rank);
-            const int numero = jours.GHR_DonneModeleJour(jour, semaine.modele);
-            if (!modeles.contains(numero))
-                Get_PARFOR(numero, modeles[numero]);
-            const auto generate = [&](Variant variant) {
-                DayGeneration(contexte, demande.automatique, variant, jour, modeles[numero],
-                              jours.GHR_DonneCodeJour(jour))
-                    .run(natures.automatiques);
-            };
-
-            contexte.dateDePaie = jour;
-            contexte.evenements.jours = {jour, jour};
-            contexte.evenements.valeurs = {};
-            contexte.evenements.journee = {};
-            for (std::size_t list = 0; list < natures.sommees.size(); ++list)
-                contexte.evenements.journee.sommesDesListes[list] =
-                    sumOfList(contexte, natures.sommees[list], jour);
-            if (demande.automatique)
-                generate(Variant::Planned);
-            else
-                readPlannedDay(contexte, jour);
-            if (demande.valoriserTemps)
-                generate(Variant::Actual);
+        contexte.dateDePaie = jour;
+        contexte.evenements.jours = {jour, jour};
+        contexte.evenements.valeurs = {};
+        contexte.evenements.journee = {};
+        for (std::size_t list = 0; list < natures.sommees.size(); ++list)
+            contexte.evenements.journee.sommesDesListes[list] =
+                sumOfList(contexte, natures.sommees[list], jour);
+        if (demande.automatique) {
+            generate(Variant::Planned);
+        } else {
+            accordePlanning(contexte, prevues, jour);
+            readPlannedDay(contexte, jour);
         }
+        if (demande.valoriserTemps)
+            generate(Variant::Actual);
     }
 }
 
@@ -437,6 +442,16 @@ NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
             natures.sommees[list].push_back(&nature);
     }
     return natures;
+}
+
+void accordeAuContrat(ContexteEvaluation& contexte, Periode periode)
+{
+    const HeuresPrevues prevues(contexte, periode);
+    if (std::ranges::any_of(prevues.planning(), [&](const F_GHRSAL& prevu) {
+            return suitSonContrat(prevues, prevu) &&
+                   prevu.EV_Valeur != prevues(prevu.EV_PeriodeDebut);
+        }))
+        GHR_GenereEtValoriseTemps(contexte, {.periode = periode});
 }
 
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande)

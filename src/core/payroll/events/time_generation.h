@@ -37,6 +37,10 @@ struct DemandeGeneration {
 bool hasJoursGeneres(int salarie);
 bool quelquUnADesJoursGeneres();
 
+// The days that were generated for somebody without a planning have the hours of his contract,
+// which may have changed since. The caller holds the transaction.
+void accordeAuContrat(ContexteEvaluation& contexte, Periode periode);
+
 // For the context's employee. The caller holds the transaction.
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
 

@@ -1,4 +1,5 @@
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/planned_hours.h"
 
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -395,7 +396,12 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
     const auto ouvert = std::ranges::find_if(
         evenements, [&](const F_GHRSAL& e) { return !isFrozen(e, &nature, *contexte.fiche); });
     if (evenements.empty()) {
-        if (cellule.figee && !cellule.nombre.isEntered())
+        // The overtime of a week counts all its days, paid ones too.
+        const bool counted =
+            isWork(nature) && std::ranges::any_of(travail().jours, [](const Cellule& jour) {
+                return jour.nombre.isEntered();
+            });
+        if (cellule.figee && !cellule.nombre.isEntered() && !counted)
             return true;
         if (cellule.valeur != 0 || cellule.nombre.isEntered())
             keep(newRecord(contexte, nature, day), cellule.nombre, cellule.valeur);

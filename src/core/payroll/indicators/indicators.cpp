@@ -6,8 +6,12 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_BILSAL.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/dates.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -18,12 +22,18 @@ constexpr int longueurDuCode = 4;
 
 // The month is worth what all its payslips paid: those that are closed already count as if the open
 // one had paid them, in memory only.
-void countClosedPayslips(ContexteEvaluation& contexte)
+void countClosedPayslips(ContexteEvaluation& contexte, bool avecBulletinOuvert)
 {
-    if (!(contexte.fiche->FP_Salaire_.Clot & IndicateurCloture::MensuelleDue))
+    const bool closed = contexte.fiche->FP_Salaire_.Clot & IndicateurCloture::MensuelleDue;
+    if (!closed && avecBulletinOuvert)
         return;
     contexte.CALCCST_CalculEnCours = true;
-    const auto move = [](Real& from, Real& to) { to += std::exchange(from, 0.0); };
+    const auto move = [=](Real& from, Real& to) {
+        if (!avecBulletinOuvert)
+            to = 0;
+        if (closed)
+            to += std::exchange(from, 0.0);
+    };
     for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
         auto& values = cumul->VB_.ValeurCum_;
         move(values.Mois, values.Intermediaire);
@@ -89,36 +99,59 @@ bool CalculDesIndicateurs::clear()
 
 bool CalculDesIndicateurs::compute()
 {
-    return change([this] {
-        const F_SAL& salarie = *ownerFile<F_SAL>(fichiers_);
-        if (!removeMonth() ||
-            !LIRE_SAL(employeeSet(fichiers_), salarie.SA_No_Salarie, LireSal::Tout))
-            return false;
-        ContexteEvaluation contexte(fichiers_);
-        contexte.donnees->cache.clear();
-        countClosedPayslips(contexte);
-        const auto& salaire = contexte.fiche->FP_Salaire_;
-        contexte.dateDePaie = salaire.DateDePaie;
-        contexte.debutPeriode = salaire.DebutPeriodePaie;
-        contexte.finPeriode = salaire.FinPeriodePaie;
+    return change([this] { return noteMois(true); });
+}
 
-        const auto siens = propres_.files().add<F_BILSAL>();
-        const auto cumuls = propres_.files().add<F_BILCUM>();
-        return std::ranges::all_of(indicateurs_, [&](const F_BIL& indicateur) {
-            PrepareCleIndicateurSalarie(*siens, salarie.SA_No_Salarie, indicateur.IB_Code);
-            const Operand valeur =
-                found(SCHERCHER(siens, 1)) ? siens->BS_Valeur : indicateur.IB_Valeur;
-            PrepareCleCumulBilan(*cumuls, salarie.SA_No_Salarie, indicateur.IB_Code, mois_);
-            cumuls->ET_Etablissement = salarie.ET_Etablissement;
-            cumuls->OR_Departement = salarie.OR_Departement;
-            cumuls->OR_Service = salarie.OR_Service;
-            cumuls->OR_Unite = salarie.OR_Unite;
-            cumuls->OR_Categorie = salarie.OR_Categorie;
-            cumuls->BC_CalculValeur = CALCCST_CalculUneConstante(contexte, valeur);
-            cumuls->BC_CalculIndicateur = cumuls->BC_CalculValeur != 0;
-            return written(SCREER(cumuls));
-        });
+bool CalculDesIndicateurs::noteMois(bool avecBulletinOuvert)
+{
+    const F_SAL& salarie = *ownerFile<F_SAL>(fichiers_);
+    if (!removeMonth() || !LIRE_SAL(employeeSet(fichiers_), salarie.SA_No_Salarie, LireSal::Tout))
+        return false;
+    ContexteEvaluation contexte(fichiers_);
+    contexte.donnees->cache.clear();
+    countClosedPayslips(contexte, avecBulletinOuvert);
+    const auto& salaire = contexte.fiche->FP_Salaire_;
+    contexte.dateDePaie = salaire.DateDePaie;
+    contexte.debutPeriode = salaire.DebutPeriodePaie;
+    contexte.finPeriode = salaire.FinPeriodePaie;
+
+    const auto siens = propres_.files().add<F_BILSAL>();
+    const auto cumuls = propres_.files().add<F_BILCUM>();
+    return std::ranges::all_of(indicateurs_, [&](const F_BIL& indicateur) {
+        PrepareCleIndicateurSalarie(*siens, salarie.SA_No_Salarie, indicateur.IB_Code);
+        const Operand valeur = found(SCHERCHER(siens, 1)) ? siens->BS_Valeur : indicateur.IB_Valeur;
+        PrepareCleCumulBilan(*cumuls, salarie.SA_No_Salarie, indicateur.IB_Code, mois_);
+        cumuls->ET_Etablissement = salarie.ET_Etablissement;
+        cumuls->OR_Departement = salarie.OR_Departement;
+        cumuls->OR_Service = salarie.OR_Service;
+        cumuls->OR_Unite = salarie.OR_Unite;
+        cumuls->OR_Categorie = salarie.OR_Categorie;
+        cumuls->BC_CalculValeur = CALCCST_CalculUneConstante(contexte, valeur);
+        cumuls->BC_CalculIndicateur = cumuls->BC_CalculValeur != 0;
+        return written(SCREER(cumuls));
     });
+}
+
+std::vector<DayNumber> moisSansIndicateurs(const Periode& periode)
+{
+    const auto debutDeMois = [](DayNumber jour) {
+        const CalendarDate date = DateDepuisJour(jour);
+        return JourDepuisDate(1, date.mois, date.annee);
+    };
+    std::set<DayNumber> paid;
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 0)) {
+        if (bulletin.HA_Date >= periode.debut && bulletin.HA_Date <= periode.fin)
+            paid.insert(debutDeMois(bulletin.HA_Date));
+    }
+    const Periode ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    if (parametresPaie().PP_Mois_Ouvert && ouvert.debut >= periode.debut &&
+        ouvert.fin <= periode.fin)
+        paid.insert(ouvert.debut);
+    for (const F_BILCUM& cumul : records(openFile<F_BILCUM>(), 0)) {
+        if (cumul.SA_No_Salarie != 0)
+            paid.erase(debutDeMois(cumul.BC_DateDebut));
+    }
+    return {paid.begin(), paid.end()};
 }
 
 } // namespace ravo

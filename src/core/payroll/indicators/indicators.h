@@ -4,6 +4,7 @@
 
 #include "core/database/file_set.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -29,6 +30,11 @@ public:
     // had.
     [[nodiscard]] bool compute();
     [[nodiscard]] bool clear();
+    // compute() for the closing, whose transaction it joins. An open payslip that pays nothing
+    // counts as empty.
+    [[nodiscard]] bool noteMois(bool avecBulletinOuvert);
+    // Whether the company has any to work out.
+    bool isEmpty() const { return indicateurs_.empty(); }
     // Only this makes the last ones safe.
     [[nodiscard]] bool commit();
 
@@ -44,5 +50,9 @@ private:
     std::optional<Transaction> groupe_;
     int faits_ = 0;
 };
+
+// The first days of the months of that period that have payslips and no indicators: the report
+// lacks them.
+std::vector<DayNumber> moisSansIndicateurs(const Periode& periode);
 
 } // namespace ravo

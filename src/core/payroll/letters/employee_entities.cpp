@@ -115,6 +115,7 @@ const Values fiche{
     {"BureauDistributeur2", FICHE(FP_Adr2_.BureauDistributeur)},
     {"Telephone2", FICHE(FP_Adr2_.Telephone1)},
     {"NumeroDePortable", FICHE(FP_NumeroDePortable)},
+    {"Memo", SALARIE(SA_Memo)},
 };
 
 const Values centre{

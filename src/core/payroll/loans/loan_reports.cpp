@@ -85,8 +85,7 @@ bool keepEtat(const SelectionPrets& s, const F_PRET& pret)
 {
     const bool debloque = pret.PR_Pretdebloque;
     const bool arrete = pret.PR_Pretarrete;
-    return ((s.deblocages & 1) && debloque && !arrete) || ((s.deblocages & 2) && !debloque) ||
-           ((s.arrets & 1) && arrete) || ((s.arrets & 2) && !arrete);
+    return (s.deblocages & (debloque ? 1 : 2)) && (s.arrets & (arrete ? 1 : 2));
 }
 
 DayNumber dateDecidee(const SelectionPrets& s, const F_PRET& pret)

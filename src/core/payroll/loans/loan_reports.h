@@ -52,8 +52,7 @@ struct SelectionPrets {
     IntervalleCodes types, objets, preteurs, categories, departements, etablissements, matricules;
     int premierNumero = 0;
     int dernierNumero = 0; // 0 for no limit
-    // Bits 0 and 1: unblocked and not stopped, not unblocked; stopped, not stopped. A loan that has
-    // either is kept.
+    // Bits 0 and 1: paid out, not paid out; stopped, not stopped. A loan is kept for one of each.
     Byte deblocages = 3;
     Byte arrets = 3;
     // Bits: in the pay run, dormant, outside it, gone.

@@ -14,9 +14,11 @@
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/texts.h"
 
 #include <QRegularExpression>
@@ -65,6 +67,12 @@ std::set<int> modelesQuiCitent(const QString& constante)
             codes.insert(modele.BM_Code);
     }
     return codes;
+}
+
+bool comptePourLesBulletins(const QString& constante)
+{
+    return !BSEL_D_ListeDependances(constante).empty() || !rubriquesQuiCitent(constante).empty() ||
+           !modelesQuiCitent(constante).empty();
 }
 
 QStringList naturesQuiCitent(const F_CST& constante)

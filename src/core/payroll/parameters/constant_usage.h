@@ -18,6 +18,8 @@ QStringList salariesQuiCitent(const F_CST& constante);
 // take it.
 QStringList naturesQuiCitent(const F_CST& constante);
 QStringList comptesQuiCitent(const QString& constante);
+// Whether an item, a model or another constant does, so that payslips depend on it.
+bool comptePourLesBulletins(const QString& constante);
 // The titles of the other settings that do: indicators, questions, overtime, establishments…
 QStringList reglagesQuiCitent(const QString& constante);
 

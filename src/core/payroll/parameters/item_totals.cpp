@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -104,6 +105,21 @@ void setSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
     moins.setBit(bit, sens < 0);
 }
 
+// The CSG takes what the employer pays for provident and health cover, by a cumul that the plan
+// names.
+std::optional<F_CST> cumulDeLaPrevoyance(const F_RUB& rubrique)
+{
+    const auto caisse = readCaisse(rubrique.RU_Caisse);
+    const auto constante = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constante, "PREV_PAT", 0);
+    const bool isCover = caisse && (caisse->KE_NatureOrganisme == NatureCaisse::Prevoyance ||
+                                    caisse->KE_NatureOrganisme == NatureCaisse::Mutuelle);
+    return isCover && found(SCHERCHER(constante, 1)) && constante->CT_TypeCst == ConstanteCumul &&
+                   sensDuCumul(rubrique, constante->CT_Operande1) == 0
+               ? std::optional<F_CST>(*constante)
+               : std::nullopt;
+}
+
 QStringList completeCommeLesAutres(F_RUB& rubrique)
 {
     std::vector<F_RUB> autres;
@@ -129,6 +145,10 @@ QStringList completeCommeLesAutres(F_RUB& rubrique)
     }
     if (rubrique.RU_type != RubriqueCotisation)
         return noms;
+    if (const auto cumul = cumulDeLaPrevoyance(rubrique)) {
+        setSensDuCumul(rubrique, cumul->CT_Operande1, 1);
+        noms << cumul->CT_Intitule.text();
+    }
     std::map<QString, int> plafonds;
     for (const F_RUB& autre : autres) {
         if (autre.RU_plafond.isCode())

@@ -125,7 +125,11 @@ bool replaceOnPayslip(Class_BulletinSalarie& bulletin, int nouvelle, int ancienn
 // Answers whether an employee has a line of the item, without reading his whole payslip.
 class LineProbe {
 public:
-    explicit LineProbe(const F_RUB& rubrique) : rubrique_(rubrique) {}
+    LineProbe(const F_RUB& rubrique, const TDescripteurBase* bases)
+        : rubrique_(rubrique), bruts_(openFile<F_BNSSAL>(bases)),
+          cotisations_(openFile<F_COTSAL>(bases))
+    {
+    }
 
     bool operator()(const F_SAL& salarie) const
     {
@@ -141,8 +145,8 @@ public:
 
 private:
     const F_RUB& rubrique_;
-    File<F_BNSSAL> bruts_ = openFile<F_BNSSAL>();
-    File<F_COTSAL> cotisations_ = openFile<F_COTSAL>();
+    File<F_BNSSAL> bruts_;
+    File<F_COTSAL> cotisations_;
 };
 
 // The year's totals of a company that began in mid-year belong to no closed payslip.
@@ -186,7 +190,12 @@ std::vector<int> autresDeLaCaisse(const F_RUB& cotisation, const TDescripteurBas
     return autres;
 }
 
-std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans)
+constexpr bool isBaseCotisee(Element element)
+{
+    return element == Element::Base || element == Element::BaseCotisation;
+}
+
+std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans, bool remplace)
 {
     std::vector<F_CST_RUBRIQUE> prises;
     std::set<QString> completes;
@@ -197,7 +206,8 @@ std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans)
             completes.insert(ligne.CRB_CodeConstante.text());
     }
     std::erase_if(prises, [&](const F_CST_RUBRIQUE& ligne) {
-        return completes.contains(ligne.CRB_CodeConstante.text());
+        return completes.contains(ligne.CRB_CodeConstante.text()) ||
+               (!remplace && isBaseCotisee(Element(ligne.CRB_Element)));
     });
     return prises;
 }
@@ -223,23 +233,28 @@ int refusalOf(const Emploi& emploi)
     return refusal == refusals.end() ? MessageStandard::FicheUtilisee : int(refusal->second);
 }
 
-// Changes the open payslip of each employee who has a line of the item.
-bool editBulletinsAvec(const F_RUB& rubrique, const ChangementDeBulletin& change,
-                       bool aRecalculer = false)
+// Changes the open payslip of each employee who has a line of the item. Answers what went wrong.
+QString editBulletinsAvec(const F_RUB& rubrique, const ChangementDeBulletin& change,
+                          bool aRecalculer = false, const TDescripteurBase* bases = nullptr)
 {
     const Sablier sablier;
-    const LineProbe hasLine(rubrique);
-    TBaseF set;
+    const LineProbe hasLine(rubrique, bases);
+    TBaseF set(nullptr, bases);
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (!hasLine(salarie))
             continue;
         const QString failure = editBulletin(set, change, aRecalculer);
-        if (!failure.isEmpty()) {
-            reportRefusal(failure);
-            return false;
-        }
+        if (!failure.isEmpty())
+            return failure;
     }
-    return true;
+    return {};
+}
+
+bool reportIfRefused(const QString& failure)
+{
+    if (!failure.isEmpty())
+        reportRefusal(failure);
+    return failure.isEmpty();
 }
 
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
@@ -303,15 +318,21 @@ QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& ru
     return found;
 }
 
-bool clearMonthAmounts(const F_RUB& rubrique)
+QString clearMonthAmounts(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
-    return editBulletinsAvec(rubrique, [&](Class_BulletinSalarie& bulletin) {
+    const auto clear = [&](Class_BulletinSalarie& bulletin) {
         const LigneBulletin ligne(bulletin, rubrique);
         ligne.resetValues();
         if (F_COTSAL* cotisation = ligne.cotisation())
             cotisation->CB_Rub_.ValeurBase = 0;
         return ligne.store();
-    });
+    };
+    return editBulletinsAvec(rubrique, clear, false, bases);
+}
+
+bool clearMonthAmounts(const F_RUB& rubrique)
+{
+    return reportIfRefused(clearMonthAmounts(rubrique, nullptr));
 }
 
 bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne)
@@ -319,12 +340,12 @@ bool prendLaPlace(const F_RUB& nouvelle, const F_RUB& ancienne)
     const int pris = nouvelle.RU_Rubrique, laisse = ancienne.RU_Rubrique;
     return std::ranges::all_of(modelesDeLaRubrique(ancienne),
                                [=](int modele) { return replaceInModel(modele, pris, laisse); }) &&
-           editBulletinsAvec(
+           reportIfRefused(editBulletinsAvec(
                ancienne,
                [=](Class_BulletinSalarie& bulletin) {
                    return replaceOnPayslip(bulletin, pris, laisse);
                },
-               true);
+               true));
 }
 
 std::set<int> rubriquesQuiCitent(const QString& constante)
@@ -366,23 +387,24 @@ bool estDansUnBulletinClos(const F_RUB& rubrique)
                       [=](const F_HBNS& ligne) { return ligne.HB_Rubrique == code; }));
 }
 
-QStringList sommesSans(int rubrique, int source)
+QStringList sommesSans(int rubrique, int source, bool remplace)
 {
     QStringList codes;
-    for (const F_CST_RUBRIQUE& ligne : sommesQuiPrennent(source, rubrique))
+    for (const F_CST_RUBRIQUE& ligne : sommesQuiPrennent(source, rubrique, remplace))
         codes << ligne.CRB_CodeConstante.text().trimmed();
     return codes;
 }
 
-bool joinsSommes(int rubrique, int source)
+bool joinsSommes(int rubrique, int source, bool remplace)
 {
     const auto sommes = openFile<F_CST_RUBRIQUE>();
-    return std::ranges::all_of(sommesQuiPrennent(source, rubrique), [&](F_CST_RUBRIQUE ligne) {
-        ligne.CRB_CodeRubrique = rubrique;
-        *sommes = ligne;
-        sommes.setRecordNumber(0);
-        return written(SCREER(sommes));
-    });
+    return std::ranges::all_of(sommesQuiPrennent(source, rubrique, remplace),
+                               [&](F_CST_RUBRIQUE ligne) {
+                                   ligne.CRB_CodeRubrique = rubrique;
+                                   *sommes = ligne;
+                                   sommes.setRecordNumber(0);
+                                   return written(SCREER(sommes));
+                               });
 }
 
 bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)

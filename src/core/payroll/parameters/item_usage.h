@@ -25,6 +25,8 @@ QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& ru
 // Clears what a deactivated item gives the open payslips, and has them calculated again. The lines
 // stay, with what was typed on them, for the day it is activated again.
 [[nodiscard]] bool clearMonthAmounts(const F_RUB& rubrique);
+// The same in another company. Answers what went wrong, for whom.
+[[nodiscard]] QString clearMonthAmounts(const F_RUB& rubrique, const TDescripteurBase* bases);
 
 // Gives a contribution the place of another in the models and on the open payslips, with what was
 // typed there. Who is not to have the former one doesn't get the new one either.
@@ -39,9 +41,10 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique);
 // Whether a closed payslip has it, or amounts that were brought from another program do.
 bool estDansUnBulletinClos(const F_RUB& rubrique);
 
-// The constants that add up that item and not the other, and adding the other to them.
-QStringList sommesSans(int rubrique, int source);
-[[nodiscard]] bool joinsSommes(int rubrique, int source);
+// The constants that add up that item and not the other, and adding the other to them. Those that
+// add up its bases are only for an item that takes its place: both have the same.
+QStringList sommesSans(int rubrique, int source, bool remplace);
+[[nodiscard]] bool joinsSommes(int rubrique, int source, bool remplace);
 
 // Moves a contribution from the entry lines of its former fund to those of its new one.
 [[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse);

@@ -7,9 +7,12 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -242,17 +245,47 @@ double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul
     return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
 }
 
-std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne)
+std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                          const LigneCloturee& avant, const LigneCloturee& apres)
+{
+    const F_RUB* rubrique = donnees.rubrique(avant.code);
+    if (avant.genre == LigneCloturee::Cumul || !rubrique)
+        return {};
+    const auto ecart = [&](Element element) {
+        return apres.valeurs[int(element)] - avant.valeurs[int(element)];
+    };
+    const auto ecartDuCumul = [&](int cumul) {
+        return sensDuCumul(*rubrique, cumul) *
+               (!isCumulPatronal(cumul)                    ? ecart(Element::MontantSalarial)
+                : avant.genre == LigneCloturee::Cotisation ? ecart(Element::MontantPatronal)
+                                                           : 0);
+    };
+    std::vector<LigneCloturee> cumuls = cumulsDuBulletin(donnees, bulletin);
+    std::erase_if(cumuls, [&](LigneCloturee& cumul) {
+        const double change =
+            cumul.code == Cumul::CoutTotal
+                ? ecartDuCumul(Cumul::CoutRemuneration) + ecartDuCumul(Cumul::CoutCharges)
+                : ecartDuCumul(cumul.code);
+        cumul.valeurs[int(Element::MontantSalarial)] =
+            ArrondiDecimales(6, cumul.valeurs[int(Element::MontantSalarial)] + change);
+        return ArrondiDecimales(6, change) == 0;
+    });
+    return cumuls;
+}
+
+std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
+                                         const std::vector<LigneCloturee>& lignes)
 {
     const RecordLock lock(salarie.salarie);
     if (!lock || !salarie.read())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
-    const bool stored =
-        ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
-        : ligne.genre == LigneCloturee::Cotisation
-            ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
-            : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+    const bool stored = std::ranges::all_of(lignes, [&](const LigneCloturee& ligne) {
+        return ligne.genre == LigneCloturee::Cumul ? correctCumul(salarie, ligne)
+               : ligne.genre == LigneCloturee::Cotisation
+                   ? correctItem(salarie, ligne, &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin)
+                   : correctItem(salarie, ligne, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+    });
     setBackToCalculate(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");

@@ -31,6 +31,11 @@ std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF
 std::vector<LigneCloturee> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
 double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul);
 
+// The cumuls of that payslip that the line feeds, as they become when it has these values. Empty
+// when it changes none.
+std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& bulletin,
+                                          const LigneCloturee& avant, const LigneCloturee& apres);
+
 // After the values of an item or a cumul on a closed payslip have changed by so much: the totals in
 // which it counts follow. Others may have been typed, or come from purged months. False when the
 // open payslip has no room for the line.
@@ -40,7 +45,8 @@ using EcartsDeLigne = std::map<Element, double>;
 [[nodiscard]] bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart,
                               const TotauxDuJour& totaux);
 
-// Stores the line's values, and the employee's totals with them, all or nothing. Answers why not.
-std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne);
+// Stores the lines' values, and the employee's totals with them, all or nothing. Answers why not.
+std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
+                                         const std::vector<LigneCloturee>& lignes);
 
 } // namespace ravo

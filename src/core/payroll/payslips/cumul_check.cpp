@@ -5,9 +5,12 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -190,6 +193,39 @@ private:
 std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie)
 {
     return Comparison(salarie, false).gaps;
+}
+
+std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)
+{
+    constexpr auto salarial = std::size_t(Element::MontantSalarial);
+    constexpr auto patronal = std::size_t(Element::MontantPatronal);
+    std::vector<EcartDeCumul> ecarts;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(salarie.donnees, salarie.salarie->SA_No_Salarie)) {
+        // Those that another program closed have no number.
+        if (bulletin.HA_ModiFiche_.date == 0 || bulletin.HA_No_Cloture == 0)
+            continue;
+        const std::vector<LigneCloturee> lignes = lignesDuBulletin(salarie.donnees, bulletin, true);
+        for (const LigneCloturee& cumul : cumulsDuBulletin(salarie.donnees, bulletin)) {
+            double somme = 0;
+            bool fed = false;
+            for (const LigneCloturee& ligne : lignes) {
+                const F_RUB* rubrique = salarie.donnees.rubrique(ligne.code);
+                const int sens = rubrique ? sensDuCumul(*rubrique, cumul.code) : 0;
+                const bool counts =
+                    !isCumulPatronal(cumul.code) || ligne.genre == LigneCloturee::Cotisation;
+                fed |= sens != 0 && counts;
+                if (counts)
+                    somme +=
+                        sens * ligne.valeurs[isCumulPatronal(cumul.code) ? patronal : salarial];
+            }
+            if (fed && ArrondiDecimales(2, cumul.valeurs[salarial] - somme) != 0)
+                ecarts.push_back(
+                    {programText(u"VCULIG").arg(cumul.libelle, FormateDate(bulletin.HA_Date)),
+                     cumul.valeurs[salarial], somme});
+        }
+    }
+    return ecarts;
 }
 
 bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)

@@ -120,6 +120,7 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
         return value == 0 ? QString() : formatAmount(value);
     };
 
+    const std::optional<QString> forfait = forfaitEnJours(fiche);
     const std::pair<QStringView, QString> mentions[] = {
         {u"BULMAT", salarie.salarie->SA_Matricule},
         {u"BULNIR", socialSecurityNumber(fiche)},
@@ -132,9 +133,11 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
          joined({FormateDate(presence.DateDEmbauche), labelled(u"BULANC", FormateDate(seniority))},
                 " ")},
         {u"BULSOR", FormateDate(left)},
-        {u"BULHOR", joined({labelled(u"BULHEU", amount(Cumul::HeuresPeriode)),
-                            labelled(u"BULTAU", amount(Cumul::SalaireHoraire))},
-                           ", ")},
+        {u"BULFOR", forfait.value_or(QString())},
+        {u"BULHOR", forfait ? QString()
+                            : joined({labelled(u"BULHEU", amount(Cumul::HeuresPeriode)),
+                                      labelled(u"BULTAU", amount(Cumul::SalaireHoraire))},
+                                     ", ")},
         {u"BULCCN", agreementOf(salarie, site)},
     };
     auto place = contenu.situation.begin();
@@ -203,6 +206,8 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
         {u"BULCU7", Cumul::NetImposable}};
     std::ranges::transform(columns, contenu.cumuls.begin(), [&](const auto& column) {
         const TValeursPeriodes cumul = salarie.cumul(column.second);
+        if (column.second == Cumul::HeuresRemunerees && forfaitEnJours(salarie.fiche))
+            return CumulImprime();
         return CumulImprime{programText(column.first), cumul.Intermediaire,
                             totalOf(cumul, DeLAnnee)};
     });

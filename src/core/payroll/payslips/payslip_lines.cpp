@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/event_records.h"
@@ -10,6 +11,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+
+#include <QLocale>
 
 #include <set>
 
@@ -167,6 +170,16 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
             dates.conges << programText(u"BULCP") + ' ' + datesOf(from, to);
     }
     return dates;
+}
+
+std::optional<QString> forfaitEnJours(const F_RENSSAL& fiche)
+{
+    const auto& duree = fiche.FP_DadsCRC_;
+    if (!estAuForfait(fiche) || duree.DureeU.text() == "H")
+        return std::nullopt;
+    const double jours = duree.DureeNombre.isCode() ? 0 : duree.DureeNombre.value();
+    return jours == 0 ? programText(u"BULFEJ")
+                      : programText(u"BULFJA").arg(QLocale(QLocale::French).toString(jours));
 }
 
 void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte)

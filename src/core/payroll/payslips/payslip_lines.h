@@ -4,10 +4,12 @@
 #include "core/payroll/payslips/payslip_content.h"
 
 #include <map>
+#include <optional>
 
 namespace ravo {
 
 class LigneBulletin;
+struct F_RENSSAL;
 struct F_RUB;
 
 std::vector<LigneImprimee> lignesDetaillees(SalarieEnPaie& salarie);
@@ -36,6 +38,10 @@ struct DatesDuBulletin {
     QStringList autres;
 };
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
+
+// "218 jours par an", of whoever is paid by days a year: his payslip tells of no hours. Nothing of
+// others.
+std::optional<QString> forfaitEnJours(const F_RENSSAL& fiche);
 
 void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte);
 // The employee's own comments, after `notes`, under their title.

@@ -204,8 +204,8 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
         const PieceVersee retenue = retenueDuMois(numeroSalarie, numero);
         if (!record(salarie, *acompte, aujourdhui) ||
             !dateSorties(owner, numeroSalarie, {numero}, retenue.bulletin) ||
-            !noteSortie(owner, retenue, Voie::Retenue, 0, acompte->VC_Cumul_.ValeurAVerser,
-                        aujourdhui))
+            !noteSortie(owner, retenue, Voie::Retenue,
+                        {.montant = acompte->VC_Cumul_.ValeurAVerser, .date = aujourdhui}))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);

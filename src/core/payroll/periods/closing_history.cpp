@@ -20,10 +20,12 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/schedule.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
@@ -230,6 +232,16 @@ bool HistoriqueDeCloture::BCLO_G_DateHistoriques()
     return std::ranges::all_of(std::views::iota(0, TypeHistorique::BTP + 1), date) &&
            date(TypeHistorique::Commentaire) &&
            dateSorties(donnees_.owner(), numero_, {PieceVersee::Net}, date_, type_);
+}
+
+bool HistoriqueDeCloture::reporteLesVersements()
+{
+    F_HAFF bulletin;
+    PrepareCleHistoAffectation(bulletin, numero_, date_, type_);
+    return reporteExcedent(donnees_.owner(),
+                           {{.salarie = numero_, .bulletin = date_, .typeDuBulletin = type_},
+                            cumulDuBulletin(donnees_, bulletin, Cumul::NetAPayer)},
+                           {{.salarie = numero_}});
 }
 
 bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)

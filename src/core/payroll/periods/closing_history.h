@@ -19,6 +19,9 @@ public:
     // Under the employee's closing counter, and with his duplicate.
     [[nodiscard]] bool BCLO_G_HistoriseAffectation();
 
+    // What was paid beyond this payslip is for the next one, once it is closed alone.
+    [[nodiscard]] bool reporteLesVersements();
+
     // These three also serve a payslip that is given up.
     [[nodiscard]] bool BCLO_G_DateHistoriques();
     [[nodiscard]] bool BCLO_G_SupprimeVentilations();

@@ -190,8 +190,8 @@ bool ModificationGlobale::accepts(int element)
     case DateDepart:
         if (number == 0)
             presence.SalarieASupprimer = 0;
-        return presence.DateDEmbauche != 0 && number != 0 && number >= presence.DateDEmbauche &&
-               number != presence.DateDepart;
+        return number != presence.DateDepart &&
+               (number == 0 || (presence.DateDEmbauche != 0 && number >= presence.DateDEmbauche));
     case Etablissement:
         return donnees_->etablissement(value.text());
     case DateEntree:
@@ -319,7 +319,7 @@ void ModificationGlobale::leave(DayNumber date)
 {
     const F_RENSSAL lue = fiche_;
     putDateDeDepart(donnees_->owner(), fiche_, lue, date);
-    if (demande_.cloreLesAutresDates)
+    if (demande_.cloreLesAutresDates && date != 0)
         carryDateDeDepart(fiche_);
 }
 

@@ -1,7 +1,9 @@
 #include "core/payroll/periods/payments_made.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/record_groups.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo {
 
@@ -25,19 +27,45 @@ auto isOf(const PieceVersee& piece, Voie voie)
     };
 }
 
+CompteEmetteur emetteurDe(const F_VERSEMENT& versement)
+{
+    return {versement.VE_Etablissement, versement.VE_Compte};
+}
+
 } // namespace
+
+double DejaSorti::total() const
+{
+    const auto [first, second] = parBanque();
+    return first + second;
+}
+
+std::array<double, 2> DejaSorti::parBanque() const
+{
+    std::array<double, 2> sums{};
+    for (const Sortie& sortie : sorties)
+        sums[sortie.banque != 0] += sortie.montant;
+    return sums;
+}
+
+DayNumber DejaSorti::date() const
+{
+    DayNumber last = 0;
+    for (const Sortie& sortie : sorties)
+        last = std::max(last, sortie.date);
+    return last;
+}
 
 DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie)
 {
     DejaSorti sorti;
-    const auto belongs = isOf(piece, voie);
-    for (const F_VERSEMENT& versement : recordsFromKey(onFirstOf(owner, piece, voie), 1)) {
-        if (!belongs(versement))
-            break;
-        sorti.parBanque[versement.VE_Banque != 0] += versement.VE_Montant;
-        sorti.date = std::max<DayNumber>(sorti.date, versement.VE_Date);
-        sorti.present = true;
-    }
+    for (const F_VERSEMENT& versement :
+         readGroupe(onFirstOf(owner, piece, voie), 1, isOf(piece, voie)))
+        sorti.sorties.push_back({.montant = versement.VE_Montant,
+                                 .date = versement.VE_Date,
+                                 .banque = versement.VE_Banque,
+                                 .emetteur = emetteurDe(versement),
+                                 .record = versement.NoEnreg});
     return sorti;
 }
 
@@ -70,29 +98,38 @@ std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int a
     return retenus;
 }
 
-bool moisNote(int piece)
+bool versementsNotes(int piece)
 {
     for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
-        if (versement.VE_DateBulletin == DateSansFin && versement.VE_Acompte == piece &&
-            versement.VE_Voie == Byte(Voie::Paiement))
+        if (versement.VE_Acompte == piece && versement.VE_Voie == Byte(Voie::Paiement))
             return true;
     }
     return false;
 }
 
-bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie, int banque, double montant,
-                DayNumber date)
+bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie, const Sortie& sortie)
 {
     const auto versements = onFirstOf(owner, piece, voie);
-    versements->VE_Banque = Byte(banque);
-    versements->VE_Montant = montant;
-    versements->VE_Date = date;
+    versements->VE_Banque = Byte(sortie.banque);
+    versements->VE_Montant = sortie.montant;
+    versements->VE_Date = sortie.date;
+    versements->VE_Etablissement = sortie.emetteur.etablissement;
+    versements->VE_Compte = Byte(sortie.emetteur.numero);
     return written(SCREER(versements));
 }
 
 bool oublieSorties(FileOwner& owner, const PieceVersee& piece, Voie voie)
 {
     return deleteGroup(onFirstOf(owner, piece, voie), 1, isOf(piece, voie));
+}
+
+bool oublieSorties(FileOwner& owner, std::span<const Sortie> sorties)
+{
+    const auto versements = owner.files().add<F_VERSEMENT>();
+    return std::ranges::all_of(sorties, [&](const Sortie& sortie) {
+        return sortie.record == 0 ||
+               (found(readRecord(versements, sortie.record)) && written(SDETRUIRE(versements)));
+    });
 }
 
 bool dateSorties(FileOwner& owner, int salarie, std::initializer_list<int> pieces, DayNumber date,
@@ -111,6 +148,32 @@ bool dateSorties(FileOwner& owner, int salarie, std::initializer_list<int> piece
         versements->VE_TypeDuBulletin = Byte(typeDuBulletin);
         return written(SMODIFIER(versements));
     });
+}
+
+bool reporteExcedent(FileOwner& owner, const NetDu& de, const NetDu& vers)
+{
+    const int decimals = parametresPaie().PP_NbDecimales_Montant;
+    for (const Voie voie : {Voie::Paiement, Voie::Ecriture}) {
+        const DejaSorti sorti = dejaSorti(owner, de.piece, voie);
+        double excedent = std::min(sorti.total() - std::max(de.net, 0.0),
+                                   vers.net - dejaSorti(owner, vers.piece, voie).total());
+        const auto versements = owner.files().add<F_VERSEMENT>();
+        for (Sortie sortie : std::views::reverse(sorti.sorties)) {
+            const double part = ArrondiDecimales(decimals, std::min(excedent, sortie.montant));
+            if (part <= 0)
+                continue;
+            excedent -= part;
+            if (!found(readRecord(versements, sortie.record)))
+                return false;
+            versements->VE_Montant = ArrondiDecimales(decimals, sortie.montant - part);
+            const bool kept = versements->VE_Montant != 0;
+            sortie.montant = part;
+            if (!written(kept ? SMODIFIER(versements) : SDETRUIRE(versements)) ||
+                !noteSortie(owner, vers.piece, voie, sortie))
+                return false;
+        }
+    }
+    return true;
 }
 
 } // namespace ravo

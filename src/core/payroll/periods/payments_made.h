@@ -9,7 +9,10 @@
 #include "core/runtime/dates.h"
 
 #include <array>
+#include <limits>
 #include <map>
+#include <span>
+#include <tuple>
 
 namespace ravo {
 
@@ -29,12 +32,41 @@ struct PieceVersee {
     auto operator<=>(const PieceVersee&) const = default;
 };
 
-struct DejaSorti {
-    double total() const { return parBanque[0] + parBanque[1]; }
+// The account of an establishment that pays, by its code and number. Payments that are older than
+// this note have none.
+struct CompteEmetteur {
+    QString etablissement;
+    int numero = 0;
 
-    std::array<double, 2> parBanque{}; // to each of the employee's accounts
-    DayNumber date = 0;                // of the last one
-    bool present = false;              // even when they add up to nothing
+    bool isKnown() const { return numero != 0; }
+    bool operator==(const CompteEmetteur&) const = default;
+    bool operator<(const CompteEmetteur& other) const
+    {
+        return std::tie(etablissement, numero) < std::tie(other.etablissement, other.numero);
+    }
+};
+
+// One payment, or entry.
+struct Sortie {
+    double montant = 0;
+    DayNumber date = 0;
+    int banque = 0; // of the employee's two accounts: 0 for the first
+    CompteEmetteur emetteur = {};
+    RecordNumber record = 0; // once it is noted
+
+    bool operator==(const Sortie&) const = default;
+};
+
+struct DejaSorti {
+    double total() const;
+    // To each of the employee's accounts.
+    std::array<double, 2> parBanque() const;
+    DayNumber date() const; // of the last one
+    // Even when they add up to nothing.
+    bool present() const { return !sorties.empty(); }
+    bool operator==(const DejaSorti&) const = default;
+
+    std::vector<Sortie> sorties;
 };
 
 DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie = Voie::Paiement);
@@ -46,19 +78,28 @@ std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie);
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
                                             const Periode& periode);
 
-// Whether anybody's open payslip, or that advance, is noted as paid: the record then knows what
-// this month has paid.
-bool moisNote(int piece);
+// Whether any net, or any such advance, is noted as paid: the record then knows what was paid.
+bool versementsNotes(int piece);
 
 // Both inside the caller's transaction; false when a write was refused.
-[[nodiscard]] bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie, int banque,
-                              double montant, DayNumber date);
+[[nodiscard]] bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie,
+                              const Sortie& sortie);
 // What went out did not arrive: the bank refused it, or the entries were lost.
 [[nodiscard]] bool oublieSorties(FileOwner& owner, const PieceVersee& piece, Voie voie);
+[[nodiscard]] bool oublieSorties(FileOwner& owner, std::span<const Sortie> sorties);
 
 // The open payslip is closed, or advances are taken back or forgotten: what is paid next is another
 // one. `pieces` has their numbers, as above.
 [[nodiscard]] bool dateSorties(FileOwner& owner, int salarie, std::initializer_list<int> pieces,
                                DayNumber date, int typeDuBulletin = 0);
+
+// A payslip, and what it owes. That of one that is still to be calculated is not known.
+struct NetDu {
+    PieceVersee piece;
+    double net = std::numeric_limits<double>::infinity();
+};
+// What has gone out beyond the first, as far as the second has to receive it, is noted with that
+// one: a payslip that was paid has become two, or was corrected, and another one makes up for it.
+[[nodiscard]] bool reporteExcedent(FileOwner& owner, const NetDu& de, const NetDu& vers);
 
 } // namespace ravo

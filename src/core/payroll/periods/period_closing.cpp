@@ -131,7 +131,8 @@ Saisies saisiesDuBulletin(const SalarieEnPaie& salarie)
 {
     Saisies saisies;
     const auto add = [&](int rubrique, const QString& titre, const Operand& saisie, double valeur) {
-        const double montant = valeur != 0 || saisie.isCode() ? valeur : saisie.value();
+        // Typed since the last calculation, it has no other value.
+        const double montant = !saisie.isCode() && saisie.value() != 0 ? saisie.value() : valeur;
         saisies.emplace_back(rubrique, montant != 0 ? titre + ' ' + formatAmount(montant) : titre);
     };
     for (const F_RUB& rubrique : rubriquesSaisies(salarie.set)) {
@@ -188,14 +189,15 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     Transaction savepoint;
     if (!salarie_.read())
         return IssueCloture::Echec;
+    // An advance that he had since waits for his next payslip.
+    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return IssueCloture::DejaCloture;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (monthly && hasOpenAcompte(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
     if (monthly && (hasAcompteToPay(salarie_.cumuls) ||
                     !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
         return IssueCloture::AcompteAVerser;
-    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
-        return IssueCloture::DejaCloture;
     const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
     if (!printed && !forced)
         return IssueCloture::NonEdite;
@@ -227,9 +229,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
+    if (monthly && !noteIndicateurs(*salarie, kept))
+        return IssueCloture::Echec;
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
-    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)))
+    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)) ||
+        (!monthly && kept && !historique.reporteLesVersements()))
         return IssueCloture::Echec;
     if (!effacees.empty()) {
         for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next
@@ -256,6 +261,15 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         saisiesEffacees_ << designation(*salarie) + " : " + titres.join(", ");
     }
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
+}
+
+bool ClotureParLot::noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert)
+{
+    if (!indicateurs_)
+        indicateurs_.emplace(aPart_);
+    return indicateurs_->isEmpty() ||
+           (hasRecord(readRecord(aPart_.files().add<F_SAL>(), salarie.NoEnreg)) &&
+            indicateurs_->noteMois(avecBulletinOuvert));
 }
 
 bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
@@ -286,7 +300,7 @@ bool ClotureParLot::closeMonthOfThoseOutside()
         if (!(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
             continue;
         const RecordLock lock(salarie);
-        if (!lock || !salarie_.read())
+        if (!lock || !salarie_.read() || !noteIndicateurs(*salarie, false))
             return false;
         const Byte etat = salarie_.fiche.FP_Salaire_.EtaPaie;
         if (!BCLO_G_ClotureMois(salarie_, monthEnd))
@@ -338,8 +352,9 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
                 bilan.acomptesHorsPaie << designation(salarie) + " : " + formatAmount(verse);
             continue;
         }
-        bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
-        bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
+        const bool open = salarie.SA_Etat_Paie != EtatPaie::Cloture;
+        bilan.avecAcompte += open && withAdvance.contains(salarie.SA_No_Salarie);
+        bilan.restants += open;
         mayForce &=
             visited_.contains(salarie.SA_No_Salarie) && salarie.SA_Etat_Paie != EtatPaie::ACloturer;
     }

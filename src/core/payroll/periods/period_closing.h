@@ -11,6 +11,7 @@
 #pragma once
 
 #include "core/database/transaction.h"
+#include "core/payroll/indicators/indicators.h"
 #include "core/payroll/periods/period_totals.h"
 
 #include <QElapsedTimer>
@@ -79,6 +80,8 @@ private:
     IssueCloture BCLO_G_DecideCloture(bool forced);
     bool closeMonthOfEmployee(DayNumber date, bool forced);
     bool closeMonthOfThoseOutside();
+    // What the month is worth in the social report: its payslips are about to be emptied.
+    bool noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert);
 
     FileOwner& fichiers_;
     const OptionsCloture options_;
@@ -95,6 +98,8 @@ private:
     QStringList evenementsAEnregistrer_;
     QStringList saisiesEffacees_;
     std::unordered_set<int> visited_;
+    FileOwner aPart_;
+    std::optional<CalculDesIndicateurs> indicateurs_;
 };
 
 // The monthly closing of everybody.

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
@@ -88,9 +89,20 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     return {Augmentation::Augmente, before, after, again ? std::optional(former) : std::nullopt};
 }
 
-// Its histories have it: nobody has one before his first closing.
+// What his last closed payslip was worked out with, whoever changed it since; without any, his
+// histories may have it.
 double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
 {
+    const auto clos = donnees_->file<F_HCUM>();
+    PrepareCleHistoConstante(*clos, salarie_.fiche.SA_No_Salarie,
+                             cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type),
+                             salarie_.fiche.FP_Salaire_.DateDeCloture, 0);
+    const F_HCUM cle = *clos;
+    if (cle.HU_Date != 0 && hasRecord(SCHERCHER(clos, 1)) &&
+        clos->SA_No_Salarie == cle.SA_No_Salarie && clos->HU_Constante == cle.HU_Constante &&
+        clos->HU_Date == cle.HU_Date && clos->HU_ValeurCumul != 0)
+        return clos->HU_ValeurCumul;
+
     F_RENSSAL fiche = salarie_.fiche;
     ValeursSalaire salaire = valeursSalaire();
     const DayNumber effet = std::min(dateEffet(fiche), HST_DonneDateEffet(fiche));

@@ -125,6 +125,10 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(place);
     } else if (clause.keyword == "memo") {
         rubrique.RU_CodeMemo = clause.word(0);
+    } else if (clause.keyword == "taxe") {
+        constexpr int taxBase = 0;
+        rubrique.RU_DasTaux = Byte(clause.integer(0, 1, 3));
+        setSensDeclare(rubrique, Declaration::Das, taxBase, 1);
     } else if (clause.keyword == "declare") {
         readDeclared(clause, rubrique);
     } else if (clause.keyword != "retenue" && clause.keyword != "permanent") {

@@ -310,7 +310,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         MoisDePresence = 3,
         EtatDePaie = 5,
         RetraiteDuBTP,
-        FraisPrisEnCharge
+        FraisPrisEnCharge,
+        Memo
     };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
@@ -319,6 +320,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {double(fiche.FP_Salaire_.EtaPaie)};
     if (numero == MoisDePresence)
         return {double(monthsPresent())};
+    if (numero == Memo)
+        return {0, salarie_.SA_Memo.text()};
     if (numero == RetraiteDuBTP)
         return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
     if (numero == FraisPrisEnCharge)
@@ -331,16 +334,20 @@ ValeurGA GeneratorFields::computedValue(int numero)
 }
 
 // The months of the payroll year up to the current one in which he was paid, and that one unless he
-// is dormant.
+// is dormant or no longer there.
 int GeneratorFields::monthsPresent()
 {
     const F_PAI& pai = parametresPaie();
     const int premier = SocieteCourante->DonnePAI().DonneDebutAnnee();
     const int annee = pai.PP_AnneeEnCours - (pai.PP_MoisEnCours < premier);
     const DayNumber debut = JourDepuisDate(1, premier, annee);
-    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    const auto [ouverture, fin] = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
     std::bitset<13> months;
-    months[pai.PP_MoisEnCours] = !files_.files().add<F_RENSSAL>()->FP_Etab_.MiseEnSommeil;
+    months[pai.PP_MoisEnCours] = !fiche.FP_Etab_.MiseEnSommeil &&
+                                 (depart == 0 || !isBefore(depart, ouverture)) &&
+                                 !isBefore(fin, fiche.FP_Societe_.DateDEmbauche);
 
     const File<F_HAFF> paid = files_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(paid, salarie_.SA_No_Salarie, debut, 0);

@@ -94,9 +94,8 @@ QString responsableDe(const F_SAL& salarie)
 {
     if (const auto sien = readPoste(GenrePoste::Poste, salarie.PCC_poste)) {
         const std::vector<F_RENSSAL> titulaires = titulairesDuPoste(sien->PCC_CodePere);
-        const auto titulaire = std::ranges::find_if(titulaires, isStillThere);
-        if (titulaire != titulaires.end())
-            return titulaire->SA_Matricule;
+        if (!titulaires.empty())
+            return titulaires.front().SA_Matricule;
     }
     const auto salaries = openFile<F_SAL>();
     const auto personnel = openFile<F_RENSSAL>();

@@ -7,12 +7,17 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/any_record.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/employees/history_rows.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -24,6 +29,22 @@ TMasqueCode masqueDe(GenrePoste genre)
 {
     return genre == GenrePoste::Poste ? SocieteCourante->DonneParforGCC().DonneMasquePoste()
                                       : plainCodeMask(F_POSTE().PCC_Poste.capacity);
+}
+
+// Those who have left keep their post.
+std::vector<F_RENSSAL> fichesDuPoste(const QString& code, bool partis)
+{
+    std::vector<F_RENSSAL> fiches;
+    if (code.trimmed().isEmpty())
+        return fiches;
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnelPoste(*personnel, code);
+    for (const F_RENSSAL& fiche : recordsOf(personnel, 4, &F_RENSSAL::PCC_Poste)) {
+        const DayNumber depart = fiche.FP_Societe_.DateDepart;
+        if ((depart != 0 && isBefore(depart, DonneDateDuJour())) == partis)
+            fiches.push_back(fiche);
+    }
+    return fiches;
 }
 
 } // namespace
@@ -64,23 +85,46 @@ QString codeDePosteComplet(GenrePoste genre, const QString& code)
 
 std::vector<F_RENSSAL> titulairesDuPoste(const QString& code)
 {
-    std::vector<F_RENSSAL> titulaires;
-    if (code.trimmed().isEmpty())
-        return titulaires;
-    const auto personnel = openFile<F_RENSSAL>();
-    PrepareCleFichePersonnelPoste(*personnel, code);
-    for (const F_RENSSAL& fiche : recordsOf(personnel, 4, &F_RENSSAL::PCC_Poste))
-        titulaires.push_back(fiche);
-    return titulaires;
+    return fichesDuPoste(code, false);
+}
+
+QString superieurSelonLePoste(const F_POSTE& poste)
+{
+    std::set<QString> passes;
+    std::optional<F_POSTE> dessus = poste;
+    while (dessus && passes.insert(dessus->PCC_Poste).second) {
+        const QString code = dessus->PCC_CodePere;
+        if (const auto titulaires = titulairesDuPoste(code); !titulaires.empty())
+            return titulaires.front().SA_Matricule;
+        dessus = readPoste(GenrePoste::Poste, code);
+    }
+    return {};
 }
 
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
 {
-    std::vector<AncienTitulaire> anciens;
+    std::vector<F_HST_POSTE> periodes;
     const auto passes = openFile<F_HST_POSTE>();
     const auto salaries = openFile<F_SAL>();
     PrepareCleHistoriquePostePoste(*passes, code, Jour31Decembre1979);
-    for (const F_HST_POSTE& periode : recordsOf(passes, 2, &F_HST_POSTE::PCC_Poste)) {
+    for (const F_HST_POSTE& periode : recordsOf(passes, 2, &F_HST_POSTE::PCC_Poste))
+        periodes.push_back(periode);
+    for (const F_RENSSAL& parti : fichesDuPoste(code, true)) {
+        FileOwner owner;
+        F_HST_POSTE& derniere = periodes.emplace_back();
+        derniere.SA_Matricule = parti.SA_Matricule;
+        derniere.PCC_Poste = parti.PCC_Poste;
+        derniere.APO_EmploiType = parti.FP_EmploiType;
+        derniere.APO_MatriculeSuperieurHie = parti.FP_MatriculeSuperieurHie;
+        derniere.APO_DateDebut =
+            HST_ChercheALaDate(owner, TypeHistorique::Poste, parti, DateSansFin);
+        derniere.APO_Date = parti.FP_Societe_.DateDepart;
+    }
+
+    std::vector<AncienTitulaire> anciens;
+    for (F_HST_POSTE& periode : periodes) {
+        periode.APO_DateDebut = premierJourHistorique(TypeHistorique::Poste, periode.SA_Matricule,
+                                                      periode.APO_DateDebut);
         const auto nom = [&](const ShortString<10>& matricule) {
             return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
                        ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()

@@ -34,8 +34,11 @@ std::vector<F_POSTE> tousLesPostes(GenrePoste genre);
 QString codeDePosteComplet(GenrePoste genre, const QString& code);
 void definitMasqueDesPostes(GenrePoste genre);
 
-// In the order of the personnel file; those who have left keep their post.
+// In the order of the personnel file, without those who have left.
 std::vector<F_RENSSAL> titulairesDuPoste(const QString& code);
+// The matricule of whoever holds the post above that one, or the nearest above it that has a
+// holder.
+QString superieurSelonLePoste(const F_POSTE& poste);
 
 struct AncienTitulaire {
     F_HST_POSTE periode;
@@ -45,7 +48,7 @@ struct AncienTitulaire {
     QString emploiType;
     QString superieur;
 };
-// In the order in which they left it.
+// In the order in which they left it; then those who left the company from it.
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code);
 
 // The skills that it needs, then its profiles.

@@ -193,8 +193,10 @@ private:
             const bool collectifParUnTiers = std::ranges::any_of(couts, [&](const auto& ligne) {
                 return ligne.collectif && financeParUnTiers(ligne.organisme);
             });
-            for (const F_PARTICIPANT& participant : participants)
-                addInscription(session, participant, collectifParUnTiers);
+            for (const F_PARTICIPANT& participant : participants) {
+                if (departAvantLaSession(participant, session) == 0)
+                    addInscription(session, participant, collectifParUnTiers);
+            }
         }
     }
 

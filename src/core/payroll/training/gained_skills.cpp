@@ -1,6 +1,7 @@
 #include "core/payroll/training/gained_skills.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/skills/skill_lines.h"
@@ -52,7 +53,8 @@ bool apporteCompetences(const F_FORMATION& session)
     if (apportees.empty())
         return true;
     for (const F_PARTICIPANT& participant : participantsDe(session.FO_Code)) {
-        if (!participant.PA_MAJCompetencesSalarie || participant.PA_ObtentionDiplome == nonObtenu)
+        if (!participant.PA_MAJCompetencesSalarie || participant.PA_ObtentionDiplome == nonObtenu ||
+            departAvantLaSession(participant, session) != 0)
             continue;
         for (const F_DESCOMP& competence : apportees) {
             if (!grant(participant.SA_Matricule, competence, session.FO_DateFin))
@@ -60,6 +62,36 @@ bool apporteCompetences(const F_FORMATION& session)
         }
     }
     return true;
+}
+
+std::vector<F_DESCOMP> competencesApportees(const F_PARTICIPANT& participant,
+                                            const F_FORMATION& session)
+{
+    std::vector<F_DESCOMP> apportees;
+    if (session.ST_Stage.isBlank())
+        return apportees;
+    const std::vector<F_DESCOMP> duStage =
+        competencesEnregistrees({P::Acquises, P::Stage, session.ST_Stage});
+    for (const F_DESCOMP& sienne :
+         competencesEnregistrees({P::Acquises, P::Salarie, participant.SA_Matricule})) {
+        const auto enseignee = std::ranges::find(duStage, sienne.CCC_Code, &F_DESCOMP::CCC_Code);
+        if (enseignee != duStage.end() && sienne.CCC_Date == session.FO_DateFin &&
+            sienne.CCC_Niveau == enseignee->CCC_Niveau)
+            apportees.push_back(sienne);
+    }
+    return apportees;
+}
+
+bool retireCompetences(const std::vector<F_DESCOMP>& apportees)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    Transaction transaction;
+    return std::ranges::all_of(apportees,
+                               [&](const F_DESCOMP& apportee) {
+                                   return !hasRecord(readRecord(lignes, apportee.NoEnreg)) ||
+                                          written(SDETRUIRE(lignes));
+                               }) &&
+           transaction.commit();
 }
 
 } // namespace ravo

@@ -662,6 +662,20 @@ Participation readParticipation(const F_PARTICIPANT& fiche)
     return participation;
 }
 
+DayNumber departAvantLaSession(const F_PARTICIPANT& fiche, const F_FORMATION& session)
+{
+    TBaseF files;
+    const auto salaries = files.add<F_SAL>();
+    if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)) ||
+        !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Fiche))
+        return 0;
+    const DayNumber depart = files.add<F_RENSSAL>()->FP_Societe_.DateDepart;
+    const bool manquee = depart != 0 && session.FO_DateDebut != 0 &&
+                         isBefore(depart, session.FO_DateDebut) &&
+                         !isBefore(depart, fiche.PA_DateInscription);
+    return manquee ? depart : 0;
+}
+
 std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
                                         const std::function<bool(const F_FORMATION&)>& garde)
 {
@@ -671,7 +685,8 @@ std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
     fiches->SA_Matricule = matricule;
     for (const F_PARTICIPANT& fiche : recordsOf(fiches, 1, &F_PARTICIPANT::SA_Matricule)) {
         const F_FORMATION session = formationDe(fiche.FO_Formation);
-        if (!session.FO_Code.isBlank() && garde(session))
+        if (!session.FO_Code.isBlank() && garde(session) &&
+            departAvantLaSession(fiche, session) == 0)
             toutes.push_back({fiche, session});
     }
     std::ranges::stable_sort(toutes, {}, [](const Inscription& inscription) {

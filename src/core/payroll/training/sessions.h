@@ -105,12 +105,17 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
 Participation readParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
 
+// The day on which a participant left the company, when it was after his enrolment and before the
+// session: he was not trained. 0 otherwise.
+DayNumber departAvantLaSession(const F_PARTICIPANT& fiche, const F_FORMATION& session);
+
 struct Inscription {
     F_PARTICIPANT fiche;
     F_FORMATION session;
 };
 
-// Those of an employee in the sessions that pass, by their first day.
+// Those of an employee in the sessions that pass, by their first day, but those that he left
+// before.
 std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
                                         const std::function<bool(const F_FORMATION&)>& garde);
 

@@ -106,10 +106,8 @@ std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& catego
         return elements<F_RUB>(
             &F_RUB::ZR_RU_FlagInfosGenerales,
             [](const F_RUB& rubrique) {
-                return rubrique.RU_activite == 0
-                           ? std::nullopt
-                           : std::optional(ElementTransfert{
-                                 0, QString::number(rubrique.RU_Rubrique), rubrique.RU_Intitule});
+                return std::optional(ElementTransfert{0, QString::number(rubrique.RU_Rubrique),
+                                                      rubrique.RU_Intitule});
             },
             2);
     case Constantes:

@@ -1,8 +1,10 @@
 #include "core/payroll/transfer/copier.h"
 #include "core/datamodel/employee/payroll_state.h"
 
+#include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -55,6 +57,10 @@ Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
       caissesCible_(openFile<F_KES>(cible)), rubriquesCible_(openFile<F_RUB>(cible))
 {
     resultat_.mois = moisDeLaCible;
+    for (const FicheTransfert& fiche : options.ecartees) {
+        if (fiche.categorie.genre == GenreTransfert::Rubriques)
+            rubriquesEcartees_.insert(fiche.rubrique);
+    }
 }
 
 void Copieur::copy(const CategorieTransfert& categorie)
@@ -163,13 +169,34 @@ std::optional<F_KES> Copieur::caisseDeLaCible(const F_KES& caisse)
                          &F_KES::KE_CodeKELM, 2);
 }
 
-int Copieur::codeCaisseDeLaCible(int code)
+// A client may have given the number to another fund, or only another name to the same one: who
+// knows the client tells them apart.
+int Copieur::caisseDesCotisations(int code)
 {
+    const QString numero = QString::number(code);
     PoseCleNumero(caissesSource_, code);
-    if (!found(SCHERCHER(caissesSource_, 1)))
+    const std::optional<F_KES> caisse =
+        found(SCHERCHER(caissesSource_, 1)) ? caisseDeLaCible(caissesSource_) : std::nullopt;
+    if (!caisse || caisse->KE_NatureOrganisme != caissesSource_->KE_NatureOrganisme) {
+        erreur(LibelleTransfert::Caisse, numero,
+               caisse ? LibelleTransfert::AutreNature : LibelleTransfert::Absente);
         return 0;
-    const std::optional<F_KES> caisse = caisseDeLaCible(caissesSource_);
-    return caisse ? int(caisse->KE_Code) : 0;
+    }
+    const QString ici = caissesSource_->KE_Intitule1, laBas = caisse->KE_Intitule1;
+    if (foldText(ici.trimmed()) == foldText(laBas.trimmed()))
+        return caisse->KE_Code;
+
+    const FicheTransfert lien{.categorie = {GenreTransfert::Caisses},
+                              .numero = caissesSource_->NoEnreg,
+                              .rattachement = true};
+    if (options.ecartees.contains(lien)) {
+        erreur(libelle(LibelleTransfert::AutreCaisse).arg(numero, ici, laBas));
+        return 0;
+    }
+    if (caissesMontrees_.insert(code).second)
+        resultat_.remplacements.push_back(
+            {lien, numero, ici, programText(u"TRFCOT"), {}, numero + ' ' + laBas});
+    return caisse->KE_Code;
 }
 
 std::optional<F_RUB> Copieur::rubriqueDeLaCible(const F_RUB& rubrique)
@@ -183,6 +210,26 @@ std::optional<F_RUB> Copieur::rubriqueDeLaCible(int code)
     PrepareCleRubrique(rubriquesCible_, code);
     return found(SCHERCHER(rubriquesCible_, 2)) ? std::optional<F_RUB>(*rubriquesCible_)
                                                 : std::nullopt;
+}
+
+void Copieur::reportCodesAbsents()
+{
+    F_RUB vide;
+    for (auto& [rubrique, colonne] : rubriquesCopiees_) {
+        name(colonne, rubrique.RU_Intitule);
+        // Constants are reported with the operand that names them.
+        while (const auto perdu = premierCodePerdu(
+                   *databaseOf(cible), {F_RUB::table(), bytesOf(rubrique), bytesOf(vide)})) {
+            if (perdu->field->type == FieldType::Operand)
+                break;
+            const ValueRef code = fieldValue(bytesOf(rubrique), *perdu->field);
+            erreur(perdu->title + ' ' + texteDuChamp(*perdu->field, bytesOf(rubrique)) + ' ' +
+                   libelle(LibelleTransfert::CodeAbsent));
+            code.clear();
+        }
+    }
+    rubriquesCopiees_.clear();
+    name({}, {});
 }
 
 int Copieur::cumulDeLaCible(int numero, const CumulAbsent& absent)
@@ -262,6 +309,14 @@ bool Copieur::dateRefusee(DayNumber effet, DayNumber ancienne)
         return true;
     }
     return options.controleDates && effet < ancienne;
+}
+
+bool estLaMemeRubrique(const F_RUB& source, const F_RUB& cible)
+{
+    const auto intitule = [](const F_RUB& rubrique) {
+        return foldText(rubrique.RU_Intitule.text().trimmed());
+    };
+    return source.RU_type == cible.RU_type && intitule(source) == intitule(cible);
 }
 
 QString colonneDuCode(int code, int contrepartie)

@@ -71,6 +71,12 @@ enum class LibelleTransfert {
     FicheOuverte = 8206,
     Introuvable = 8207,
     AutresValeurs = 8208,
+    AutreCaisse = 8209,
+    RubriqueEnService = 8210,
+    RubriqueArretee = 8211,
+    LigneGardee = 8212,
+    LigneRetiree = 8213,
+    CodeAbsent = 8214,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -113,8 +119,16 @@ public:
         fiche_.rubrique = rubrique;
         return qScopeGuard([this] { fiche_.rubrique = 0; });
     }
-    // The target keeps its own.
-    bool estEcartee() const { return options.ecartees.contains(fiche_); }
+    // The target keeps its own. With an item it keeps what its models say of that item.
+    bool estEcartee() const
+    {
+        return options.ecartees.contains(fiche_) ||
+               (fiche_.rubrique != 0 && rubriquesEcartees_.contains(fiche_.rubrique));
+    }
+    // The source has given up what the target still has. Answers whether the target gives it up
+    // too, and reports the one or the other.
+    bool abolit(const QString& valeur, const QString& ancienne, const QString& nouvelle,
+                const QString& garde, const QString& perdu);
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -212,9 +226,15 @@ public:
     // Prints the first constant that one of the operands names and the target lacks.
     void reportConstanteAbsente(std::initializer_list<Operand> operandes);
     std::optional<F_KES> caisseDeLaCible(const F_KES& caisse);
-    int codeCaisseDeLaCible(int code);
+    // The target's fund that takes the contributions of this one; 0, with the reason in the report,
+    // when there is none.
+    int caisseDesCotisations(int code);
     std::optional<F_RUB> rubriqueDeLaCible(const F_RUB& rubrique);
     std::optional<F_RUB> rubriqueDeLaCible(int code);
+    // The codes that copied items have and the target knows nothing of. Those of the tables come
+    // after the items.
+    void retiensRubrique(const F_RUB& copie) { rubriquesCopiees_.emplace_back(copie, code_); }
+    void reportCodesAbsents();
     // The number of the same cumul there: users' cumuls are known by their constant's code, since
     // each company numbers its own. 0 when it has none: `absent` is then told that code.
     using CumulAbsent = std::function<void(const QString& constante)>;
@@ -268,6 +288,7 @@ private:
             textes << texteDeLaLigne(R::notes(), bytesOf(ligne));
         return textes;
     }
+    static QString texteDuChamp(const FieldDescription& field, RecordBytes record);
     static QString texteDeLaLigne(const TableNotes& notes, RecordBytes ligne);
     void compareLignes(const TableNotes& notes, const QStringList& anciennes,
                        const QStringList& nouvelles);
@@ -287,6 +308,9 @@ private:
     FicheTransfert fiche_;
     QString code_;
     QString titre_;
+    std::set<int> rubriquesEcartees_;
+    std::set<int> caissesMontrees_;
+    std::vector<std::pair<F_RUB, QString>> rubriquesCopiees_; // with their columns of codes
     const int calcules_; // before anything is written: a changed payslip is to calculate again
 
     // For the lookups.
@@ -314,6 +338,9 @@ int contrepartie(const R& record, Int16 R::*codeStandard, Int16 R::*code)
 
 // "  57(1234)"
 QString colonneDuCode(int code, int contrepartie);
+
+// Whether the target's item of that number is the source's, and not one that its users made.
+bool estLaMemeRubrique(const F_RUB& source, const F_RUB& cible);
 
 void TRANSFERT_CopieCaisses(Copieur& copieur);
 void TRANSFERT_CopieRubriques(Copieur& copieur);

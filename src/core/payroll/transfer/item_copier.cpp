@@ -100,12 +100,9 @@ void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
     if (rubrique.RU_type != RubriqueCotisation || rubrique.RU_Caisse == 0)
         return;
 
-    const int caisse = copieur.codeCaisseDeLaCible(rubrique.RU_Caisse);
-    if (caisse == 0) {
-        copieur.erreur(LibelleTransfert::Caisse, QString::number(rubrique.RU_Caisse),
-                       LibelleTransfert::Absente);
+    const int caisse = copieur.caisseDesCotisations(rubrique.RU_Caisse);
+    if (caisse == 0)
         return garde();
-    }
     if (!rubrique.RU_CodeDUCS.isEmpty() && !codeDucsExiste(codes, rubrique, caisse)) {
         copieur.erreur(LibelleTransfert::CodeDucs, rubrique.RU_CodeDUCS, LibelleTransfert::Absent);
         if (ancienne)
@@ -143,6 +140,25 @@ void keepCoordonnees(F_KES& caisse, const F_KES& ancienne)
         caisse.KE_ = ancienne.KE_;
 }
 
+// The source has switched the item off.
+void arrete(Copieur& copieur, const File<F_RUB>& cible, const F_RUB& rubrique, F_RUB sienne)
+{
+    if (sienne.RU_activite == 0 || !estLaMemeRubrique(rubrique, sienne) ||
+        copieur.rubriqueRefusee(rubrique, sienne) ||
+        !copieur.abolit(programText(u"TRFSER"), programText(u"TRFOUI"), programText(u"TRFNON"),
+                        libelle(LibelleTransfert::RubriqueEnService),
+                        libelle(LibelleTransfert::RubriqueArretee)))
+        return;
+    const std::optional avant(sienne);
+    sienne.RU_activite = 0;
+    copieur.write(cible, sienne, avant, &F_RUB::RU_activite);
+    if (copieur.options.cibles != CiblesTransfert::Societes)
+        return;
+    const QString echec = clearMonthAmounts(sienne, copieur.cible);
+    if (!echec.isEmpty())
+        throw CibleRefusee{echec};
+}
+
 QStringList cumulsAlimentes(Copieur& copieur, const F_RUB& rubrique)
 {
     QStringList cumuls;
@@ -162,6 +178,10 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         const int source = caisse.KE_Code;
         copieur.name(QString::number(source), caisse.KE_Intitule1);
         const std::optional<F_KES> ancienne = copieur.caisseDeLaCible(caisse);
+        // The target's contributions would be paid to it.
+        if (ancienne && ancienne->KE_NatureOrganisme != caisse.KE_NatureOrganisme)
+            return copieur.erreur(LibelleTransfert::Caisse, QString::number(source),
+                                  LibelleTransfert::AutreNature);
         if (!placeCaisseDeRegroupement(copieur, caisse))
             return;
         if (copieur.codesStandard)
@@ -185,13 +205,14 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
     const File<F_RUB> cible = copieur.openCible<F_RUB>();
     const File<F_TAB> codes = copieur.openCible<F_TAB>();
     copieur.parcourt<F_RUB>({GenreTransfert::Rubriques}, 1, [&](F_RUB rubrique) {
-        if (rubrique.RU_activite == 0)
-            return;
+        const auto elle = copieur.surLaLigne(rubrique.RU_Rubrique);
         const std::optional<F_RUB> ancienne = copieur.rubriqueDeLaCible(rubrique);
         copieur.name(copieur.codesStandard && ancienne
                          ? colonneDuCode(rubrique.RU_Rubrique, ancienne->RU_Rubrique)
                          : colonneDuCode(rubrique.RU_Rubrique, rubrique.RU_CodeKELM),
                      rubrique.RU_Intitule);
+        if (rubrique.RU_activite == 0)
+            return ancienne ? arrete(copieur, cible, rubrique, *ancienne) : void();
         if (copieur.rubriqueRefusee(rubrique, ancienne))
             return;
         const auto& elements = rubrique.RU_Elements_;
@@ -222,7 +243,10 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
                       &F_RUB::RU_DateDeMiseAJour, &F_RUB::RU_CodeDeMiseAJour,
                       &F_RUB::RU_MotifDeMiseAJour, &F_RUB::RU_DescriptifDeMiseAJour,
                       &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
-        if (!ancienne && !copieur.estEcartee())
+        if (copieur.estEcartee())
+            return;
+        copieur.retiensRubrique(rubrique);
+        if (!ancienne)
             copieur.exige(comptabiliseCotisation(rubrique, copieur.cible));
     });
     copieur.message(LibelleTransfert::Rubriques);

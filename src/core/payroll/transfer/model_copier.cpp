@@ -17,7 +17,7 @@ namespace {
 class LignesDuModele {
 public:
     Class_BulletinModele lignes;
-    std::set<int> ajoutees; // the items that the target's model did not hold
+    ChangementModele changement; // for the employees who follow the target's model
     bool complet = true;
 
     explicit LignesDuModele(Copieur& copieur)
@@ -31,7 +31,8 @@ public:
     void copy(const F_BMOD& modele, int compteurCible)
     {
         nouveau_ = compteurCible == 0;
-        ajoutees.clear();
+        code_ = modele.BM_Code;
+        changement = {};
         complet = true;
         copieur_.exige(source_.LireFichier(std::uint16_t(modele.BM_CompteurNumero)) &&
                        lignes.LireFichier(compteurCible));
@@ -53,9 +54,17 @@ private:
     {
         R* ligne = source_.LireLigne<R>(rubrique.RU_Rubrique);
         const auto surLaLigne = copieur_.surLaLigne(rubrique.RU_Rubrique);
-        if (!ligne || !active(*ligne) || copieur_.estEcartee())
+        if (copieur_.estEcartee())
             return;
         const std::optional<F_RUB> cible = copieur_.rubriqueDeLaCible(rubrique);
+        if (!ligne || !active(*ligne) || rubrique.RU_activite == 0) {
+            R* sienne = cible ? lignes.LireLigne<R>(cible->RU_Rubrique) : nullptr;
+            if (sienne && active(*sienne) && isGivenUp(rubrique, *cible)) {
+                changement.retirees.insert(cible->RU_Rubrique);
+                lignes.remove<R>(cible->RU_Rubrique);
+            }
+            return;
+        }
         if (!cible || cible->RU_activite == 0) {
             refuse(rubrique, cible ? LibelleTransfert::Inactive : LibelleTransfert::Absente);
             return;
@@ -74,12 +83,31 @@ private:
             BMOD_X_Ecr_rub_Mod(lignes, *place);
             return;
         }
-        ajoutees.insert(cible->RU_Rubrique);
+        changement.ajoutees.insert(cible->RU_Rubrique);
         if (!nouveau_)
-            copieur_.remplace(designation(*cible), {}, {programText(u"TRFAJO")});
+            copieur_.remplace(designation(rubrique, *cible), {}, {programText(u"TRFAJO")});
         R copie = *ligne;
         copie.*numero = cible->RU_Rubrique;
         BMOD_X_Ecr_rub_Mod(lignes, copie);
+    }
+
+    // The source's model no longer has an item that the target's has.
+    bool isGivenUp(const F_RUB& rubrique, const F_RUB& cible)
+    {
+        // An item that is switched off and marked is in the list by itself.
+        const bool listee = rubrique.RU_activite == 0 &&
+                            copieur_.estMarque(GenreTransfert::Rubriques, rubrique.NoEnreg);
+        if (cible.RU_activite == 0 || listee || !estLaMemeRubrique(rubrique, cible))
+            return false;
+        const QString nom = designation(rubrique, cible);
+        // What was typed there counts no more either.
+        const QStringList saisies = copieur_.options.cibles == CiblesTransfert::Societes
+                                        ? salariesAvecSaisie(copieur_.cible, code_, cible)
+                                        : QStringList();
+        return copieur_.abolit(
+            nom, saisies.isEmpty() ? QString() : programText(u"TRFSAI").arg(saisies.join(", ")),
+            programText(u"TRFRTI"), libelle(LibelleTransfert::LigneGardee).arg(nom),
+            libelle(LibelleTransfert::LigneRetiree).arg(nom));
     }
 
     // A value that the source's line leaves to the item is no reason to wipe the target's own.
@@ -94,16 +122,17 @@ private:
                 return operande.isEntered() ? LibelleOperande(operande) : QString();
             };
             copieur_.remplace(
-                designation(cible) + " : " +
+                designation(rubrique, cible) + " : " +
                     LibelleCodeTable(TableConstante::Elements, int(element) + 1).trimmed(),
                 {texte(*ours)}, {texte(*theirs)});
             *ours = *theirs;
         }
     }
 
-    static QString designation(const F_RUB& rubrique)
+    // The same whether or not the item itself is copied.
+    static QString designation(const F_RUB& rubrique, const F_RUB& cible)
     {
-        return QString::number(rubrique.RU_Rubrique) + ' ' + rubrique.RU_Intitule.text();
+        return QString::number(cible.RU_Rubrique) + ' ' + rubrique.RU_Intitule.text();
     }
 
     void refuse(const F_RUB& rubrique, LibelleTransfert pourquoi)
@@ -116,6 +145,7 @@ private:
     Copieur& copieur_;
     Class_BulletinModele source_;
     std::vector<F_RUB> rubriques_;
+    int code_ = 0;         // of the model
     bool nouveau_ = false; // all of a new model's lines are
 };
 
@@ -171,9 +201,11 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
                                &F_BMOD::BM_CodeProvenance);
         if (avecLignes) {
             copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
-            if (copieur.options.cibles == CiblesTransfert::Societes && !lignes.ajoutees.empty()) {
+            const auto& [ajoutees, retirees] = lignes.changement;
+            if (copieur.options.cibles == CiblesTransfert::Societes &&
+                !(ajoutees.empty() && retirees.empty())) {
                 const QString echec = propageModele(copieur.cible, modele.BM_Code, lignes.lignes,
-                                                    {.ajoutees = lignes.ajoutees}, true);
+                                                    lignes.changement, true);
                 if (!echec.isEmpty())
                     throw CibleRefusee{echec};
             }

@@ -13,7 +13,17 @@ namespace {
 // Fields whose values a screen shows as choices.
 const std::map<std::string_view, int> tablesDesChoix{{"RU_imprimable", 723}, {"RU_Cloture", 724}};
 
-QString texteDuChamp(const FieldDescription& field, RecordBytes record)
+QStringList sans(const QStringList& lignes, const QStringList& communes)
+{
+    QStringList propres;
+    std::ranges::copy_if(lignes, std::back_inserter(propres),
+                         [&](const QString& ligne) { return !communes.contains(ligne); });
+    return propres;
+}
+
+} // namespace
+
+QString Copieur::texteDuChamp(const FieldDescription& field, RecordBytes record)
 {
     const ValueRef value = fieldValue(record, field);
     if (const Operand* operande = value.operand())
@@ -35,16 +45,6 @@ QString texteDuChamp(const FieldDescription& field, RecordBytes record)
     return members.join(", ");
 }
 
-QStringList sans(const QStringList& lignes, const QStringList& communes)
-{
-    QStringList propres;
-    std::ranges::copy_if(lignes, std::back_inserter(propres),
-                         [&](const QString& ligne) { return !communes.contains(ligne); });
-    return propres;
-}
-
-} // namespace
-
 void Copieur::remplace(const QString& valeur, const QStringList& anciennes,
                        const QStringList& nouvelles)
 {
@@ -53,6 +53,18 @@ void Copieur::remplace(const QString& valeur, const QStringList& anciennes,
     if (ancienne != nouvelle && !estEcartee())
         resultat_.remplacements.push_back(
             {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle});
+}
+
+bool Copieur::abolit(const QString& valeur, const QString& ancienne, const QString& nouvelle,
+                     const QString& garde, const QString& perdu)
+{
+    if (estEcartee())
+        return false;
+    resultat_.remplacements.push_back(
+        {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle, true});
+    const bool accepted = options.abolies.contains(fiche_);
+    erreur(accepted ? perdu : garde);
+    return accepted;
 }
 
 void Copieur::compareFiches(const TableNotes& notes, RecordBytes ancienne, RecordBytes nouvelle)

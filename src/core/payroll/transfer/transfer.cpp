@@ -67,11 +67,11 @@ void copyAll(const TDescripteurBase* source, const TDescripteurBase* cible,
             if (demande.nombre(categorie) > 0)
                 copieur.copy(categorie);
         }
-        copieur.name({}, {});
+        copieur.reportCodesAbsents();
         copieur.reportBulletinsCalcules();
-        if (options.vus && !std::ranges::all_of(resultat.remplacements, [&](const auto& each) {
-                return options.vus->contains(each);
-            }))
+        if (options.vus && !options.essai &&
+            !std::ranges::all_of(resultat.remplacements,
+                                 [&](const auto& each) { return options.vus->contains(each); }))
             throw CibleRefusee{libelle(LibelleTransfert::AutresValeurs)};
         copieur.exige(!reads.failed() && !transaction.failed() &&
                       (options.essai || transaction.commit()));

@@ -89,7 +89,9 @@ bool estPropreALaSociete(const QString& constante);
 struct FicheTransfert {
     CategorieTransfert categorie;
     RecordNumber numero = 0;
-    int rubrique = 0;
+    int rubrique = 0; // of the source; also that of an item's own record
+    // Of a fund: whether its contributions go to the one that has its number in the target.
+    bool rattachement = false;
 
     auto operator<=>(const FicheTransfert&) const = default;
 };
@@ -102,6 +104,8 @@ struct ValeurRemplacee {
     QString valeur; // its name
     QString ancienne;
     QString nouvelle;
+    // The source has given it up: the target loses it only if the user says so.
+    bool abolie = false;
 
     bool operator==(const ValeurRemplacee&) const = default;
     std::strong_ordering operator<=>(const ValeurRemplacee&) const = default;
@@ -127,6 +131,8 @@ struct OptionsTransfert {
     bool essai = false;
     // The target keeps these as they are.
     std::set<FicheTransfert> ecartees = {};
+    // What the source has given up, and the target is to give up too.
+    std::set<FicheTransfert> abolies = {};
     // What the user has seen. A target of which anything else would be replaced is left as it is.
     std::optional<std::set<ValeurRemplacee>> vus = {};
 };

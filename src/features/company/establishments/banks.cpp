@@ -7,7 +7,10 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "toolkit/common/account_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
@@ -212,6 +215,15 @@ QString ibanDe(FileOwner& owner, F_RIB banque)
     compte.ChargeCodePays(owner);
     compte.DecomposeIBAN();
     return compte.DonneIBANFormate();
+}
+
+Answer controlTypePaiement(const FieldCall& call)
+{
+    const QString type = call.value.text();
+    if (!call.changed() || type.trimmed().isEmpty() || TObjetDUCS::EstTypePaiement(type))
+        return Answer::Yes;
+    MAIN_AfficheBoite(Boite::Information, programText(u"MODPAI"));
+    return Answer::No;
 }
 
 void BANQUE_L_GereBanques(const QString& etablissement)

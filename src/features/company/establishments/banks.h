@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_RIB.h"
+#include "core/forms/handlers.h"
 
 #include <optional>
 
@@ -15,6 +16,9 @@ std::optional<F_RIB> readBanque(const QString& etablissement, int numero);
 QString ibanDe(FileOwner& owner, F_RIB banque);
 // As it was typed. An account that was given by its French number has none.
 QString ibanSaisi(TRib rib, TRibCFONB cfonb);
+
+// Validates the way a fund is paid from one of them, as its declarations write it.
+Answer controlTypePaiement(const FieldCall& call);
 
 // Both are modal.
 void BANQUE_L_GereBanques(const QString& etablissement);

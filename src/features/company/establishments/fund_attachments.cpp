@@ -32,6 +32,7 @@ enum Champ {
     ZoneBanque = 96,
     Banque = 97,
     Part = 103,
+    TypeDePaiement,
     FormatIban = 220,
     Pays = 221,
 };
@@ -54,6 +55,7 @@ public:
         onField(Banque, {.display = [this](FieldCall& call) { return showBank(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         onValidate(Part, upTo(wholePercentage));
+        onValidate(TypeDePaiement, controlTypePaiement);
         bind(200, 2, deposant_);
         onField(fiche.EC_CodeEtabDeposant, [this](FieldCall& call) {
             deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);

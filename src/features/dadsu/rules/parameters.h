@@ -24,6 +24,9 @@ enum : Byte {
 };
 } // namespace GenreDADSU
 
+// Of a period that no organisation is told of.
+inline const QString organismeParDefaut = "90000";
+
 // The explorer that a declaration belongs to.
 enum class FamilleDADSU : Byte { Annuelle = 0, Mensuelle = 1, Assurances = 2 };
 

@@ -67,7 +67,7 @@ public:
     {
         const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
-        annee_ = DAS_X2_PeriodeDeclaration(false);
+        annee_ = periodeDeclaree(demande_.anneesAvant);
         periode_ = {demande_.periode.debut != 0 ? demande_.periode.debut : annee_.debut,
                     demande_.periode.fin != 0 ? demande_.periode.fin : annee_.fin};
         horodatage_ = DECL_UT_Maintenant();
@@ -283,6 +283,11 @@ private:
         return member;
     }
 
+    QString yearDeclared() const
+    {
+        return QString::number(parametresPaie().PP_AnneeEnCours - demande_.anneesAvant).right(2);
+    }
+
     F_CRC identity(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         F_CRC line;
@@ -298,7 +303,7 @@ private:
         line.SA_Prenom = who.Prenom;
         line.RS_Titre = LibelleCodeTable(200, who.Civilite + 1).left(3);
         line.RS_Section = "00";
-        line.RS_AnneeDeclaration = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+        line.RS_AnneeDeclaration = yearDeclared();
         line.RS_TypeD = "1";
         line.FP_DateDeNaissance = fiche.FP_Naissance_.Date;
         line.RS_Departement = fiche.FP_Naissance_.Departement;
@@ -375,7 +380,7 @@ private:
             F_CRC2 line;
             line.ET_CodeEtab = code;
             line.RE_Sect = "00";
-            line.RE_Val = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+            line.RE_Val = yearDeclared();
             line.RE_Siret = e.ET_SIREN.text() + e.ET_NIC.text();
             line.RE_APE = e.ET_APE;
             line.RE_RaisonSocial = e.ET_Intitule;

@@ -10,6 +10,7 @@ namespace ravo {
 struct F_CRC;
 
 struct DemandeCRC {
+    int anneesAvant = 0;                  // as for periodeDeclaree()
     PartieDAS partie = PartieDAS::Toutes; // there are no fees
     int caisse = 0;
     Periode periode = {}; // 0 stands for the start or the end of the year

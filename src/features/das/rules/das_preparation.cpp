@@ -6,6 +6,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -16,6 +17,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -69,13 +71,14 @@ public:
     {
         const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
-        periode_ = DAS_X2_PeriodeDeclaration(false);
+        periode_ = periodeDeclaree(demande_.anneesAvant);
+        annee_ = parametresPaie().PP_AnneeEnCours - demande_.anneesAvant;
         horodatage_ = DECL_UT_Maintenant();
 
         Transaction transaction;
         if (!ChargeParametresDAS(parametres_))
             return {};
-        if (parametresPaie().PP_Mois_Ouvert)
+        if (parametresPaie().PP_Mois_Ouvert && demande_.anneesAvant == 0)
             remark(RemarqueDAS::MoisOuvert);
         if (does(PartieDAS::Salaries) || does(PartieDAS::Etablissements)) {
             if (!readEmployees())
@@ -157,7 +160,7 @@ private:
             PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
             if (!found(SCHERCHER(fiche, 1)))
                 continue;
-            if (manqueAuMoisOuvert(salarie, fiche))
+            if (demande_.anneesAvant == 0 && manqueAuMoisOuvert(salarie, fiche))
                 remark(RemarqueDAS::NonCalcule,
                        QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
             readEmployee(salarie, fiche);
@@ -223,7 +226,7 @@ private:
         DAS_X2_CodeAbsenceMontant(das);
         DAS_X2_ArrondiSalarie(das);
         setPresence(das, fiche, sejours);
-        das.DS_AnneeRattache = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+        das.DS_AnneeRattache = QString::number(annee_).right(2);
         setPayer(das, fiche);
         das.DS_DateDerniereModif = horodatage_.date;
         das.DS_HeureDerniereModif = horodatage_.heure;
@@ -339,7 +342,7 @@ private:
     void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
     {
         constexpr int moisParTrimestre = 3;
-        const auto& groups = fiche.FP_Salaire_.Effectifs;
+        const auto groups = groupsByMonth(fiche);
         for (int first = 0; first < moisParAn; first += moisParTrimestre) {
             std::vector<int> months;
             for (int mois = first; mois < first + moisParTrimestre; ++mois) {
@@ -359,6 +362,21 @@ private:
         }
     }
 
+    // His record has those of the current year; his payslips, those of a year that is over.
+    std::array<int, moisParAn> groupsByMonth(const F_RENSSAL& fiche) const
+    {
+        std::array<int, moisParAn> groups{};
+        if (demande_.anneesAvant == 0) {
+            std::ranges::copy(fiche.FP_Salaire_.Effectifs, groups.begin());
+            return groups;
+        }
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const int mois = DateDepuisJour(bulletin.affectation.HA_Date).mois;
+            groups[std::size_t(rangDansAnneeDePaie(mois) - 1)] = bulletin.affectation.HA_TauxAT;
+        }
+        return groups;
+    }
+
     bool isThereIn(int mois, const QString& code) const
     {
         const CalendarDate start = DateDepuisJour(periode_.debut);
@@ -369,10 +387,12 @@ private:
         });
     }
 
+    DayNumber lastClosed() const { return std::min(periode_.fin, dernierJourClos()); }
+
     // On the last day of the last closed month.
     bool isThereAtTheEnd(const QString& code) const
     {
-        const DayNumber end = DAS_X2_PeriodeDeclaration(true).fin;
+        const DayNumber end = lastClosed();
         return std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
             const F_HAFF& a = bulletin.affectation;
             return a.ET_Etablissement == code && std::min(a.HA_Date, a.HA_DebutPaiement) <= end &&
@@ -520,12 +540,11 @@ private:
         parametres_->ZR_D0_Filler.set(0, parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
                                              LibelleCodeC(LibelleMonnaie::CodeEuro));
         // The file's dates stop with the last closed month.
-        const DayNumber closed = DAS_X2_PeriodeDeclaration(true).fin;
+        const DayNumber closed = lastClosed();
         const DayNumber fin = closed > periode_.debut ? closed : periode_.fin;
-        if (parametres_->D0_AnneeDeclaree != parametresPaie().PP_AnneeEnCours ||
-            parametres_->D0_FinPeriode != fin)
+        if (parametres_->D0_AnneeDeclaree != annee_ || parametres_->D0_FinPeriode != fin)
             forgetOtherParts();
-        parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
+        parametres_->D0_AnneeDeclaree = annee_;
         parametres_->D0_DebutPeriode = periode_.debut;
         parametres_->D0_FinPeriode = fin;
         return written(SMODIFIER(parametres_));
@@ -534,6 +553,7 @@ private:
     const DemandeDAS& demande_;
     BilanDAS bilan_;
     Periode periode_;
+    int annee_ = 0;
     TDateHeure horodatage_;
     FileOwner owner_;
     const File<F_DAS0> parametres_ = openFile<F_DAS0>();
@@ -585,17 +605,15 @@ BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande)
     return Preparation(demande).run();
 }
 
-Periode DAS_X2_PeriodeDeclaration(bool moisClos)
+Periode DAS_X2_PeriodeDeclaration()
 {
     const Class_PAI& paie = SocieteCourante->DonnePAI();
-    const Periode mois = paie.DonneMoisDePaie();
-    const bool before = moisClos && parametresPaie().PP_Mois_Ouvert;
-    return {paie.DonneDatesPeriode().debut, before ? addDays(mois.debut, -1) : mois.fin};
+    return {paie.DonneDatesPeriode().debut, paie.DonneMoisDePaie().fin};
 }
 
 Periode periodeDeclaree(int anneesAvant)
 {
-    return anneesAvant == 0 ? DAS_X2_PeriodeDeclaration(false)
+    return anneesAvant == 0 ? DAS_X2_PeriodeDeclaration()
                             : SocieteCourante->DonnePAI().DonneDatesPeriode(-anneesAvant);
 }
 

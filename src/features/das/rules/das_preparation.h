@@ -42,6 +42,7 @@ enum class RemarqueDAS {
 };
 
 struct DemandeDAS {
+    int anneesAvant = 0; // as for periodeDeclaree()
     PartieDAS partie = PartieDAS::Toutes;
     QString deposant; // the code of the establishment that declares for all
     // Each employee reached, and how many there are; answering false gives up.
@@ -63,9 +64,8 @@ BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
 // could not be read.
 std::optional<QStringList> DAS_X2_PaiesChangees();
 
-// From the start of the payroll year to the end of its current month or, with `moisClos`, to the
-// last month that is closed.
-Periode DAS_X2_PeriodeDeclaration(bool moisClos);
+// From the start of the payroll year to the end of its current month.
+Periode DAS_X2_PeriodeDeclaration();
 // So many payroll years ago: a declaration is still corrected and printed once its year is over.
 Periode periodeDeclaree(int anneesAvant);
 // That of the prepared DAS.

@@ -54,6 +54,7 @@ public:
             derniere_ = entete;
             effectifs_ = periode.effectifs;
         }
+        total_ += entete.D1_TotalBulletins;
         acomptes_ += entete.D1_AcomptesVerses + (paid ? entete.D1_MontantAPayer.get() : 0);
         regularisations_ += entete.D1_RegulDiverses;
         for (const F_DUCS2& ligne : periode.lignes)
@@ -70,6 +71,7 @@ public:
         setPeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
         setDatesDUCS(annuelle_, rattachementDUCS(key.ET_Etablissement, key.EC_Caisse));
         annuelle_.D1_.DateDeclaration = std::min(annee_.fin, finDesPaies());
+        annuelle_.D1_TotalBulletins = enCentimes(total_);
         horodateDUCS(annuelle_);
         annuelle_.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
         annuelle_.D1_TypeDUCS = Byte(type);
@@ -145,6 +147,7 @@ private:
     std::optional<F_DUCS1> derniere_;
     std::vector<F_DUCS1EFF> effectifs_;
     std::vector<F_DUCS2> lignes_;
+    double total_ = 0; // of the payslips
     double acomptes_ = 0;
     double regularisations_ = 0;
 };

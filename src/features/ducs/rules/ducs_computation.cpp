@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
@@ -20,6 +21,7 @@
 #include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 
@@ -33,10 +35,19 @@ struct Cotisation {
     double base = 0;
     double taux = 0;
     double montant = 0;
+    double horsTaux = 0; // of the amount: what somebody typed or corrected
 
     bool estNulle() const { return base == 0 && montant == 0; }
 };
 using Cotisations = std::vector<Cotisation>;
+
+// What an amount has beside its base times its rate, which the payslip rounds to the cent.
+double horsTaux(double base, double taux, double montant)
+{
+    constexpr double cent = 0.010001;
+    const double ecart = montant - base * taux / 100;
+    return base == 0 || taux == 0 || std::abs(ecart) <= cent ? 0 : ecart;
+}
 
 // Split code, rate index, order, code, commune, nominal flag and rate: as stored lines are ordered.
 using CleLigne = std::tuple<int, int, int, QString, QString, int, double>;
@@ -51,6 +62,14 @@ struct Declaration {
     std::set<int> salaries;
     std::map<int, std::vector<double>> tauxAT; // by rate index: each has its order number
     std::map<QString, F_DUCS1EFF> effectifs;
+    double total = 0; // of the payslips
+};
+
+// What one establishment, fund and group have still to declare.
+struct SourceDUCS {
+    F_DUCS1 entete;
+    DusParMois dus = {};
+    PeriodesADeclarer reste = {};
 };
 
 class Calcul {
@@ -66,7 +85,7 @@ public:
     {
         if (options_.neant)
             createEmpty();
-        else if (!gather())
+        else if (!choosePeriods() || !gather())
             return bilan_;
         if (reads_.failed()) {
             bilan_.issue = BilanDUCS::Echec;
@@ -74,6 +93,7 @@ public:
         }
         askBeforeReplacing();
         write();
+        bilan_.periode = options_.periode;
         for (const auto& [key, entete] : incompletes_) {
             if (bilan_.issue != BilanDUCS::Echec && !kept_.contains(key))
                 name(bilan_.incompletes, entete);
@@ -99,14 +119,118 @@ private:
                    ? options_.genre
                    : genreDePeriodicite(caisse.KE_DUCS_.P_.Periodicite);
     }
+    // A declaration is of a whole period: it holds what comes before the day typed too.
     Periode periodeOf(GenreDUCS genre) const
     {
-        if (options_.genre == GenreDUCS::SelonCaisse)
-            return DUCS_E_CalculeBornes(genre);
-        // A declaration is of a whole period: it holds what comes before the day typed too.
-        F_DUCS1 entete;
-        setPeriodeDUCS(entete, genre, options_.periode);
-        return {PeriodeDUCS(entete).debut, options_.periode.fin};
+        return {periodeContenant(options_.periode.debut, genre).debut, options_.periode.fin};
+    }
+
+    // What this run declares for that establishment, fund and group; none when nothing is left.
+    std::optional<Periode> periodeOf(const F_DUCS1& source, GenreDUCS genre) const
+    {
+        if (options_.genre != GenreDUCS::SelonCaisse)
+            return periodeOf(genre);
+        const auto at = sources_.find({keyOf(source), genre});
+        return at != sources_.end() && at->second.reste.prochaine
+                   ? std::optional(PeriodeDUCS(*at->second.reste.prochaine))
+                   : std::nullopt;
+    }
+
+    // Each fund's own period, when the user leaves it to the program: the oldest that is closed and
+    // not declared or, when there is none anywhere, the current one. False when all is declared.
+    bool choosePeriods()
+    {
+        if (options_.genre != GenreDUCS::SelonCaisse)
+            return true;
+        findUndeclared();
+        if (bilan_.issue == BilanDUCS::Echec)
+            return false;
+        for (const DayNumber jusquAu : {dernierJourClos(), finDesPaies()}) {
+            options_.periode = {finDesPaies(), 0};
+            for (auto& [key, source] : sources_) {
+                source.reste =
+                    periodesADeclarer(source.entete, key.second, source.dus, jusquAu, tables_);
+                // Of the open month there is nothing to declare before its payslips are calculated.
+                if (jusquAu != dernierJourClos() && !source.dus.contains(DonneDebutDeMois(jusquAu)))
+                    source.reste = {};
+                if (!source.reste.prochaine)
+                    continue;
+                const Periode periode = PeriodeDUCS(*source.reste.prochaine);
+                options_.periode = {std::min(options_.periode.debut, periode.debut),
+                                    std::max(options_.periode.fin, periode.fin)};
+                std::ranges::copy(source.reste.suivantes, std::back_inserter(bilan_.suivantes));
+                std::ranges::copy(source.reste.anterieures, std::back_inserter(bilan_.anterieures));
+            }
+            if (options_.periode.fin != 0)
+                return true;
+        }
+        if (!sources_.empty())
+            bilan_.toutDeclare = awaitsPayslips() ? dernierJourClos() : finDesPaies();
+        return false;
+    }
+
+    // Fills sources_ with what the payslips owe since the oldest month that may not be declared.
+    void findUndeclared()
+    {
+        std::set<std::pair<QString, int>> seen;
+        options_.periode = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        for (const F_RUB& rubrique : tables_.cotisations) {
+            const F_KES* caisse = tables_.caisse(rubrique.RU_Caisse);
+            for (const auto& [code, site] : tables_.etablissements) {
+                const F_ETC* rattachement = tables_.rattachement(code, rubrique.RU_Caisse);
+                if (!caisse || !rattachement || !options_.plage.contient(site) ||
+                    !options_.plage.contient(*caisse) ||
+                    !seen.emplace(code, caisse->KE_Code).second)
+                    continue;
+                F_DUCS1 source;
+                source.ET_Etablissement = tables_.declarant(*rattachement)->ET_Code;
+                source.EC_Caisse = TablesDUCS::caisseDeclarante(*rattachement);
+                options_.periode.debut =
+                    std::min(options_.periode.debut,
+                             premierMoisADeclarer(source, genreOf(*rattachement), tables_));
+            }
+        }
+        walk(options_.periode, [this](const F_RUB& rubrique) { addDue(rubrique); });
+        // Nobody may be paid any more for what was declared.
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+            if (const auto source = currentSource(entete);
+                source && !isBefore(PeriodeDUCS(entete).fin, dernierJourClos()))
+                sources_.try_emplace({keyOf(source->first), source->second}, source->first);
+        }
+    }
+
+    void addDue(const F_RUB& rubrique)
+    {
+        const F_KES* caisse = tables_.caisse(rubrique.RU_Caisse);
+        const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
+        if (!caisse || !options_.plage.contient(*caisse) || !rattachement || !isDeclared(rubrique))
+            return;
+        const Cotisations cotisations = paid(rubrique, lue_);
+        if (cotisations.empty())
+            return;
+        const F_DUCS1 entete = sourceOf(rubrique, *rattachement);
+        DusParMois& dus =
+            sources_.try_emplace({keyOf(entete), genreOf(*rattachement)}, entete).first->second.dus;
+        for (const Cotisation& cotisation : cotisations) {
+            DuAuxCaisses& du = dus[DonneDebutDeMois(cotisation.date)];
+            du.total += cotisation.montant;
+            du.declare |= enCentimes(cotisation.montant) != 0;
+        }
+    }
+
+    bool isDeclared(const F_RUB& rubrique) const
+    {
+        return !rubrique.RU_CodeDUCS.isBlank() && tables_.code(rubrique);
+    }
+
+    // The last closed one, unless the company has none yet.
+    Periode emptyPeriod(GenreDUCS genre) const
+    {
+        if (options_.genre != GenreDUCS::SelonCaisse)
+            return periodeOf(genre);
+        const Periode derniere = dernierePeriodeFinie(genre);
+        return isBefore(derniere.fin, tables_.reprise().premierMois) ? DUCS_E_CalculeBornes(genre)
+                                                                     : derniere;
     }
 
     void createEmpty()
@@ -123,13 +247,21 @@ private:
                 image.EC_Caisse = caisse.KE_Code;
                 image.D1_TypeDUCS = options_.edi ? TypeDUCS::NeantEDI : TypeDUCS::NeantPapier;
                 const GenreDUCS genre = rattachement ? genreOf(*rattachement) : options_.genre;
-                setPeriodeDUCS(image, genre, periodeOf(genre));
+                setPeriodeDUCS(image, genre, emptyPeriod(genre));
                 empty_.push_back(image);
             }
         }
     }
 
     bool gather()
+    {
+        return walk(
+            periodToRead(), [this](const F_RUB& rubrique) { take(rubrique); }, suivi_);
+    }
+
+    // Gives `visit` each item for each employee, at each of the sites.
+    bool walk(const Periode& lue, const std::function<void(const F_RUB&)>& visit,
+              const SuiviDUCS& suivi = {})
     {
         const SELGA_Suspend everybody; // a list printed earlier leaves its selection in force
         FileOwner owner;
@@ -141,7 +273,7 @@ private:
             sites->BorneSup = options_.plage.dernierEtablissement;
         }
         TClasseEnvironnementTri tri(owner);
-        lue_ = periodToRead();
+        lue_ = lue;
         tri.FixePeriodeDebut(lue_.debut);
         tri.FixePeriodeFin(lue_.fin);
         if (!sites || !tri.Prepare()) {
@@ -157,9 +289,9 @@ private:
             site_ = tables_.etablissement(copie.ET_Etablissement);
             if (site_ && options_.plage.contient(*site_)) {
                 for (const F_RUB& rubrique : tables_.cotisations)
-                    take(rubrique);
+                    visit(rubrique);
             }
-            if (suivi_ && !suivi_(*salaries, total)) {
+            if (suivi && !suivi(*salaries, total)) {
                 bilan_.issue = BilanDUCS::Interrompue;
                 return false;
             }
@@ -202,14 +334,23 @@ private:
                 return ligne->valeurs[std::size_t(element)];
             };
             const DayNumber debut = found.empty() ? periode.debut : addDays(found.back().date, 1);
-            found.push_back({debut, date, rank, valeur(Element::Base),
-                             valeur(Element::TauxSalarial) + valeur(Element::TauxPatronal),
-                             valeur(Element::MontantSalarial) + valeur(Element::MontantPatronal)});
+            Cotisation& paid = found.emplace_back(debut, date, rank, valeur(Element::Base));
+            for (const auto& [taux, montant] :
+                 {std::pair(valeur(Element::TauxSalarial), valeur(Element::MontantSalarial)),
+                  std::pair(valeur(Element::TauxPatronal), valeur(Element::MontantPatronal))}) {
+                paid.taux += taux;
+                paid.montant += montant;
+                paid.horsTaux += horsTaux(paid.base, taux, montant);
+            }
+            if (paid.taux == 0) // it declares its amount, whatever it is
+                paid.horsTaux = 0;
         }
         std::erase_if(found, [](const Cotisation& cotisation) { return cotisation.estNulle(); });
         if (rubrique.RU_gain) {
-            for (Cotisation& cotisation : found)
+            for (Cotisation& cotisation : found) {
                 cotisation.montant = -cotisation.montant;
+                cotisation.horsTaux = -cotisation.horsTaux;
+            }
         }
         return found;
     }
@@ -241,20 +382,21 @@ private:
             return;
         const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
-        const Periode periode = periodeOf(genre);
-        const Cotisations cotisations = paid(rubrique, periode);
-        const F_TAB* code = tables_.code(rubrique);
-        if (rubrique.RU_CodeDUCS.isBlank() || !rattachement || !code) {
+        if (!rattachement || !isDeclared(rubrique)) {
             notDeclared(rubrique,
                         rubrique.RU_CodeDUCS.isBlank() ? MontantNonDeclare::SansCode
                         : !rattachement                ? MontantNonDeclare::SansRattachement
                                                        : MontantNonDeclare::CodeInconnu,
-                        cotisations);
+                        paid(rubrique, periodeOf(genre)));
             return;
         }
+        const F_DUCS1 source = sourceOf(rubrique, *rattachement);
+        const std::optional<Periode> periode = periodeOf(source, genre);
+        if (!periode)
+            return;
         for (const PlanDUCS::Partie& partie :
-             planOf(asked(rubrique, *rattachement, genre, periode)).parties)
-            take(rubrique, *caisse, *code, partie);
+             planOf(asked(source, *rattachement, genre, *periode)).parties)
+            take(rubrique, *caisse, *tables_.code(rubrique), partie);
     }
 
     void take(const F_RUB& rubrique, const F_KES& caisse, const F_TAB& code,
@@ -269,8 +411,20 @@ private:
         if (!cotisations.empty() && lacksPayslips(partie))
             incompletes_.emplace(keyOf(partie.entete), partie.entete);
         const Famille famille = familyOf(rubrique, caisse, partie.periode);
-        for (const Cotisation& cotisation : cotisations)
+        for (Cotisation cotisation : cotisations) {
+            const double apart = isForfait(&code) ? 0 : cotisation.horsTaux;
+            cotisation.montant -= apart;
             add(declaration, rubrique, caisse, code, famille, cotisation);
+            if (apart == 0)
+                continue;
+            // An accident rate is paid with the next code of its family.
+            const F_TAB* next = rubrique.RU_DASRisque != 0
+                                    ? tables_.codeSuivant(code, caisse.KE_DUCS_.Racine)
+                                    : nullptr;
+            cotisation.base = cotisation.taux = 0;
+            cotisation.montant = apart;
+            add(declaration, rubrique, caisse, next ? *next : code, famille, cotisation, true);
+        }
     }
 
     // He was employed in the period, and no payslip tells of its first days.
@@ -327,21 +481,25 @@ private:
                 int(entete.D1_Mois)};
     }
 
-    // The declaration that these contributions are asked for.
-    F_DUCS1 asked(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
-                  const Periode& periode)
+    // The establishment, fund and group that declare these contributions, without a period.
+    F_DUCS1 sourceOf(const F_RUB& rubrique, const F_ETC& rattachement)
     {
         const F_ETA& site = declarant(rubrique, rattachement);
-        const bool byGroup = tables_.parGroupe(rattachement);
         F_DUCS1 entete;
         entete.ET_CodeAPE = site.ET_APE;
         entete.ET_Etablissement = site.ET_Code;
         entete.EC_Caisse = TablesDUCS::caisseDeclarante(rattachement);
-        if (byGroup)
+        if (tables_.parGroupe(rattachement))
             entete.D1_GroupeInterne = rubrique.RU_GroupeInterneDUCS;
-        setPeriodeDUCS(entete, genre, periode);
+        return entete;
+    }
 
-        if (byGroup || site.ET_Code != site_->ET_Code ||
+    // The declaration that the contributions of an attachment are asked for.
+    F_DUCS1 asked(F_DUCS1 entete, const F_ETC& rattachement, GenreDUCS genre,
+                  const Periode& periode)
+    {
+        setPeriodeDUCS(entete, genre, periode);
+        if (tables_.parGroupe(rattachement) || entete.ET_Etablissement != site_->ET_Code ||
             entete.EC_Caisse != rattachement.EC_NoCaisse) {
             F_DUCS1 own = entete;
             own.ET_CodeAPE = site_->ET_APE;
@@ -358,7 +516,10 @@ private:
     {
         const auto [at, isNew] = plans_.try_emplace(keyOf(demandee));
         if (isNew) {
-            at->second = planDUCS(demandee, periodeOf(genreDeDeclaration(demandee)).fin, tables_);
+            const DayNumber fin = options_.genre == GenreDUCS::SelonCaisse
+                                      ? std::min(PeriodeDUCS(demandee).fin, finDesPaies())
+                                      : options_.periode.fin;
+            at->second = planDUCS(demandee, fin, tables_);
             if (at->second.dejaDeclaree)
                 name(bilan_.dejaDeclarees, demandee);
             if (at->second.declareeAilleurs)
@@ -454,16 +615,19 @@ private:
         return order;
     }
 
+    // `telQuel`: an amount alone, which no rate gives.
     void add(Declaration& declaration, const F_RUB& rubrique, const F_KES& caisse,
-             const F_TAB& code, const Famille& famille, const Cotisation& cotisation)
+             const F_TAB& code, const Famille& famille, const Cotisation& cotisation,
+             bool telQuel = false)
     {
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         const bool forfait = isForfait(&code);
         const double taux =
             forfait ? 0 : arrondiDUCS(cotisation.taux, declaration.rattachement.EC_PDUCS_.Taux);
         const int ordre = orderOf(declaration, famille, cotisation);
+        declaration.total += cotisation.montant;
         const int ventilation = options_.edi ? TABLE_DonneIndiceCodeDUCS(code) : 0;
-        const CleLigne key(ventilation, famille.indice, ordre, codeDucs(rubrique.RU_CodeDUCS),
+        const CleLigne key(ventilation, famille.indice, ordre, codeDucs(code.TA_Code),
                            options_.edi ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
                            options_.edi ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0, taux);
 
@@ -478,11 +642,11 @@ private:
             fiche.D2_IndiceTaux = Byte(famille.indice);
             fiche.D2_NumeroOrdre = Byte(ordre);
             fiche.D2_CodeOrganisme = organisme;
-            fiche.D2_CodeDUCS = rubrique.RU_CodeDUCS;
+            fiche.D2_CodeDUCS = telQuel ? code.TA_Code.text() : rubrique.RU_CodeDUCS.text();
             fiche.D2_Taux = taux;
             fiche.D2_IntituleDUCS = code.TA_Intitule;
             fiche.D2_CaissePourCodeDUCS = rubrique.RU_Caisse;
-            fiche.D2_LigneDeclarationAT = rubrique.RU_DASRisque != 0;
+            fiche.D2_LigneDeclarationAT = rubrique.RU_DASRisque != 0 && !telQuel;
             fiche.D2_DateChangementTaux = cotisation.date;
             if (famille.indice != sansIndice)
                 fiche.D2_EtabCodeDUCS = site_->ET_Code;
@@ -517,7 +681,7 @@ private:
     {
         if (!declaration.salaries.insert(salarie_->SA_No_Salarie).second)
             return;
-        enum { Apprenti, Ouvrier, Etam, Cadre };
+        enum { Apprenti, Ouvrier, Employe, Cadre, AgentDeMaitrise };
         const int categorie = fiche_->FP_DUCS_CategorieEffectifs;
         const DayNumber fin = PeriodeDUCS(declaration.entete).fin;
         const auto& societe = fiche_->FP_Societe_;
@@ -535,7 +699,7 @@ private:
             ++effectifs.Apprentis;
         else if (categorie == Ouvrier)
             ++effectifs.Ouvriers;
-        else if (categorie == Etam)
+        else if (categorie == Employe || categorie == AgentDeMaitrise)
             ++effectifs.ETAM;
         else if (categorie == Cadre)
             ++effectifs.Cadres;
@@ -712,9 +876,13 @@ private:
     {
         for (const GenreDUCS genre : {GenreDUCS::Mois, GenreDUCS::Trimestre, GenreDUCS::Annee}) {
             for (auto& [key, declaration] : declarations_) {
-                if (genreDeDeclaration(declaration.entete) != genre ||
-                    !isMade(declaration.entete) || kept_.contains(key))
+                if (genreDeDeclaration(declaration.entete) != genre || !isMade(declaration.entete))
                     continue;
+                if (kept_.contains(key)) {
+                    if (!noteKept(declaration))
+                        return false;
+                    continue;
+                }
                 DeclarationEntiere entiere = finish(declaration);
                 if (!writeDUCS(entiere.entete, entiere.lignes, entiere.effectifs) ||
                     !noteRegroupees(entiere.entete, entiere.entete, tables_))
@@ -772,8 +940,9 @@ private:
             names << source;
     }
 
-    // That of the period in hand, of the same source; none when it has another scope.
-    std::optional<F_DUCS1> askedFor(const F_DUCS1& entete) const
+    // What declares now what that declaration did, and its kind of periods; none when the run has
+    // another scope.
+    std::optional<std::pair<F_DUCS1, GenreDUCS>> currentSource(const F_DUCS1& entete) const
     {
         const F_ETA* site = tables_.etablissement(entete.ET_Etablissement);
         const F_KES* caisse = tables_.caisse(entete.EC_Caisse);
@@ -783,14 +952,66 @@ private:
             !options_.plage.contient(*caisse))
             return std::nullopt;
         const F_ETC* rattachement = tables_.rattachement(site->ET_Code, entete.EC_Caisse);
-        const GenreDUCS genre = rattachement ? genreOf(*rattachement) : genreOf(*caisse);
-        F_DUCS1 asked;
-        asked.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
-        asked.ET_Etablissement = site->ET_Code;
-        asked.EC_Caisse = caisse->KE_Code;
-        asked.D1_GroupeInterne = entete.D1_GroupeInterne;
-        setPeriodeDUCS(asked, genre, periodeOf(genre));
+        F_DUCS1 source;
+        source.ET_CodeAPE = site->ET_APE; // what was paid under another code is deducted
+        source.ET_Etablissement = site->ET_Code;
+        source.EC_Caisse = caisse->KE_Code;
+        source.D1_GroupeInterne = entete.D1_GroupeInterne;
+        return std::pair(source, rattachement ? genreOf(*rattachement) : genreOf(*caisse));
+    }
+
+    // That of the period in hand, of the same source.
+    std::optional<F_DUCS1> askedFor(const F_DUCS1& entete) const
+    {
+        const auto source = currentSource(entete);
+        const auto periode = source ? periodeOf(source->first, source->second) : std::nullopt;
+        if (!periode)
+            return std::nullopt;
+        F_DUCS1 asked = source->first;
+        setPeriodeDUCS(asked, source->second, *periode);
         return asked;
+    }
+
+    // What it counts of the payslips, or would if the user let it.
+    void setCounted(F_DUCS1& entete, const Declaration& declaration)
+    {
+        const DayNumber comptes = awaitsPayslips(entete) ? dernierJourClos() : finDesPaies();
+        entete.D1_BulletinsJusquAu = std::min(declaration.periode.fin, comptes);
+        entete.D1_TotalBulletins = enCentimes(declaration.total);
+    }
+
+    bool awaitsPayslips()
+    {
+        if (!sitesACalculer_) {
+            sitesACalculer_.emplace();
+            for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+                if (attendSonCalcul(salarie))
+                    sitesACalculer_->insert(salarie.ET_Etablissement);
+            }
+        }
+        return !sitesACalculer_->empty();
+    }
+
+    // Whether somebody whose contributions it declares is still to be calculated.
+    bool awaitsPayslips(const F_DUCS1& entete)
+    {
+        if (!awaitsPayslips())
+            return false;
+        return sitesACalculer_->contains(entete.ET_Etablissement) ||
+               std::ranges::any_of(tables_.declaresA(entete.ET_Etablissement, entete.EC_Caisse),
+                                   [this](const F_ETC& rattachement) {
+                                       return sitesACalculer_->contains(rattachement.ET_Code);
+                                   });
+    }
+
+    // The user has seen what the payslips give, and keeps his: it isn't offered again.
+    bool noteKept(const Declaration& declaration)
+    {
+        const auto entetes = openFile<F_DUCS1>();
+        if (!accord_ || !found(readRecord(entetes, kept_.at(keyOf(declaration.entete)).NoEnreg)))
+            return true;
+        setCounted(*entetes, declaration);
+        return written(SMODIFIER(entetes));
     }
 
     // Its lines as they are declared, and what it pays.
@@ -802,6 +1023,7 @@ private:
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, declaration.rattachement, caisse);
         entete.D1_.DateDeclaration = std::min(declaration.periode.fin, finDesPaies());
+        setCounted(entete, declaration);
         entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(options_, organisme));
         entete.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
 
@@ -849,7 +1071,8 @@ private:
     const TablesDUCS tables_;
     const bool everyFund_ = coversEveryFund(options_.plage); // as asked
     BilanDUCS bilan_;
-    std::map<Cle, PlanDUCS> plans_; // by the declaration asked for
+    std::map<std::pair<Cle, GenreDUCS>, SourceDUCS> sources_; // when each has its own period
+    std::map<Cle, PlanDUCS> plans_;                           // by the declaration asked for
     std::map<Cle, Declaration> declarations_;
     std::map<Cle, F_DUCS1> kept_; // the user's, which he doesn't let go
     std::map<Cle, F_DUCS1> incompletes_;
@@ -859,6 +1082,7 @@ private:
     std::vector<F_DUCS1> empty_;
     File<F_SAL> selection_;
     std::optional<std::set<std::pair<int, QString>>> paidItems_;
+    std::optional<std::set<QString>> sitesACalculer_;
 
     // The employee in hand, at one of the places where he was paid.
     const F_SAL* salarie_ = nullptr;
@@ -876,6 +1100,11 @@ BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,
 {
     return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options)
                                    : Calcul(options, suivi, accord).run();
+}
+
+bool attendSonCalcul(const F_SAL& salarie)
+{
+    return DonneEtatPaieAffiche(salarie) == EtatPaie::ACalculer;
 }
 
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme)

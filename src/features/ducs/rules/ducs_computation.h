@@ -27,7 +27,7 @@ struct ChangementDeTaux {
 struct OptionsDUCS {
     PlageDUCS plage = {};
     GenreDUCS genre = GenreDUCS::SelonCaisse;
-    Periode periode;
+    Periode periode; // with SelonCaisse, each fund has its own (ducs_next_period.h)
     int rupture = RuptureDUCS::SelonRattachement;
     bool edi = false;
     bool neant = false;
@@ -57,6 +57,13 @@ struct BilanDUCS {
 
     Issue issue = Rien;
     int declarations = 0;
+    Periode periode = {}; // that of the payslips it is about
+    // Each fund was left its own period, and none has any left up to that day.
+    DayNumber toutDeclare = 0;
+    // Finished periods that are left for the next runs, and those of the year that are older than
+    // a fund's first declaration here.
+    std::vector<F_DUCS1> suivantes{};
+    std::vector<F_DUCS1> anterieures{};
     std::map<MontantNonDeclare, double> oublis{};
     // "establishment, fund": those whose payments name an account that is incomplete.
     QStringList sansPaiement{};
@@ -90,6 +97,9 @@ using AccordDUCS = std::function<bool(const QStringList& declarations)>;
 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},
                              const AccordDUCS& accord = {});
+
+// His payslip of the month has no contributions yet.
+bool attendSonCalcul(const F_SAL& salarie);
 
 // D1_TypeDUCS, by the organisation of the fund.
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme);

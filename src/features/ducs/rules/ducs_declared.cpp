@@ -19,24 +19,6 @@ bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
            entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
 }
 
-// Of every group.
-std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
-                                    const TablesDUCS& tables)
-{
-    std::vector<F_DUCS1> found;
-    const auto entetes = openFile<F_DUCS1>();
-    for (const QString& code : tables.codesAPE) {
-        PrepareCleDUCS1(*entetes, code, etablissement, caisse, {}, 0, 0, 0);
-        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
-            if (other.ET_CodeAPE != code || other.ET_Etablissement != etablissement ||
-                other.EC_Caisse != caisse)
-                break;
-            found.push_back(other);
-        }
-    }
-    return found;
-}
-
 std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     std::vector<F_DUCS1> found = declarationsDe(entete.ET_Etablissement, entete.EC_Caisse, tables);
@@ -94,17 +76,9 @@ F_DUCS1 ofPeriod(F_DUCS1 entete, GenreDUCS genre, const Periode& periode)
     return entete;
 }
 
-Periode periodAt(DayNumber jour, GenreDUCS genre)
-{
-    const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
-                             : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
-                                                             : TypePeriode::Mois;
-    return TObjetDates::DonneBornesPeriode(type, jour, false);
-}
-
 Periode yearOf(const F_DUCS1& entete)
 {
-    return periodAt(PeriodeDUCS(entete).debut, GenreDUCS::Annee);
+    return periodeContenant(PeriodeDUCS(entete).debut, GenreDUCS::Annee);
 }
 
 // The periods of the year that are in none of these declarations: quarters for a fund that declares
@@ -148,7 +122,7 @@ void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables
     const auto& [premier, importee] = tables.reprise();
     if (isBefore(PeriodeDUCS(plan.demandee).fin, premier))
         return;
-    const DayNumber ici = periodAt(premier, genre).debut;
+    const DayNumber ici = periodeContenant(premier, genre).debut;
     const std::size_t all = plan.parties.size();
     if (importee)
         std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
@@ -192,7 +166,7 @@ std::pair<int, VersementsDUCS> takenForItsPeriods(const F_DUCS1& entete, const T
     const GenreDUCS fund = genreDePeriodicite(periodiciteDe(entete, tables));
     const GenreDUCS genre = std::max(fund, genreDeDeclaration(entete));
     const Periode own = PeriodeDUCS(entete);
-    const Periode whole = periodAt(own.debut, genre);
+    const Periode whole = periodeContenant(own.debut, genre);
     VersementsDUCS taken;
     for (const F_DUCS1& other : declarationsDeMemeSource(entete, tables)) {
         const Periode periode = PeriodeDUCS(other);
@@ -218,6 +192,23 @@ double excess(double amount, int periods, double taken)
 }
 
 } // namespace
+
+std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
+                                    const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> found;
+    const auto entetes = openFile<F_DUCS1>();
+    for (const QString& code : tables.codesAPE) {
+        PrepareCleDUCS1(*entetes, code, etablissement, caisse, {}, 0, 0, 0);
+        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
+            if (other.ET_CodeAPE != code || other.ET_Etablissement != etablissement ||
+                other.EC_Caisse != caisse)
+                break;
+            found.push_back(other);
+        }
+    }
+    return found;
+}
 
 bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
 {
@@ -405,10 +396,9 @@ std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
 {
     const TablesDUCS tables;
     std::vector<F_DUCS1> claimed;
-    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+    for (const F_DUCS1& entete : declarationsAPurger(limite)) {
         const GenreDUCS own = genreDeDeclaration(entete);
-        if (isBefore(limite, PeriodeDUCS(entete).fin) || own == GenreDUCS::Annee ||
-            entete.D1_DeclarationNeant)
+        if (own == GenreDUCS::Annee || entete.D1_DeclarationNeant)
             continue;
         const int periodicite = periodiciteDe(entete, tables);
         const GenreDUCS genre = genreDePeriodicite(periodicite);

@@ -13,6 +13,10 @@ namespace ravo {
 
 class TablesDUCS;
 
+// Of every internal group, and whatever the APE code was then.
+std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
+                                    const TablesDUCS& tables);
+
 struct DejaDeclare {
     std::optional<F_DUCS1> propre;        // that of the period itself
     std::vector<F_DUCS1> plusLongues;     // those that hold the whole period and pay it

@@ -73,7 +73,7 @@ void writeAddress(Interchange& file, const ElementDUCS& partie)
                          {"5", partie["rue"], partie["complement"]},
                          {partie["commune"]},
                          {partie["codePostal"]},
-                         {"FR"}});
+                         {partie["codePays"]}});
     if (!partie["telephone"].isEmpty())
         file.segment("COM", {{partie["telephone"], "TE"}});
     if (!partie["fax"].isEmpty())
@@ -91,6 +91,10 @@ void writeParty(Interchange& file, const ElementDUCS& partie)
     writeAddress(file, partie);
     if (!partie["courriel"].isEmpty())
         file.segment("COM", {{partie["courriel"], "EM"}});
+    if (!partie["affiliation"].isEmpty())
+        file.segment("RFF", {{"ACD", partie["affiliation"]}});
+    if (!partie["ape"].isEmpty())
+        file.segment("RFF", {{"ZZZ", partie["ape"]}});
 }
 
 void writeLine(Interchange& file, const ElementDUCS& ligne)

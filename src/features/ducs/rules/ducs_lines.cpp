@@ -32,6 +32,12 @@ bool areShares(const LigneDUCS& ligne, const LigneDUCS& other)
     return ligne.bulletins == other.bulletins || std::ranges::none_of(ligne.rubriques, isIn);
 }
 
+// No rate gives its amount, which somebody typed.
+bool standsAsItIs(const F_DUCS2& ligne)
+{
+    return ligne.D2_Taux == 0 && ligne.D2_Montant != 0;
+}
+
 // Of two lines of one code, makes one when `value` is the same in both: the other value is added.
 // Only the codes that are detailed by commune keep their lines apart, and the flat ones.
 template <typename Round>
@@ -42,10 +48,11 @@ void mergeLines(std::vector<LigneDUCS>& lignes, const TablesDUCS& tables, Real F
     for (const LigneDUCS& ligne : lignes) {
         const F_TAB* code = tables.code(ligne.fiche);
         const bool apart = ligne.fiche.D2_LigneDeclarationAT || isForfait(code) ||
+                           standsAsItIs(ligne.fiche) ||
                            (code && code->TA_CodeASS.text().startsWith(u'D'));
         const bool addsRates = added == &F_DUCS2::D2_Taux;
         const auto joins = [&](const LigneDUCS& other) {
-            return groupKey(ligne.fiche) == groupKey(other.fiche) &&
+            return !standsAsItIs(other.fiche) && groupKey(ligne.fiche) == groupKey(other.fiche) &&
                    ligne.fiche.*value == other.fiche.*value &&
                    isDeduction(ligne.fiche) == isDeduction(other.fiche) &&
                    (!addsRates || areShares(ligne, other));
@@ -137,6 +144,7 @@ std::vector<LigneDUCS> DUCS_E_RegroupeLignes(std::vector<LigneDUCS>& lignes,
         LigneDUCS* carrier = nullptr;
         for (LigneDUCS& ligne : lignes) {
             const bool follows = next && !ligne.fiche.D2_LigneDeclarationAT &&
+                                 !standsAsItIs(ligne.fiche) &&
                                  sameFamily(ligne.fiche, accident.fiche, racine) &&
                                  codeDucs(ligne.fiche.D2_CodeDUCS) == codeDucs(next->TA_Code);
             if (follows && (!carrier || (carrier->fiche.D2_BaseDUCS2 != base &&

@@ -7,6 +7,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -108,6 +109,8 @@ bool SelectionDUCS::retient(const F_DUCS1& entete, const F_ETA& etablissement,
         return isPaper(type);
     if (isPaper(type) || TObjetDUCS::EstAnnuelleASSEDIC(entete, caisse.KE_DUCS_.CodeOrganisme))
         return false;
+    if ((!inachevees && !estComplete(entete)) || (!envoyees && estEnvoyee(entete)))
+        return false;
     return type == TypeDUCS::AnnuelleUrssaf    ? annuelleUrssaf
            : type == TypeDUCS::AnnuelleAssedic ? annuelleAssedic
                                                : !annuelleUrssaf && !annuelleAssedic;
@@ -116,6 +119,22 @@ bool SelectionDUCS::retient(const F_DUCS1& entete, const F_ETA& etablissement,
 bool DeclarationDUCS::avecMontants() const
 {
     return entete().D1_DUCSVersion == 0 || (entete().D1_TypeDUCSSpecifique & 1) == 0;
+}
+
+LaisseesDUCS declarationsLaissees(const SelectionDUCS& selection)
+{
+    LaisseesDUCS laissees;
+    SelectionDUCS whole = selection;
+    whole.inachevees = whole.envoyees = true;
+    const TablesDUCS tables;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        const F_ETA* etablissement = tables.etablissement(entete.ET_Etablissement);
+        const F_KES* caisse = tables.caisse(entete.EC_Caisse);
+        if (etablissement && caisse && whole.retient(entete, *etablissement, *caisse) &&
+            !selection.retient(entete, *etablissement, *caisse))
+            (estEnvoyee(entete) ? laissees.envoyees : laissees.inachevees).push_back(entete);
+    }
+    return laissees;
 }
 
 std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection)

@@ -19,6 +19,9 @@ struct SelectionDUCS {
     Sortie sortie = Papier;
     bool annuelleUrssaf = false;
     bool annuelleAssedic = false;
+    // A file leaves these out, unless they are asked for: they would be paid twice, or in part.
+    bool inachevees = false;
+    bool envoyees = false;
 
     bool retient(const F_DUCS1& entete, const F_ETA& etablissement, const F_KES& caisse) const;
 };
@@ -56,6 +59,13 @@ struct DeclarationDUCS {
     // Whether rates and amounts are declared at all.
     bool avecMontants() const;
 };
+
+// What a file leaves out of its selection, although it would take it if it were asked to.
+struct LaisseesDUCS {
+    std::vector<F_DUCS1> inachevees; // that don't count every payslip of their period
+    std::vector<F_DUCS1> envoyees;   // that an earlier file had
+};
+LaisseesDUCS declarationsLaissees(const SelectionDUCS& selection);
 
 // By fund, then by the establishment that deposits.
 std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection);

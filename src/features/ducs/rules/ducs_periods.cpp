@@ -22,6 +22,14 @@ GenreDUCS genreDeDeclaration(const F_DUCS1& entete)
                                       : GenreDUCS::Annee;
 }
 
+Periode periodeContenant(DayNumber jour, GenreDUCS genre)
+{
+    const TypePeriode type = genre == GenreDUCS::Annee       ? TypePeriode::Annee
+                             : genre == GenreDUCS::Trimestre ? TypePeriode::Trimestre
+                                                             : TypePeriode::Mois;
+    return TObjetDates::DonneBornesPeriode(type, jour, false);
+}
+
 DayNumber finDesPaies()
 {
     return SocieteCourante->DonnePAI().DonneMoisDePaie().fin;

@@ -36,6 +36,9 @@ constexpr bool demandeRegularisation(int periodicite)
 }
 GenreDUCS genreDeDeclaration(const F_DUCS1& entete);
 
+// The month, quarter or payroll year that holds the day.
+Periode periodeContenant(DayNumber jour, GenreDUCS genre);
+
 // The current month, quarter or payroll year, up to the end of the current pay month.
 Periode DUCS_E_CalculeBornes(GenreDUCS genre);
 
@@ -59,7 +62,8 @@ void DUCS_E_PeriodeEditee(F_DUCS1& entete);
 constexpr Byte calculeeEtIntacte = 0x02;
 // It sums up those of its year.
 constexpr Byte recapitulative = 0x04;
-// The declaration service has received it, in this state or an earlier one.
+// It has left the program, for the declaration service or in a file, in this state or an earlier
+// one.
 constexpr Byte transmise = 0x10;
 // Its affiliation number was typed. Otherwise it is that of the fund's attachment.
 constexpr Byte affiliationSaisie = 0x20;

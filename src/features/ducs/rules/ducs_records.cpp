@@ -1,6 +1,7 @@
 #include "features/ducs/rules/ducs_records.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/helpers/record_groups.h"
@@ -168,20 +169,30 @@ bool markTransmises(const std::vector<F_DUCS1>& entetes)
     return transaction.commit();
 }
 
+std::vector<F_DUCS1> declarationsAPurger(DayNumber limite)
+{
+    std::map<int, DayNumber> last; // by fund
+    std::vector<F_DUCS1> all;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        DayNumber& fin = last[entete.EC_Caisse];
+        fin = std::max(fin, PeriodeDUCS(entete).fin);
+        all.push_back(entete);
+    }
+    std::erase_if(all, [&](const F_DUCS1& entete) {
+        const DayNumber fin = PeriodeDUCS(entete).fin;
+        return isBefore(limite, fin) || fin == last[entete.EC_Caisse];
+    });
+    return all;
+}
+
 std::optional<int> purgeDUCS(DayNumber limite)
 {
     Transaction transaction;
-    int deleted = 0;
-    const auto entetes = openFile<F_DUCS1>();
-    for (const F_DUCS1& entete : records(entetes, 1)) {
-        if (isBefore(limite, PeriodeDUCS(entete).fin))
-            continue;
-        if (!DUCS_E_SupprimeLignes(entete) || !written(SDETRUIRE(entetes)))
-            return std::nullopt;
-        ++deleted;
-    }
-    return entetes.status() != Status::Failed && transaction.commit() ? std::optional(deleted)
-                                                                      : std::nullopt;
+    const ReadGuard reads;
+    const std::vector<F_DUCS1> purged = declarationsAPurger(limite);
+    return !reads.failed() && std::ranges::all_of(purged, deleteDUCS) && transaction.commit()
+               ? std::optional(int(purged.size()))
+               : std::nullopt;
 }
 
 bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
@@ -191,6 +202,8 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
     copie.D1_DUCSPrincipale = 0;
+    copie.D1_BulletinsJusquAu = 0;
+    copie.D1_TotalBulletins = 0;
     copie.ZR_D1_FlagInfosGenerales &= Byte(~(transmise | bulletinsPurges));
     horodateDUCS(copie);
     const F_ETC rattachement = rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse);

@@ -41,7 +41,10 @@ std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 // They have left the program: a computation no longer replaces them by itself.
 [[nodiscard]] bool markTransmises(const std::vector<F_DUCS1>& entetes);
 
-// Deletes every declaration whose period has ended by that day, all or nothing. Answers how many.
+// Those whose period has ended by that day, without the last ones of each fund: they tell which
+// period comes next.
+std::vector<F_DUCS1> declarationsAPurger(DayNumber limite);
+// Deletes them, all or nothing. Answers how many.
 std::optional<int> purgeDUCS(DayNumber limite);
 
 // Writes a copy of the lines of `modele` under `copie`, a new header, with what it then owes.

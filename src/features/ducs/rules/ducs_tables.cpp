@@ -1,16 +1,11 @@
 #include "features/ducs/rules/ducs_tables.h"
 
 #include "core/database/company/bases.h"
-#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_DUCS2.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
-#include "core/payroll/employees/past_elsewhere.h"
-#include "core/runtime/calendar.h"
-#include "core/runtime/dates.h"
 
 namespace ravo {
 namespace {
@@ -54,23 +49,10 @@ TablesDUCS::TablesDUCS(int rupture) : rupture_(rupture)
     }
 }
 
-const TablesDUCS::Reprise& TablesDUCS::reprise() const
+const RepriseDeSociete& TablesDUCS::reprise() const
 {
-    if (reprise_)
-        return *reprise_;
-    DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    DayNumber takenOver = own;
-    bool known = isPremierMois();
-    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
-        if (bulletin.HA_Date == DateSansFin)
-            continue;
-        DayNumber& first = isRepris(bulletin) ? takenOver : own;
-        first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
-        known |= bulletin.HA_No_Cloture == 1;
-    }
-    if (!known) // the payslips of its first month were purged
-        own = PremierJour;
-    reprise_ = {own, takenOver < own};
+    if (!reprise_)
+        reprise_ = repriseDeLaSociete();
     return *reprise_;
 }
 

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/payroll/employees/past_elsewhere.h"
 
 #include <QString>
 
@@ -70,11 +71,7 @@ public:
     const F_TAB* codeSuivant(const F_TAB& code, int racine) const;
 
     // Only the first call reads the history.
-    struct Reprise {
-        DayNumber premierMois = 0; // the first that the company paid itself
-        bool importee = false;     // it has brought payslips of earlier months
-    };
-    const Reprise& reprise() const;
+    const RepriseDeSociete& reprise() const;
 
 private:
     using CleCode = std::tuple<int, QString, QString, int>;
@@ -82,7 +79,7 @@ private:
     int rupture_;
     std::map<std::pair<QString, int>, F_ETC> rattachements_;
     std::map<CleCode, F_TAB> codes_;
-    mutable std::optional<Reprise> reprise_;
+    mutable std::optional<RepriseDeSociete> reprise_;
 };
 
 // A declaration code as it is compared: the fund's form fills it with blanks.

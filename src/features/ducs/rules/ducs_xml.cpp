@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/lists/xml_resources.h"
@@ -147,6 +148,15 @@ QString acomptesOf(const DeclarationDUCS& declaration)
                : amount(declaration.acomptes);
 }
 
+// The two letters of ISO 3166; France for a blank or unknown one.
+QString codeISODuPays(const QString& pays)
+{
+    const auto tables = openFile<F_TAB>();
+    return TABLE_ChercheCode(tables, TypeTable::Pays, pays) && !tables->TA_CodeISO2.isBlank()
+               ? tables->TA_CodeISO2.text()
+               : "FR";
+}
+
 template <typename Address>
 QStringList addressOf(const Address& adresse)
 {
@@ -181,7 +191,7 @@ public:
               day(periode.debut),
               day(periode.fin),
               day(entete.D1_.DateLimiteDepot),
-              day(entete.D1_.DatedePaiement),
+              entete.D1_DeclarationNeant ? QString() : day(entete.D1_.DatedePaiement),
               entete.D1_UniteMonetaire == "FRF" ? "FRF" : "EUR",
               entete.D1_DeclarationNeant ? "1" : "0",
               TObjetDUCS::Version20061,
@@ -217,12 +227,14 @@ private:
     template <typename Address>
     void addParty(const QString& role, const QString& siret, const QString& nom,
                   const Address& adresse, const QString& courriel, const QString& insee = {},
-                  const QString& convention = {})
+                  const QString& convention = {}, const QString& affiliation = {},
+                  const QString& ape = {})
     {
         fiches.push_back(
             {Partie, QStringList{role, siret, nom} + addressOf(adresse) +
                          QStringList{adresse.Telephone1, courriel, adresse.Fax,
-                                     adresse.BureauDistributeur, adresse.Pays, insee, convention}});
+                                     adresse.BureauDistributeur, adresse.Pays, insee, convention,
+                                     codeISODuPays(adresse.Pays), affiliation, ape}});
     }
 
     void addParties(const DeclarationDUCS& declaration)
@@ -230,12 +242,23 @@ private:
         const F_ETA& declarant = declaration.declarant;
         const F_ETC& organisme = declaration.rattachement;
         const auto sites = openFile<F_ETA>();
+        // Pension and provident funds know the main establishment by its own number.
+        const auto addOwn = [&](const QString& role, const F_ETA& site) {
+            const bool main = site.ET_Code == parametresSociete().ET_Etablissement &&
+                              TObjetDUCS::EstCaisse(declaration.organisme());
+            const int caisse = declaration.caisse.KE_Code;
+            const QString affiliation =
+                site.ET_Code == declarant.ET_Code
+                    ? affiliationOf(declaration)
+                    : rattachementDUCS(site.ET_Code, caisse).EC_No_Affiliation.text();
+            addParty(role, siretDe(site), site.ET_Intitule, site.ET_Adr,
+                     mailOf(site.ET_CodeContact), site.ET_CodeInseeCommune, {},
+                     main ? affiliation : QString(), main ? site.ET_APE.text() : QString());
+        };
         if (ChercheEtablissement(sites, parametresSociete().ET_Etablissement) &&
             sites->ET_Code != declarant.ET_Code)
-            addParty("siege", siretDe(*sites), sites->ET_Intitule, sites->ET_Adr,
-                     mailOf(sites->ET_CodeContact), sites->ET_CodeInseeCommune);
-        addParty("employeur", siretDe(declarant), declarant.ET_Intitule, declarant.ET_Adr,
-                 mailOf(declarant.ET_CodeContact), declarant.ET_CodeInseeCommune);
+            addOwn("siege", *sites);
+        addOwn("employeur", declarant);
         const QString mail = mailOf(declaration.caisse.KE_CodeContact);
         addParty("caisse", organisme.EC_Siret, declaration.caisse.KE_Intitule2, organisme.EC_Adr,
                  mail.isEmpty() ? organisme.EC_Mel.text() : mail, {},
@@ -260,18 +283,28 @@ private:
         const F_ETC rattachement = rattachementDUCS(partie.etablissement.ET_Code, entete.EC_Caisse);
         fiches.push_back(
             {Etablissement,
-             {siretDe(partie.etablissement), partie.etablissement.ET_Intitule,
-              partie.etablissement.ET_APE, QString::number(entete.D1_Effectifs_.NbAssures),
+             {siretDe(partie.etablissement),
+              partie.etablissement.ET_Intitule,
+              partie.etablissement.ET_APE,
+              QString::number(entete.D1_Effectifs_.NbAssures),
               QString::number(entete.D1_Effectifs_.Hommes),
               QString::number(entete.D1_Effectifs_.Femmes),
-              amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement),
+              amount(DUCS_E_SommeLignes(partie.lignes)),
+              entete.D1_DeclarationNeant ? QString() : day(entete.D1_.DatedeVersement),
               TObjetDUCS::EstASSEDIC(organisme) ? rattachement.EC_EDI_.NoAffilRegroup.text()
                                                 : QString(),
               entete.D1_GroupeInterne.isBlank() ? affiliationOf(entete, rattachement)
                                                 : entete.D1_GroupeInterne.text().trimmed(),
-              regularisationOf(organisme, entete.D1_RegulDiverses), adresse.Rue1, adresse.Rue2,
-              adresse.CodePostal, adresse.Commune, adresse.BureauDistributeur, adresse.Pays,
-              adresse.Telephone1, adresse.Fax}});
+              regularisationOf(organisme, entete.D1_RegulDiverses),
+              adresse.Rue1,
+              adresse.Rue2,
+              adresse.CodePostal,
+              adresse.Commune,
+              adresse.BureauDistributeur,
+              adresse.Pays,
+              adresse.Telephone1,
+              adresse.Fax,
+              codeISODuPays(adresse.Pays)}});
         for (const F_DUCS2& ligne : partie.lignes)
             addLine(declaration, ligne, PeriodeDUCS(entete));
         if (isAnnualUnemployment(entete, declaration.organisme()))

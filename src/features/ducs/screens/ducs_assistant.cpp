@@ -221,19 +221,22 @@ private:
             return;
         const ReponseEnLigne reponse =
             TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
-        if (reponse) {
-            std::vector<F_DUCS1> sent;
-            for (const DeclarationDUCS& declaration : declarations_) {
-                for (const PartieDUCS& partie : declaration.parties)
-                    sent.push_back(partie.entete);
-            }
-            if (!emetteur_.essai && !markTransmises(sent))
-                MAIN_AfficheMessage(Boite::Information, messageNonNotees);
-            showReponse(reponse);
-        } else if (reponse.issue == IssueEnvoi::SansService)
+        const bool ready = reponse.issue == IssueEnvoi::SansService; // the user sends it himself
+        if (!reponse && !ready) {
+            MAIN_AfficheMessage(Boite::Information, messageRefus, reponse.motif);
+            return;
+        }
+        std::vector<F_DUCS1> sent;
+        for (const DeclarationDUCS& declaration : declarations_) {
+            for (const PartieDUCS& partie : declaration.parties)
+                sent.push_back(partie.entete);
+        }
+        if (!emetteur_.essai && !markTransmises(sent))
+            MAIN_AfficheMessage(Boite::Information, messageNonNotees);
+        if (ready)
             MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
         else
-            MAIN_AfficheMessage(Boite::Information, messageRefus, reponse.motif);
+            showReponse(reponse);
     }
 
     const std::vector<DeclarationDUCS>& declarations_;

@@ -52,6 +52,23 @@ void ditPlusLongues(const DeclarationsPlusLongues& longues)
         MAIN_AfficheMessage(Boite::Information, messageARecalculer, listeAbregee(aRecalculer));
 }
 
+QStringList parPeriode(const std::vector<F_DUCS1>& declarations)
+{
+    std::map<std::pair<DayNumber, DayNumber>, std::pair<QString, QStringList>> periods;
+    for (const F_DUCS1& entete : declarations) {
+        const Periode periode = PeriodeDUCS(entete);
+        auto& [label, funds] = periods[{periode.fin, periode.debut}];
+        label = libellePeriodeDUCS(entete);
+        const QString fund = nomDeLaCaisse(entete.EC_Caisse);
+        if (!funds.contains(fund))
+            funds << fund;
+    }
+    QStringList lines;
+    for (const auto& [key, period] : periods)
+        lines << programText(u"DUCRES").arg(period.first, period.second.join(", "));
+    return lines;
+}
+
 bool PeriodeRemplacee::follow(bool recapitulatif, Byte& genre, Day& debut, Day& fin)
 {
     if (recapitulatif == choisie_.has_value())

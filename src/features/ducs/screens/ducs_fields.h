@@ -15,6 +15,8 @@ void declarePlage(ContexteStandard& contexte, PlageDUCS& plage);
 // "Janvier 2026", "2e trimestre 2026", "Année 2026".
 QString libellePeriodeDUCS(int annee, int trimestre, int mois);
 QString libellePeriodeDUCS(const F_DUCS1& entete);
+// "Janvier 2026 : URSSAF, Mutuelle", the oldest first.
+QStringList parPeriode(const std::vector<F_DUCS1>& declarations);
 
 // What became of the longer declarations, once a change by hand is saved.
 void ditPlusLongues(const DeclarationsPlusLongues& longues);

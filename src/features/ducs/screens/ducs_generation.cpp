@@ -13,6 +13,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/ducs_form.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/screens/ducs_assistant.h"
 #include "features/ducs/screens/ducs_fields.h"
@@ -28,13 +29,15 @@ namespace ravo {
 namespace {
 
 constexpr int messageAucuneDeclaration = 6406;
+constexpr int messageInachevees = 6435;
+constexpr int messageEnvoyees = 6436;
 constexpr int tableMasques = 38;
 constexpr int tableMotifs = 6404;
 constexpr int tableVersions = 231;
 enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3, Exporte = 4 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
-enum Champ { SaufEDI = 8, AnnuelleEDI = 17 };
+enum Champ { SaufEDI = 8, AnnuelleEDI = 17, DejaFaites };
 
 class EcranGeneration : public ContexteStandard {
 public:
@@ -50,7 +53,10 @@ public:
         bind("export", export_);
         bind("annuelleUrssaf", selection_.annuelleUrssaf);
         bind("annuelleAssedic", selection_.annuelleAssedic);
+        bind("inachevees", selection_.inachevees);
+        bind("envoyees", selection_.envoyees);
         visibleIf(SaufEDI, [this] { return generation_ == GenerationDUCS::Formulaires; });
+        visibleIf(DejaFaites, [this] { return generation_ == GenerationDUCS::EDI; });
         bindPage();
         edition_.onLevel(
             0, [this](DemandeFiche demande) { return readPage(demande); },
@@ -106,11 +112,17 @@ private:
                                   }});
     }
 
-    // Whole periods: a declaration is taken when it lies within these dates.
+    // Whole periods: a declaration is taken when it lies within these dates. The last one that is
+    // over comes with the current one. A file goes back further, as it knows what others had.
     void proposePeriod()
     {
-        const Periode periode = DUCS_E_PeriodeEntiere(GenreDUCS(genre_));
-        debut_ = periode.debut;
+        const GenreDUCS genre = GenreDUCS(genre_);
+        const Class_PAI& paie = SocieteCourante->DonnePAI();
+        const Periode periode = DUCS_E_PeriodeEntiere(genre);
+        debut_ = genre != GenreDUCS::SelonCaisse
+                     ? std::min(periode.debut, dernierePeriodeFinie(genre).debut)
+                 : generation_ == GenerationDUCS::EDI ? paie.DonneDatesPeriode(-1).debut
+                                                      : anneeClose().debut;
         fin_ = periode.fin;
     }
 
@@ -125,8 +137,15 @@ private:
         if (const QStringList orphelines = declarationsOrphelines(selection_);
             !orphelines.isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"DUCSAN"), listeAbregee(orphelines));
+        const LaisseesDUCS laissees = declarationsLaissees(selection_);
+        if (!laissees.inachevees.empty())
+            MAIN_AfficheMessage(Boite::Information, messageInachevees,
+                                listeAbregee(parPeriode(laissees.inachevees)));
         if (declarations_.empty()) {
-            MAIN_AfficheMessage(Boite::Information, messageAucuneDeclaration);
+            MAIN_AfficheMessage(Boite::Information,
+                                laissees.envoyees.empty() ? messageAucuneDeclaration
+                                                          : messageEnvoyees,
+                                listeAbregee(parPeriode(laissees.envoyees)));
             return ScreenAnswer::Stay;
         }
         if (generation_ == GenerationDUCS::EDI) {

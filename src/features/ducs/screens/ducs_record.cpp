@@ -15,6 +15,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_headers.h"
@@ -256,9 +257,18 @@ private:
         FIN_STD_DeclareCommande(ModifierEffectif, [this] {
             if (!counts_.hasCurrent())
                 return ScreenAnswer::Stay;
-            effectif_ = effectifs_[counts_.current()];
-            if (WINSTD_OuvreEcranStandard(*this, EcranDUCS::Effectifs) == Commande::Valider)
-                effectifs_[counts_.current()] = effectif_;
+            F_DUCS1EFF& enregistre = effectifs_[counts_.current()];
+            effectif_ = enregistre;
+            int answer = Reponse::Annuler;
+            while (answer == Reponse::Annuler) {
+                const bool valide =
+                    WINSTD_OuvreEcranStandard(*this, EcranDUCS::Effectifs) == Commande::Valider;
+                answer = valide                    ? Reponse::Enregistrer
+                         : effectif_ == enregistre ? Reponse::Abandonner
+                                                   : MAIN_AfficheBoite(Boite::Enregistrer);
+            }
+            if (answer == Reponse::Enregistrer)
+                enregistre = effectif_;
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(SupprimerEffectif, [this] {
@@ -357,10 +367,12 @@ private:
             const F_ETC caisse = rattachementDUCS(fiche.ET_Etablissement, fiche.EC_Caisse);
             call.value.setNumber(arrondiDUCS(call.value.number(), caisse.EC_PDUCS_.Montant));
             paiement.Montant = call.value.number();
-        } else if (call.field.donnee == ValueRef(paiement.TypePaiement) &&
-                   call.value.text() == "30") {
-            fiche.D1_ReferenceSociale[slot] = referenceSociale(
-                fiche, lignes_.empty() ? organisme() : QString(lignes_[0].D2_CodeOrganisme));
+        } else if (call.field.donnee == ValueRef(paiement.TypePaiement)) {
+            if (!accepts(controlTypePaiement(call)))
+                return Answer::No;
+            if (call.value.text() == "30")
+                fiche.D1_ReferenceSociale[slot] = referenceSociale(
+                    fiche, lignes_.empty() ? organisme() : QString(lignes_[0].D2_CodeOrganisme));
         }
         showTotals();
         return Answer::YesRedisplay;

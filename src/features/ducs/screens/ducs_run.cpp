@@ -54,6 +54,9 @@ enum Message {
     Depassees = 6424,
     Purgees = 6427,
     Deduites = 6432,
+    Suivantes,
+    Anterieures,
+    ToutDeclare = 6437,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -130,13 +133,7 @@ private:
     }
 
     // A declaration is that of the month, quarter or year of its first day: it holds no other.
-    Periode wholePeriod(DayNumber jour) const
-    {
-        const TypePeriode type = genre_ == Byte(GenreDUCS::Mois)        ? TypePeriode::Mois
-                                 : genre_ == Byte(GenreDUCS::Trimestre) ? TypePeriode::Trimestre
-                                                                        : TypePeriode::Annee;
-        return TObjetDates::DonneBornesPeriode(type, jour, false);
-    }
+    Periode wholePeriod(DayNumber jour) const { return periodeContenant(jour, GenreDUCS(genre_)); }
 
     Answer takeStart(FieldCall& call)
     {
@@ -160,7 +157,7 @@ private:
     void declareFields()
     {
         const auto dated = [this](FieldCall&) {
-            return GenreDUCS(genre_) == GenreDUCS::SelonCaisse ? Answer::Disabled : Answer::Yes;
+            return GenreDUCS(genre_) == GenreDUCS::SelonCaisse ? Answer::Hidden : Answer::Yes;
         };
         onField(debut_, {.display = dated,
                          .validate = [this](FieldCall& call) { return takeStart(call); }});
@@ -273,7 +270,9 @@ private:
     {
         options_.genre = GenreDUCS(genre_);
         options_.periode = {debut_, fin_};
-        periode_ = FormateDate(debut_) + " - " + FormateDate(fin_);
+        periode_ = options_.genre == GenreDUCS::SelonCaisse
+                       ? programText(u"DUCPER")
+                       : FormateDate(debut_) + " - " + FormateDate(fin_);
         CompteRendu compteRendu(*this);
         if (journal_)
             compteRendu.open(LibelleCodeI(tableJournal, masqueJournal));
@@ -296,13 +295,12 @@ private:
     }
 
     // Those whose payslip of the month has no contributions yet.
-    QStringList notCalculated() const
+    QStringList notCalculated(const Periode& declaree) const
     {
         QStringList names;
         const auto etablissements = openFile<F_ETA>();
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-            if (EstDansMoisDePaie(debut_, fin_) &&
-                DonneEtatPaieAffiche(salarie) == EtatPaie::ACalculer &&
+            if (EstDansMoisDePaie(declaree.debut, declaree.fin) && attendSonCalcul(salarie) &&
                 ChercheEtablissement(etablissements, salarie.ET_Etablissement) &&
                 options_.plage.contient(*etablissements))
                 names << identiteSalarie(salarie);
@@ -317,7 +315,7 @@ private:
         QStringList oublis, manquants;
         if (done) {
             if (!options_.neant && !options_.recapitulatif())
-                manquants = notCalculated();
+                manquants = notCalculated(bilan.periode);
             oublis = describe(bilan.oublis);
         }
         if (compteRendu) {
@@ -345,8 +343,10 @@ private:
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
-            bilan.autres.isEmpty() && bilan.purgees.isEmpty())
+        if (bilan.toutDeclare != 0)
+            MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(bilan.toutDeclare));
+        else if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
+                 bilan.autres.isEmpty() && bilan.purgees.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
@@ -358,6 +358,8 @@ private:
               std::pair(Reprises, bilan.reprises), std::pair(Deduites, bilan.deduites),
               std::pair(Autres, bilan.autres), std::pair(Purgees, bilan.purgees),
               std::pair(Recapitulatifs, bilan.recapitulatifs),
+              std::pair(Suivantes, parPeriode(bilan.suivantes)),
+              std::pair(Anterieures, parPeriode(bilan.anterieures)),
               std::pair(SansPaiement, bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));

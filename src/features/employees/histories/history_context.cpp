@@ -66,7 +66,7 @@ EcranHistorique::EcranHistorique(const F_SAL& salarie, int type, bool consultati
     onListCommand(Commande::Creer, [this] { nouvelleLigne(); });
     onListCommand(Commande::Modifier, [this] {
         emptyFormulaire();
-        saisie_ = readLigneHistorique(type_, historique_, fiche_);
+        saisie_ = readLigne(fiche_);
         commenceSaisie();
     });
     onListCommand(Commande::Supprimer, [this] {
@@ -113,9 +113,16 @@ bool EcranHistorique::prepareCle(Bord bord)
     return true;
 }
 
+FicheHistorique EcranHistorique::readLigne(F_RENSSAL& fiche)
+{
+    FicheHistorique ligne = readLigneHistorique(type_, historique_, fiche);
+    ligne.debut = premierJourHistorique(type_, salarie_->SA_Matricule, ligne.debut);
+    return ligne;
+}
+
 void EcranHistorique::loadLigne()
 {
-    ligne_ = readLigneHistorique(type_, historique_, colonnes_);
+    ligne_ = readLigne(colonnes_);
 }
 
 void EcranHistorique::emptyFormulaire()
@@ -132,7 +139,7 @@ void EcranHistorique::ligneChoisie()
         emptyFormulaire();
         avecFormulaire_ = nbLignes() > 0;
         if (avecFormulaire_)
-            saisie_ = readLigneHistorique(type_, historique_, fiche_);
+            saisie_ = readLigne(fiche_);
         ReappliqueModes(*this, {familleFormulaire});
     }
     activateCommandes();

@@ -24,6 +24,8 @@ private:
     RowAnswer acceptLigne() override;
     bool prepareCle(Bord bord) override;
     void loadLigne() override;
+    // The record that the file is on, with the first day of its values.
+    FicheHistorique readLigne(F_RENSSAL& fiche);
     void ligneChoisie() override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
     void loadSalarie();

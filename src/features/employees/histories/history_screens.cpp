@@ -85,12 +85,11 @@ void HST_GereHistoriqueSalarie(const F_SAL& salarie, int type, bool consultation
     }
 }
 
-void HST_GereCarriere(const F_SAL& salarie, bool consultation)
+void HST_GereCarriere(const F_SAL& salarie)
 {
-    OuvreEcran(
-        ecranCarriere,
-        std::make_shared<EcranHistorique>(salarie, TypeHistorique::Poste, consultation, false),
-        {.alwaysModal = true});
+    OuvreEcran(ecranCarriere,
+               std::make_shared<EcranHistorique>(salarie, TypeHistorique::Poste, false, false),
+               {.alwaysModal = true});
 }
 
 void HST_ChoisitTypeHistorique(const F_SAL& salarie, bool consultation)
@@ -116,7 +115,7 @@ void registerHistories()
                 HST_GereHistoriqueSalarie(sampleEmployee<F_SAL>(), genre.type, false);
         });
     }
-    declareScreenSample(ecranCarriere, [] { HST_GereCarriere(sampleEmployee<F_SAL>(), false); });
+    declareScreenSample(ecranCarriere, [] { HST_GereCarriere(sampleEmployee<F_SAL>()); });
     declareScreenSample(ecranDesTypes,
                         [] { HST_ChoisitTypeHistorique(sampleEmployee<F_SAL>(), false); });
 }

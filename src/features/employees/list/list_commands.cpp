@@ -222,12 +222,11 @@ void ListeSalaries::openInMode(int numero)
 
 void ListeSalaries::openCarriere()
 {
-    constexpr int droitCarriere = 40802;
-    const bool consultation = !autorise(droitCarriere);
-    if (consultation && !exige(droitCarriere + versConsultation))
+    constexpr int droitCarriere = 40800;
+    if (!exige(droitCarriere))
         return;
     if (const RecordLock lock(salarie); lock)
-        HST_GereCarriere(*salarie, consultation);
+        HST_GereCarriere(*salarie);
     else
         refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
 }

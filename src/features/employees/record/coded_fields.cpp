@@ -132,7 +132,10 @@ void FicheSalarie::declareCodesDeTables()
     codeDeTable(p.FP_Societe_.MotifDepart, MotifDepart,
                 [&p] { return p.FP_Societe_.DateDepart != 0; });
     codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
-    codeDeTable(p.FP_Contrat_.Nature, NatureContrat);
+    codeDeTable(p.FP_Contrat_.Nature, NatureContrat, {}, [this, &p](const QString& code) {
+        p.FP_Contrat_.Nature = code;
+        saisie_.proposeCategorieDEffectif();
+    });
     codeDeTable(p.FP_CodeFctEntreprise, FonctionEntreprise, {},
                 [this, &p](const QString& code) { takeFonction(p, lue_, code); });
     codeDeTable(p.FP_CodePays, Pays);
@@ -343,6 +346,9 @@ void FicheSalarie::declarePostes()
         take(affectation.Unite, poste.PCC_Unite);
         take(affectation.Categorie, poste.PCC_Categorie);
         personnel_.FP_EmploiType = poste.PCC_EmploiType;
+        const QString superieur = superieurSelonLePoste(poste);
+        if (!superieur.isEmpty() && personnel_.SA_Matricule != superieur)
+            personnel_.FP_MatriculeSuperieurHie = superieur;
     };
 
     // It leaves the buffer on the post that was typed.

@@ -10,6 +10,7 @@ enum : int {
     DetailHandicap = 126,
     TitreDeSejour = 137,
     ValeurDuContrat = 151,
+    JoursDuForfait = 152,
     Redessine = 199, // others depend on it
     DateLibre = 1000,
     CodeAffiche = 1001,

@@ -1,4 +1,5 @@
 // The salary page of the employee record: his model, his pay and his hours.
+#include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -6,6 +7,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/parameters/constant_usage.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/choosers.h"
@@ -27,6 +29,14 @@ bool sameValue(const Operand& one, const Operand& other)
 {
     return one.isCode() == other.isCode() &&
            (one.isCode() ? one.code() == other.code() : one.value() == other.value());
+}
+
+// Plans rarely do, the standard one among them.
+bool litHoraireDeReference()
+{
+    const auto constante = openFile<F_CST>();
+    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, cumulHoraireReference);
+    return found(SCHERCHER(constante, 2)) && comptePourLesBulletins(constante->CT_Code.text());
 }
 
 bool isZero(const Operand& operand)
@@ -61,6 +71,8 @@ void FicheSalarie::declareSalaire()
             changeExerciceDuTravail(personnel_, Byte(call.value.integer()));
         return redisplayIfChanged(call);
     });
+
+    visibleIf(ChampFiche::JoursDuForfait, [this] { return estAuForfait(personnel_); });
 
     bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });
 
@@ -138,8 +150,10 @@ Answer FicheSalarie::enterValeur(FieldCall& call)
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
     }
+    if (cumul == Cumul::HoraireContrat && !valeur.isCode())
+        proposeExerciceDuTravail(personnel_, valeur.value());
     if (cumul == Cumul::HoraireContrat &&
-        (isZero(valeurs_.horaireReference) ||
+        (isZero(valeurs_.horaireReference) || !litHoraireDeReference() ||
          MAIN_AfficheMessage(Boite::Question, messageReporterHoraire) == Reponse::Oui))
         valeurs_.horaireReference = valeur;
     return Answer::YesRedisplay;

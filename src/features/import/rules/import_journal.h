@@ -201,6 +201,7 @@ enum : int {
     JournalConserve = 986,
     PartsConservees = 987,
     LigneSansFin = 988,
+    ModeDePaiement = 989,
     TranchesVides = 995,
     PageInterdite = 996,
 };

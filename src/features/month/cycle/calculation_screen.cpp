@@ -48,6 +48,9 @@ public:
             return BCAL_G_FiltreSalarie(candidat, ignorerCalcules_, messages);
         });
         dateDePaie = finPeriode;
+        confirme = [this] {
+            return !(memePeriode_ && EstModeTraitementLot()) || confirmeSocietesDuMois(finPeriode);
+        };
         bind(209, 2, memePeriode_);
         bind(209, 3, ignorerCalcules_);
         bind(groupeLot, 10, typeBulletin_);
@@ -197,6 +200,8 @@ private:
     {
         if (!parametresPaie().PP_Mois_Ouvert)
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        if (memePeriode_ && estDUnAutreMois(finPeriode))
+            return;
         OptionsCalcul options{.typeBulletin = typeBulletin_, .ignorerCalcules = ignorerCalcules_};
         if (memePeriode_)
             options.periodeCommune = {dateDePaie, debutPeriode, finPeriode};
@@ -217,7 +222,7 @@ private:
 
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donnees, bilan.calcules)};
+                          etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees)};
         if (bilan.calcules != 0)
             lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)

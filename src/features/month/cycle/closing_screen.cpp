@@ -69,6 +69,9 @@ public:
         avecCompteRendu = reportsAsItGoes(detail_);
         lanceSansSalarie = monthly();
         dateDePaie = finPeriode;
+        confirme = [this] {
+            return !(usesDate() && EstModeTraitementLot()) || confirmeSocietesDuMois(dateDePaie);
+        };
         bind(209, 2, nouveauType_);
         bind(groupeLot, 3, detail_);
         bind(groupeLot, 5, memeDate_);
@@ -131,6 +134,8 @@ private:
     {
         if (!parametresPaie().PP_Mois_Ouvert)
             return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        if (usesDate() && estDUnAutreMois(dateDePaie))
+            return;
         const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this);
         if (!perimes) {
             call.result = ScreenAnswer::Redisplay;

@@ -5,6 +5,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/fund_slots.h"
@@ -96,6 +97,11 @@ public:
         demande_.reviserEtatDePaie = !etatsSeuls;
         if (const auto etablissements = openFile<F_ETA>(); hasRecord(SPREMIERE(etablissements, 1)))
             demande_.valeurs.FP_Etab_.Code = etablissements->ET_Code;
+
+        // Whoever has left is changed only when the user ticks him.
+        setFiltre([this](const F_SAL& candidat, bool unSeul) {
+            return unSeul || pickedByHand_ || candidat.SA_Etat_Paie != EtatPaie::Parti;
+        });
 
         bindGroup(groupeElements, [this](int n) { return field(n); });
         bindGroup(groupeLibelles, [this](int element) { return labelOf(element); });
@@ -247,7 +253,9 @@ private:
         for (int element = 0; element < DecalculeCalcules; ++element) {
             const ValueRef value = demande_.valeur(element);
             const bool refused = element == Etablissement || element == Planning;
-            if (demande_.choix.test(element) && !refused && value.isText() && isBlank(value.text()))
+            const bool blank = value.isText() ? isBlank(value.text())
+                                              : element == DateDepart && value.integer() == 0;
+            if (demande_.choix.test(element) && !refused && blank)
                 names << programText(textKey(u"MOD", element, 3));
         }
         return names.isEmpty() ? QString() : programText(u"MODBLA").arg(names.join(", "));

@@ -99,6 +99,8 @@ void FicheRubrique::setFormule(int formule)
     fiche.RU_Formule = Byte(formule);
     setDefautsDuType(fiche);
     initialiseElements(fiche);
+    if (isCotisation() && elementShown(formule, Base))
+        operandeDeRubrique(fiche, Base).setCode(fiche.RU_BaseCotisation.code());
     readIndicateurs();
 }
 

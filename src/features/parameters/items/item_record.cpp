@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/parameters/item_order.h"
@@ -19,6 +20,7 @@
 #include "features/funds/funds.h"
 #include "features/parameters/items/items.h"
 #include "features/parameters/models/models.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/common/text_choice.h"
 #include "toolkit/windows/layout/pages.h"
@@ -399,29 +401,41 @@ bool FicheRubrique::confirmeCaisse()
     return answer != Reponse::Annuler;
 }
 
-// A copy is in none of the sums that name its source, and would declare its bases again.
+// A copy goes where its source is, would declare its bases again, and is in none of the sums that
+// name it.
 void FicheRubrique::completeCopie()
 {
-    const QStringList sommes = sommesSans(fiche.RU_Rubrique, source_);
-    if (!sommes.isEmpty() &&
-        MAIN_AfficheBoite(Boite::Question, programText(u"RUBSOM").arg(source_).arg(
-                                               sommes.join(", "))) == Reponse::Oui)
-        prendSesSommes_ = source_;
-
+    const auto confirms = [this](QStringView key, const QStringList& noms) {
+        return !noms.isEmpty() &&
+               MAIN_AfficheBoite(Boite::Question, programText(key).arg(source_).arg(
+                                                      noms.join(", "))) == Reponse::Oui;
+    };
     const auto source = openFile<F_RUB>();
     PrepareCleRubrique(*source, source_);
-    if (!found(SCHERCHER(source, indexDuCode)) || !source->RU_activite)
+    if (!found(SCHERCHER(source, indexDuCode)))
         return;
     const std::set<int> siens = modelesDeLaRubrique(*source);
+    if (isCotisation() && modeles_ == siens && !siens.empty()) {
+        QStringList titres;
+        for (const int modele : siens)
+            titres << titreDuModele(modele).value_or(QString::number(modele));
+        if (!confirms(u"RUBMOD", titres))
+            modeles_.clear();
+    }
+
+    const bool sameBase = fiche.RU_Elements_.BaseDeCalcul == source->RU_Elements_.BaseDeCalcul;
+    const bool together = source->RU_activite && std::ranges::any_of(modeles_, [&](int modele) {
+                              return siens.contains(modele);
+                          });
     F_RUB allegee = fiche;
-    const QStringList bases =
-        std::ranges::any_of(modeles_, [&](int modele) { return siens.contains(modele); })
-            ? retireLesBases(allegee, *source)
-            : QStringList();
-    if (!bases.isEmpty() &&
-        MAIN_AfficheBoite(Boite::Question, programText(u"RUBBAS").arg(source_).arg(
-                                               bases.join(", "))) == Reponse::Oui)
+    const QStringList bases = together ? retireLesBases(allegee, *source) : QStringList();
+    const bool beside = confirms(u"RUBBAS", bases);
+    if (beside)
         fiche = allegee;
+    // A base is added up once: that of the copy counts in the place of its source's.
+    remplaceSaSource_ = sameBase && !beside && (!together || !bases.isEmpty());
+    if (confirms(u"RUBSOM", sommesSans(fiche.RU_Rubrique, source_, remplaceSaSource_)))
+        prendSesSommes_ = source_;
 }
 
 // Another new item is declared nowhere.
@@ -471,6 +485,20 @@ bool FicheRubrique::confirmeOrdre() const
                Reponse::Oui;
 }
 
+// A rate takes nothing without one.
+bool FicheRubrique::confirmeBase() const
+{
+    const auto isEmpty = [](const Operand& operande) {
+        return !operande.isCode() && operande.value() == 0;
+    };
+    const auto& elements = fiche.RU_Elements_;
+    const bool unchanged = !creating() && elements == lue_.RU_Elements_;
+    return !isCotisation() || unchanged || !elementShown(fiche.RU_Formule, Element::Base) ||
+           !isEmpty(elements.BaseDeCalcul) ||
+           (isEmpty(elements.TauxSalarial) && isEmpty(elements.TauxPat)) ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"RUBSBA")) == Reponse::Oui;
+}
+
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
@@ -481,13 +509,11 @@ bool FicheRubrique::confirmeEnregistrement()
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
             Reponse::Oui)
         return false;
-    if (!confirmeBases() || !confirmeOrdre() || !confirmeCaisse() ||
+    if (!confirmeBase() || !confirmeBases() || !confirmeOrdre() || !confirmeCaisse() ||
         !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
-    aRecalculer_ = modelesChanges() && !desactivee_ &&
-                   MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
-                       Reponse::Oui;
+    aRecalculer_ = modelesChanges() && !desactivee_ && confirmeLeRecalcul();
     reservations_[2] =
         creating() ? Reservation::granted() : ReserveTraitementListe(reservationEcriture);
     return bool(reservations_[2]);
@@ -513,7 +539,7 @@ bool FicheRubrique::writeRemplacante()
     return written(SCREER(rubriques)) && clearMonthAmounts(fiche) &&
            prendLaPlace(*remplacante_, fiche) &&
            placeRubriqueDansModeles(*remplacante_, modeles_, true) &&
-           joinsSommes(code, fiche.RU_Rubrique) && comptabiliseCotisation(*remplacante_) &&
+           joinsSommes(code, fiche.RU_Rubrique, true) && comptabiliseCotisation(*remplacante_) &&
            VAN_CopieVentilationsRubrique(code, fiche.RU_Rubrique);
 }
 
@@ -521,7 +547,7 @@ bool FicheRubrique::writeDependances()
 {
     if (remplacante_)
         return writeRemplacante();
-    if (prendSesSommes_ != 0 && !joinsSommes(fiche.RU_Rubrique, prendSesSommes_))
+    if (prendSesSommes_ != 0 && !joinsSommes(fiche.RU_Rubrique, prendSesSommes_, remplaceSaSource_))
         return false;
     if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
         return false;

@@ -64,6 +64,7 @@ private:
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool confirmeCaisse();
+    bool confirmeBase() const;
     bool confirmeBases() const;
     bool confirmeOrdre() const;
     void completeCopie();
@@ -98,6 +99,7 @@ private:
     F_RUB lue_;
     std::optional<F_RUB> remplacante_; // takes the place of this one from this month on
     int prendSesSommes_ = 0;           // the item whose sums the new one joins
+    bool remplaceSaSource_ = false;    // so also those of its bases
 
     std::array<bool, nbElements> importable_{};
     std::array<QString, nbElements> intitules_;

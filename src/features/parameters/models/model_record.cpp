@@ -4,11 +4,14 @@
 #include "features/parameters/models/models.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/calculation/formulas.h"
@@ -160,8 +163,7 @@ private:
         if (!confirmeLeRetrait({fiche.BM_Code}, changement().retirees) ||
             !confirmeLesBases(rubriquesDuModele(modele_), changement().ajoutees))
             return false;
-        aRecalculer_ = MAIN_AfficheMessage(Boite::Recalcul,
-                                           MessageStandard::RecalculerLesSalaries) == Reponse::Oui;
+        aRecalculer_ = confirmeLeRecalcul();
         writing_ = ReserveTraitementListe(traitementEcriture);
         return bool(*writing_);
     }
@@ -364,6 +366,13 @@ bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriq
     const QStringList valeurs = valeursSaisies(modeles, rubriques);
     return valeurs.isEmpty() || MAIN_AfficheBoite(boxDefaultingToNo, programText(u"MODSAI"),
                                                   listeAbregee(valeurs)) == Reponse::Oui;
+}
+
+bool confirmeLeRecalcul()
+{
+    return !anyRecord<F_SAL>([](const F_SAL& salarie) { return isCalculated(salarie); }) ||
+           MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
+               Reponse::Oui;
 }
 
 bool confirmeLesBases(const std::set<int>& rubriques, const std::set<int>& ajoutees)

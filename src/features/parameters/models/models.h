@@ -33,6 +33,9 @@ bool confirmeLeRetrait(const std::set<int>& modeles, const std::set<int>& rubriq
 // Asks before `ajoutees` declare a base that another of these items of one model declares already.
 bool confirmeLesBases(const std::set<int>& rubriques, const std::set<int>& ajoutees);
 
+// Asks whether the payslips that are calculated must be again; true at once when none is.
+bool confirmeLeRecalcul();
+
 void BMOD_E_EditeBulletinsModeles();
 
 void registerModels();

@@ -1,7 +1,9 @@
 // What a transfer would replace, before it does. Nothing tells the office's change from what a
-// client has set for himself, so the user sees both values and leaves out what must stay.
+// client has set for himself, so the user sees both values and leaves out what must stay. What the
+// source has given up goes only when it is marked here.
 #include "core/runtime/texts.h"
 #include "features/parameters/transfer/transfer_screens.h"
+#include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_commands.h"
 #include "toolkit/screens/lists/memory_rows.h"
@@ -27,7 +29,18 @@ struct ChangementCommun {
     std::vector<ValeurRemplacee> valeurs;
     std::vector<ElementTransfert> societes; // numbered from 1 in the order of the run
     EnsembleMarques marquees;               // those that receive it
+
+    const FicheTransfert& fiche() const { return valeurs.front().fiche; }
+    bool abolie() const { return valeurs.front().abolie; }
 };
+
+// A line of a payslip model, for the item of the other change.
+bool isLineOf(const ChangementCommun& ligne, const ChangementCommun& rubrique)
+{
+    return ligne.fiche().categorie.genre == GenreTransfert::Modeles &&
+           rubrique.fiche().categorie.genre == GenreTransfert::Rubriques &&
+           ligne.fiche().rubrique == rubrique.fiche().rubrique;
+}
 
 std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTransfert>& essais)
 {
@@ -41,8 +54,12 @@ std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTrans
         for (const auto& [fiche, valeurs] : fiches) {
             ChangementCommun& commun = communs[valeurs];
             commun.valeurs = valeurs;
-            commun.societes.push_back({rang, essai.fichier, essai.societe});
-            commun.marquees.add(rang);
+            // Whoever gives something up should know from which month on.
+            const bool abolie = commun.abolie();
+            commun.societes.push_back(
+                {rang, essai.fichier,
+                 abolie ? essai.societe + " (" + nomDuMois(essai.mois) + ')' : essai.societe});
+            commun.marquees.set(rang, !abolie);
         }
     }
     std::vector<ChangementCommun> changements;
@@ -98,6 +115,7 @@ public:
             if (rows_->hasCurrent()) {
                 const auto& [changement, valeur] = lignes_[rows_->current()];
                 markElements(valeur->titre, changement->societes, changement->marquees);
+                follow(*changement);
             }
             return ScreenAnswer::Redisplay;
         });
@@ -127,10 +145,30 @@ private:
         const ValeurRemplacee* valeur;
     };
 
-    static void set(ChangementCommun& changement, bool marque)
+    void set(ChangementCommun& changement, bool marque)
     {
         for (const ElementTransfert& societe : changement.societes)
             changement.marquees.set(societe.numero, marque);
+        follow(changement);
+    }
+
+    // A company that keeps its own item keeps what its models say of it.
+    void follow(const ChangementCommun& changed)
+    {
+        for (ChangementCommun& other : changements) {
+            const bool isLine = isLineOf(other, changed);
+            if (!isLine && !isLineOf(changed, other))
+                continue;
+            for (const ElementTransfert& societe : other.societes) {
+                const bool concerned =
+                    std::ranges::find(changed.societes, societe.numero,
+                                      &ElementTransfert::numero) != changed.societes.end();
+                const bool marquee = changed.marquees.contains(societe.numero);
+                if (concerned &&
+                    (isLine ? !marquee || !other.abolie() : marquee && !other.abolie()))
+                    other.marquees.set(societe.numero, marquee);
+            }
+        }
     }
 
     void load(const Ligne& ligne)
@@ -191,8 +229,9 @@ bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
     OuvreEcran(ecranRemplacements, ecran, {.modes = {0, familleDetail}});
     for (const ChangementCommun& changement : ecran->changements) {
         for (const ElementTransfert& societe : changement.societes) {
-            if (!changement.marquees.contains(societe.numero))
-                options[societe.numero - 1].ecartees.insert(changement.valeurs.front().fiche);
+            OptionsTransfert& leurs = options[societe.numero - 1];
+            if (changement.marquees.contains(societe.numero) == changement.abolie())
+                (changement.abolie() ? leurs.abolies : leurs.ecartees).insert(changement.fiche());
         }
     }
     return ecran->accepte;

@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/run_mode.h"
 #include "features/parameters/transfer/transfer_screens.h"
+#include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
@@ -52,7 +53,7 @@ private:
         std::vector<ResultatTransfert> resultats(traitements_.size());
         const auto tous = [](std::size_t) { return true; };
         if (!run(options, resultats, tous) || !askDesSocietesEnRetard(options, resultats) ||
-            !TRANSFERT_MontreRemplacements(resultats, options))
+            !montreRemplacements(options, resultats))
             return ScreenAnswer::Stay;
         if (imprime_ &&
             compteRendu_.open(LibelleCodeI(tableDuMasque, 1)) == ResultatEdition::NonLancee) {
@@ -62,9 +63,7 @@ private:
 
         std::vector<bool> possibles;
         for (std::size_t i = 0; i < options.size(); ++i) {
-            const auto& vus = resultats[i].remplacements;
             options[i].essai = false;
-            options[i].vus.emplace(vus.begin(), vus.end());
             possibles.push_back(std::exchange(resultats[i].fait, false));
         }
         run(options, resultats, [&](std::size_t i) { return possibles[i]; });
@@ -100,6 +99,35 @@ private:
         return goesOn;
     }
 
+    // What the user leaves out may change what the rest does there: he sees that too before
+    // anything is written, until nothing new comes.
+    bool montreRemplacements(std::vector<OptionsTransfert>& options,
+                             std::vector<ResultatTransfert>& resultats)
+    {
+        for (OptionsTransfert& each : options)
+            each.vus.emplace();
+        for (bool nouveaux = true; nouveaux;) {
+            std::vector<ResultatTransfert> aMontrer = resultats;
+            for (std::size_t i = 0; i < options.size(); ++i)
+                std::erase_if(aMontrer[i].remplacements, [&](const ValeurRemplacee& each) {
+                    return !options[i].vus->insert(each).second;
+                });
+            const auto avant = options;
+            if (!TRANSFERT_MontreRemplacements(aMontrer, options))
+                return false;
+            const auto choisit = [&](std::size_t i) {
+                return options[i].ecartees != avant[i].ecartees ||
+                       options[i].abolies != avant[i].abolies;
+            };
+            nouveaux = false;
+            for (std::size_t i = 0; i < options.size(); ++i)
+                nouveaux = nouveaux || choisit(i);
+            if (nouveaux && !run(options, resultats, choisit))
+                return false;
+        }
+        return true;
+    }
+
     // A company whose month comes before the date of a marked record would be paid with it too
     // soon. A change without a date is for the month of the company that is furthest on.
     bool askDesSocietesEnRetard(std::vector<OptionsTransfert>& options,
@@ -117,7 +145,8 @@ private:
             if (options[i].attendLeurMois)
                 fiches.insert(resultat.enAvance.begin(), resultat.enAvance.end());
             for (const ValeurRemplacee& valeur : resultat.remplacements) {
-                if (resultat.mois.debut == dernierMois || !resultat.sansDate.contains(valeur.fiche))
+                if (valeur.abolie || resultat.mois.debut == dernierMois ||
+                    !resultat.sansDate.contains(valeur.fiche))
                     continue;
                 options[i].ecartees.insert(valeur.fiche);
                 fiches.insert(programText(u"TRFSDA").arg(valeur.code, valeur.titre));

@@ -24,7 +24,6 @@
 #include "toolkit/windows/open_screen.h"
 
 #include <QFileInfo>
-#include <QLocale>
 #include <QUrl>
 
 #include <map>
@@ -332,11 +331,6 @@ void confirmSocietesDuLot()
 }
 
 } // namespace
-
-QString nomDuMois(const Periode& mois)
-{
-    return QLocale(QLocale::French).toString(toQDate(mois.debut), "MMMM yyyy");
-}
 
 void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert cibles, int ecran)
 {

@@ -21,8 +21,6 @@ void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert c
 // for each of them. False when he gives up.
 [[nodiscard]] bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
                                                  std::vector<OptionsTransfert>& options);
-// "janvier 2026"
-QString nomDuMois(const Periode& mois);
 // A list in which elements are marked, by their numbers.
 void markElements(const QString& titre, const std::vector<ElementTransfert>& elements,
                   EnsembleMarques& marques);

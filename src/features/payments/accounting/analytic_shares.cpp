@@ -2,9 +2,12 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/breakdown_kinds.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/selection/criteria.h"
@@ -78,6 +81,8 @@ VentilationDeLaPaie::distribute(const LigneEcriture& ligne, const PaieDuBulletin
     std::vector<PartAnalytique> parts = partsOf(ligne, paie, axe);
     // A key that comes to nothing shares nothing out.
     const bool byKey = axe == 0 && ligne.selection.SE_Ventilation >= ModeVentilation::PremiereCle;
+    if (!own && !byKey)
+        noteParts(ligne, paie, axe, montant, !parts.empty());
     if (parts.empty() && !own && !byKey)
         parts.push_back({parametresPaie().PP_AnalytiqueAttente, 100});
     QuotePart quotePart(montant, own ? decimalesDeLaLigne : decimalesDesParts);
@@ -85,6 +90,55 @@ VentilationDeLaPaie::distribute(const LigneEcriture& ligne, const PaieDuBulletin
     for (const PartAnalytique& part : parts)
         shares.emplace_back(part, quotePart.part(part.taux));
     return shares;
+}
+
+// Of an axis, the first plan that has no share for him is the one to fill in.
+void VentilationDeLaPaie::noteParts(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe,
+                                    double montant, bool avecParts)
+{
+    const auto note = [&](int genre, int plan) {
+        const QString code = codeOf(genre, paie);
+        const bool some = !parts(genre, code, 0, plan, paie).empty();
+        if (some)
+            genresVentiles_.insert(genre);
+        else if (!avecParts)
+            enAttente_[{genre, code}][axe] += ligne.ecriture.EG_Sens ? -montant : montant;
+        return some;
+    };
+    if (axe == 0) {
+        note(ligne.selection.SE_Ventilation, 0);
+        return;
+    }
+    const F_AXE* own = axis(axe);
+    for (int rank = 0; own && rank < std::min<int>(own->AXE_NombreDePlans, own->AXE_Plans.size());
+         ++rank) {
+        const F_PLAN* each = plan(own->AXE_Plans[rank]);
+        if (each && each->PLAN_Critere < CriterePlan::Affectation &&
+            !note(genresDesCriteres[each->PLAN_Critere], each->PLAN_Code))
+            return;
+    }
+}
+
+QStringList VentilationDeLaPaie::sansParts()
+{
+    QStringList noms;
+    const auto unites = owner_.files().add<F_ORG>();
+    const auto site = owner_.files().add<F_ETA>();
+    for (const auto& [groupe, montants] : enAttente_) {
+        const auto& [genre, code] = groupe;
+        const double montant =
+            ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montants.begin()->second);
+        if (!genresVentiles_.contains(genre) || montant == 0)
+            continue;
+        QString nom = code.trimmed();
+        if (genre == GenreVentilation::Etablissement && ChercheEtablissement(site, code))
+            nom += ' ' + site->ET_Intitule.text();
+        else if (genre < GenreVentilation::Etablissement &&
+                 UTILGA_ChercheTable(unites, genre - 1, code))
+            nom += ' ' + unites->OR_Intitule.text();
+        noms << QString("%1 (%2 €)").arg(nom.trimmed(), formatAmount(montant));
+    }
+    return noms;
 }
 
 std::vector<PartAnalytique> VentilationDeLaPaie::partsOf(const LigneEcriture& ligne,

@@ -9,6 +9,7 @@
 #include "core/report-objects/period_pay.h"
 
 #include <map>
+#include <set>
 
 namespace ravo {
 
@@ -45,6 +46,9 @@ public:
     std::vector<std::pair<PartAnalytique, double>>
     distribute(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe, double montant);
 
+    // Whose amounts went to the waiting account, where others of their kind have shares.
+    QStringList sansParts();
+
 private:
     struct Part {
         PartAnalytique part;
@@ -76,6 +80,11 @@ private:
     const F_AXE* axis(int axe);
     const F_PLAN* plan(int code);
 
+    void noteParts(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe, double montant,
+                   bool avecParts);
+
+    std::set<int> genresVentiles_;
+    std::map<Groupe, std::map<int, double>> enAttente_; // by axis
     FileOwner owner_;
     F_SAL salarie_;
     std::map<std::pair<Groupe, bool>, std::vector<Part>> shared_;

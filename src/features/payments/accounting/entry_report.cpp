@@ -1,5 +1,6 @@
 #include "features/payments/accounting/entry_report.h"
 
+#include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
@@ -32,6 +33,7 @@ enum Message {
     SalariesOublies = 5616,
     UnSeulMois,
     BulletinsCorriges,
+    DejaComptabilises = 5647,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -66,11 +68,17 @@ void TObjetEditionEcritures::CreeEnvironnement()
 
 void TObjetEditionEcritures::proposeLeMois()
 {
-    if (!isTransfert())
-        return;
     reste_ = resteATransferer();
     if (!reste_.premier)
         return;
+    if (!isTransfert()) {
+        // It has all that is still to be transferred.
+        if (isBefore(*reste_.premier, debut)) {
+            modePeriode = ModePeriode::Dates;
+            debut = DonneDebutDeMois(*reste_.premier);
+        }
+        return;
+    }
     modePeriode = ModePeriode::Dates;
     setPeriode({DonneDebutDeMois(*reste_.premier), DonneFinDeMois(*reste_.premier)});
 }
@@ -95,8 +103,10 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     visibleIf(Transferer, [this] { return writeFichier(); });
     visibleIf(Imprimer, [this] { return !writeFichier(); });
     bindComputed("periode", [this] {
-        return dejaTransferes ? libelleDePeriode(journal_ ? journal_->periode() : periode())
-                              : programText(u"CPTPER").arg(FormateDate(fin));
+        const Periode booked = journal_ ? journal_->periode() : periode();
+        return dejaTransferes
+                   ? libelleDePeriode(booked)
+                   : programText(u"CPTPER").arg(FormateDate(booked.debut), FormateDate(booked.fin));
     });
     bind("journal", rang_.journal);
     bind("compte", rang_.compte);
@@ -182,8 +192,8 @@ bool TObjetEditionEcritures::composeRangs()
         conclut(RienATransferer);
         return false;
     }
-    if (!confirmeLesEcarts() ||
-        (writeFichier() && !journal_->isEmpty() && !confirmeLeRemplacement(output.fileName)))
+    if (!confirmeLesEcarts() || (writeFichier() && !journal_->isEmpty() &&
+                                 (!confirmeLeRemplacement(output.fileName) || !reserve())))
         return false;
     intitules_.clear();
     totalDebit_ = totalCredit_ = 0;
@@ -194,6 +204,24 @@ bool TObjetEditionEcritures::composeRangs()
     if (!writeFichier() && !journal_->isEmpty())
         add({.bloc = Total});
     return true;
+}
+
+bool TObjetEditionEcritures::reserve()
+{
+    sorties_ = ReserveSorties();
+    if (!sorties_ || dejaTransferes)
+        return bool(sorties_);
+    SteadyReads::renew();
+    const auto bulletins = files().add<F_HAFF>();
+    const bool booked = std::ranges::any_of(journal_->bulletins(), [&](RecordNumber numero) {
+        return !found(readRecord(bulletins, numero)) ||
+               bulletins->HA_FlagsBulletin & bulletinTransfere;
+    });
+    if (!booked)
+        return true;
+    sorties_.release();
+    conclut(DejaComptabilises);
+    return false;
 }
 
 // What goes to the analytic waiting account while there is none.
@@ -222,6 +250,9 @@ bool TObjetEditionEcritures::confirmeLesEcarts() const
     }
     if (const double montant = sansSection(); writeFichier() && montant != 0)
         ecarts << programText(u"CPTANA").arg(formatAmount(montant));
+    if (const QStringList places = journal_->sansParts(); writeFichier() && !places.isEmpty())
+        ecarts << programText(u"CPTSEC").arg(quelquesUns(places),
+                                             parametresPaie().PP_AnalytiqueAttente.text());
     // A payslip has one mark for all the models.
     if (writeFichier() && marqueTransferes && !dejaTransferes &&
         !journal_->modelesLaisses().isEmpty())
@@ -405,13 +436,14 @@ void TObjetEditionEcritures::display(const Rang& rang)
 
 void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
 {
+    const bool unmarked = resultat == ResultatEdition::Faite && writeFichier() &&
+                          marqueTransferes && !MarqueBulletinsTransferes();
+    sorties_.release();
     if (resultat == ResultatEdition::Faite) {
         if (!writeFichier())
             conclut(0);
-        else if (marqueTransferes && !MarqueBulletinsTransferes())
-            conclut(MarquageImpossible, fichierDeTransfert(fin));
         else
-            conclut(TransfertTermine, fichierDeTransfert(fin));
+            conclut(unmarked ? MarquageImpossible : TransfertTermine, fichierDeTransfert(fin));
         if (isTransfert())
             reponse = ScreenAnswer::Redisplay;
         if (!dejaTransferes) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/report-objects/computed_report.h"
+#include "core/session/reservations.h"
 #include "features/payments/accounting/pay_journal.h"
 
 namespace ravo {
@@ -54,12 +55,16 @@ private:
     void add(const Rang& rang);
     void display(const Rang& rang);
     bool equilibreLeFichier(const PieceDePaie& piece, double solde);
+    // Keeps other transfers out until the payslips are marked. False, and says so, when another
+    // user has booked some since they were read.
+    bool reserve();
     [[nodiscard]] bool MarqueBulletinsTransferes();
     QString texte(const QString& modele, const EcritureDePaie& ecriture,
                   const PieceDePaie& piece) const;
     // That of the auxiliary account, if there is one.
     QString intituleDe(const QString& compte, const QString& auxiliaire = {});
-    // The oldest month that has something to book; as it is when there is none.
+    // The oldest month that has something to book, or for the journal all of them; as it is when
+    // there is none.
     void proposeLeMois();
     QString forgottenItems() const;
     // What the entries leave out, and what the waiting account would take: asked before the file.
@@ -68,6 +73,7 @@ private:
     void conclut(int message, const QString& parametre = {}) const;
 
     std::unique_ptr<JournalDePaie> journal_;
+    Reservation sorties_; // while the file is written
     ResteATransferer reste_;
     Rang rang_;
     QString sens_;

@@ -90,6 +90,8 @@ public:
     // takes, neither as a charge nor as a debt, so that they balance without it; and, when they
     // don't balance, what no line takes of the net.
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
+    // What goes to the analytic waiting account for want of shares that others have.
+    QStringList sansParts() { return ventilation_.sansParts(); }
     // The models and the lines that the user leaves out.
     const QStringList& modelesLaisses() const { return modelesLaisses_; }
     // Who has pay, or a part of it, that no line takes, those that the user leaves out included.

@@ -9,6 +9,7 @@
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/duplicates.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -28,7 +29,7 @@ namespace {
 
 enum List { Payslips = 1, Lines = 2, Cumuls = 3 };
 enum Group { PayslipRow = 210, LineRow = 211, CumulRow = 212, Correction = 213, Employee = 214 };
-enum Field { BlankWhenZero = 11, ItemsOnly = 12, ContributionsOnly = 13 };
+enum Field { BlankWhenZero = 11, ItemsOnly = 12, ContributionsOnly = 13, WhyLocked = 14 };
 enum OwnCommand {
     ShowDuplicate = 200,
     PrintDuplicate = 201,
@@ -124,6 +125,8 @@ private:
         bindAll(Correction, {edited_.libelle, e[0], e[1], e[2], e[3], e[4], e[5]});
         onField(BlankWhenZero,
                 {.display = [](FieldCall& call) { return yesIf(call.value.number() != 0); }});
+        bind("corrections", corrections_);
+        visibleIf(WhyLocked, [this] { return !corrections_.isEmpty(); });
         visibleIf(ItemsOnly, [this] { return edited_.genre != LigneCloturee::Cumul; });
         visibleIf(ContributionsOnly, [this] { return edited_.genre == LigneCloturee::Cotisation; });
     }
@@ -205,7 +208,11 @@ private:
 
     void takeEmployee()
     {
-        locked_ = !parametresPaie().PP_Mois_Ouvert || !isCalculated(salarie());
+        const bool open = parametresPaie().PP_Mois_Ouvert;
+        locked_ = !open || !isCalculated(salarie());
+        corrections_ = locked_ && !ouverture_.consultation
+                           ? programText(open ? u"HBUCAL" : u"HBUOUV")
+                           : QString();
         name_ = identiteSalarie(salarie());
         payslips_.selected = 0;
         readPayslips();
@@ -297,6 +304,20 @@ private:
                               payslip->record.HA_TypeDuBulletin, payslip->record.HA_Date);
     }
 
+    bool alsoCorrects(const std::vector<LigneCloturee>& cumuls) const
+    {
+        constexpr auto montant = std::size_t(Element::MontantSalarial);
+        QStringList texts;
+        for (const LigneCloturee& cumul : cumuls) {
+            const auto stored = std::ranges::find(cumuls_.all, cumul.code, &LigneCloturee::code);
+            texts << programText(u"HBUCU2").arg(
+                cumul.libelle, formatAmount(cumul.valeurs[montant]),
+                formatAmount(stored == cumuls_.all.end() ? 0 : stored->valeurs[montant]));
+        }
+        return MAIN_AfficheBoite(Boite::Question, programText(u"HBUCUM"), texts.join('\n')) ==
+               Reponse::Oui;
+    }
+
     void correct(const LigneCloturee* line)
     {
         if (!line || !mayChange())
@@ -305,7 +326,12 @@ private:
         if (WINSTD_OuvreEcranStandard(*this, ecranCorrectionHistorique) != Commande::Valider ||
             edited_.valeurs == line->valeurs)
             return;
-        if (const auto refusal = corrigeHistorique(employee_, edited_))
+        std::vector<LigneCloturee> lignes =
+            cumulsCorriges(donnees_, payslips_.current()->record, *line, edited_);
+        if (!lignes.empty() && !alsoCorrects(lignes))
+            lignes.clear();
+        lignes.insert(lignes.begin(), edited_);
+        if (const auto refusal = corrigeHistorique(employee_, lignes))
             MAIN_AfficheBoite(Boite::Information, programText(u"HBUECH").arg(*refusal));
         else if (const QStringList prets = pretsRetenusEnPartie(
                      salarie().SA_Matricule, edited_.code, payslips_.current()->record.HA_Date,
@@ -332,6 +358,7 @@ private:
     Rows<LigneCloturee> cumuls_;
 
     QString name_;
+    QString corrections_; // why there are none
     Payslip payslip_;
     LigneCloturee line_, cumul_, edited_;
     double gain_ = 0, deduction_ = 0;

@@ -56,8 +56,13 @@ private:
 
         ++checked_;
         const std::vector<EcartDeCumul> gaps = VERIFCUM_ChercheEcarts(employee);
+        const std::vector<EcartDeCumul> ofLines = ecartsDesLignes(employee);
+        for (const EcartDeCumul& gap : ofLines)
+            compteRendu.detail(programText(u"VCUSOM").arg(gap.libelle, formatAmount(gap.enregistre),
+                                                          formatAmount(gap.historique)));
         if (gaps.empty())
-            return programText(u"VCUOK");
+            return ofLines.empty() ? programText(u"VCUOK")
+                                   : programText(u"VCUNB").arg(ofLines.size());
         ++withGaps_;
         for (const EcartDeCumul& gap : gaps)
             compteRendu.detail(programText(u"VCUECA").arg(gap.libelle, formatAmount(gap.enregistre),

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/history_rows.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -69,6 +70,12 @@ std::vector<F_HST_POSTE> TObjetHistoriqueDesPostes::postesDe(const F_RENSSAL& pe
         if (!isBefore(past.APO_Date, debut) && !isBefore(fin, past.APO_Date))
             held.insert(held.begin(), past);
     }
+    const auto premierJour = [&](DayNumber depuis) {
+        return premierJourHistorique(TypeHistorique::Poste, personne.SA_Matricule, depuis);
+    };
+    for (F_HST_POSTE& past : held)
+        past.APO_DateDebut = premierJour(past.APO_DateDebut);
+    lastChange = premierJour(lastChange);
 
     const bool hasPost = !personne.PCC_Poste.isBlank() || !personne.FP_EmploiType.isBlank();
     const DayNumber left = personne.FP_Etab_.DateDeSortie;

@@ -5,6 +5,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
@@ -215,6 +216,8 @@ private:
     {
         bind("type", type_);
         bind("couleurDuSousType", couleurDuSousType_);
+        bind("titreDuJour", titreDuJour_);
+        bind("titreDeLaPeriode", titreDeLaPeriode_);
         onField(type_, reaffiche);
         bindGroup(SousType, [this](int numero) {
             auto& s = sousType();
@@ -225,7 +228,10 @@ private:
         });
         onField(CouleurDuSousType,
                 [this](FieldCall& call) { return colourCell(call, sousType().Affiche); });
-        const auto constant = [](FieldCall& call) { return CST_ControleCodeConstante(call); };
+        const auto constant = [](FieldCall& call) {
+            const Answer answer = CST_ControleCodeConstante(call);
+            return answer == Answer::Yes && call.changed() ? Answer::YesRedisplay : answer;
+        };
         champSi(
             *this, ControleDuJour, [this] { return sousType().ActifJour; }, constant);
         champSi(
@@ -248,10 +254,22 @@ private:
     PageDesControles controles_{*this, fiches_.controles};
 
     Byte type_ = TypeNature::Absences - 1;
+    static QString titreDe(const Operand& controle)
+    {
+        const auto constante =
+            controle.isCode() ? readConstante(controle.code().text()) : std::nullopt;
+        return constante ? constante->CT_Intitule.text() : QString();
+    }
+
     QString couleurDuSousType_;
-    MemoryRows sousTypes_{
-        *this, SousTypes, [] { return SubTypesShown; },
-        [this](int) { couleurDuSousType_ = colourOf(sousType().Affiche).name(); }};
+    QString titreDuJour_;
+    QString titreDeLaPeriode_;
+    MemoryRows sousTypes_{*this, SousTypes, [] { return SubTypesShown; },
+                          [this](int) {
+                              couleurDuSousType_ = colourOf(sousType().Affiche).name();
+                              titreDuJour_ = titreDe(sousType().ControleJour);
+                              titreDeLaPeriode_ = titreDe(sousType().ControlePeriode);
+                          }};
     QString jourChome_;
     QString couleurDuJour_;
     MemoryRows joursChomes_{*this, JoursChomes, [] { return 3; },

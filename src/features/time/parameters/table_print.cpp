@@ -177,9 +177,7 @@ private:
         const auto& modele = fiche.GS_.P_;
         const TableJours etats = CALCCST_ConstruitTableJours(calendriers_, jours, std::nullopt);
         for (DayNumber jour = jours.debut; jour <= jours.fin; ++jour) {
-            const int etat = etats.GHR_DonneCodeJour(jour);
-            const bool off = (etat == JourFerie && modele.Jour_Ferie) ||
-                             (etat == JourFerme && modele.Jour_Ferme);
+            const bool off = estChome(fiche, etats[jour]);
             Ligne ligne = lineOf(semaine);
             ligne.debut = jour;
             ligne.jourDeSemaine = daysBetween(semaine.debut, jour);

@@ -1,6 +1,7 @@
 // The records of a weekly model and of a weighting table: two grids of days.
 #include "features/time/parameters/group_record.h"
 
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -53,6 +54,8 @@ public:
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
         whileSaving([this] {
+            if (creating() || heuresDeLaSemaine() != heuresAvant_)
+                chomeSelonSesHeures(fiche);
             autresHeures_ = !creating() && heuresDeLaSemaine() != heuresAvant_;
             return accordePlanningDuModele(fiche, creating());
         });

@@ -164,6 +164,7 @@ void SemainesDeLAnnee::setModel(int rang, int modele)
     SemaineCalendrier& semaine = semaines_[rang];
     semaine.modele = modele;
     semaine.heures = heuresDuModele(modele);
+    semaine.selonLeContrat = false;
     // An employee's week may have to undo one of his planning, so even the default is stored.
     semaine.saisie =
         planning_.type == TypeCalendrier::PlanningSalarie || modele != planning_.modeleHebdomadaire;

@@ -4,6 +4,7 @@
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -101,7 +102,7 @@ private:
         return sien;
     }
 
-    enum Texte { LibelleMotif = 1, Etat, TitresDAffectations };
+    enum Texte { LibelleMotif = 1, Etat, TitresDAffectations, SansNombreSaisi = 10 };
 
     QString text(int numero) const
     {
@@ -109,16 +110,37 @@ private:
             return nature_.NE_SaisieMotifArret == MotifAbsent
                        ? QString()
                        : libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
+        if (numero == SansNombreSaisi)
+            return heuresSansNombre();
         if (numero == Etat)
             return arret_ ? programText(u"BSARRE") : figee_ ? programText(u"TPSFIG") : QString();
         return titreAffectation(numero - TitresDAffectations);
+    }
+
+    QString heuresSansNombre() const
+    {
+        QString texte;
+        if (!figee_ && !nombreImpose_)
+            montre_.avecContexte([&](ContexteEvaluation& contexte) {
+                texte = ravo::heuresSansNombre(contexte, nature_, e_.EV_PeriodeDebut);
+            });
+        return texte;
     }
 
     void declareQuantity()
     {
         champSi(
             *this, e_.CT_Nombre, [this] { return !nombreImpose_; },
-            [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+            [this](FieldCall& call) {
+                Operand* nombre = call.value.operand();
+                // Left empty, a new one has the number of its nature.
+                if (nouveau_ && call.validating() && call.changed() && nombre &&
+                    !nombre->isCode() && nombre->value() == 0 && nature_.NE_NombreDefaut.isCode()) {
+                    *nombre = nature_.NE_NombreDefaut;
+                    return Answer::YesRedisplay;
+                }
+                return CST_ControleCodeConstante(call);
+            });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
             const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin, poussee_)

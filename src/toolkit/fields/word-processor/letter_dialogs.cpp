@@ -68,11 +68,13 @@ public:
         interligne = int(std::ranges::lower_bound(lineHeights, height) - lineHeights.begin());
         interligne = std::min(interligne, int(lineHeights.size()) - 1);
         saut = bool(format.pageBreakPolicy() & QTextFormat::PageBreak_AlwaysBefore);
+        premiers_ = {alignement, interligne, saut};
         bind("alignement", alignement);
         bind("interligne", interligne);
         bind("saut", saut);
     }
 
+    // Each of the chosen paragraphs keeps the rest.
     QTextBlockFormat changes() const
     {
         constexpr int Longest = 150;
@@ -82,11 +84,15 @@ public:
                 format.setProperty(each.property,
                                    std::clamp(each.typed, -Longest, Longest) * PixelsPerMillimetre);
         }
-        format.setAlignment(alignments.at(std::clamp(alignement, 0, 3)));
-        format.setLineHeight(lineHeights.at(std::clamp(interligne, 0, 3)),
-                             QTextBlockFormat::ProportionalHeight);
-        format.setPageBreakPolicy(saut ? QTextFormat::PageBreak_AlwaysBefore
-                                       : QTextFormat::PageBreak_Auto);
+        const auto [avantAlignement, avantInterligne, avantSaut] = premiers_;
+        if (alignement != avantAlignement)
+            format.setAlignment(alignments.at(std::clamp(alignement, 0, 3)));
+        if (interligne != avantInterligne)
+            format.setLineHeight(lineHeights.at(std::clamp(interligne, 0, 3)),
+                                 QTextBlockFormat::ProportionalHeight);
+        if (saut != avantSaut)
+            format.setPageBreakPolicy(saut ? QTextFormat::PageBreak_AlwaysBefore
+                                           : QTextFormat::PageBreak_Auto);
         return format;
     }
 
@@ -99,6 +105,7 @@ private:
     int alignement = Gauche;
     int interligne = 0;
     bool saut = false;
+    std::tuple<int, int, bool> premiers_;
 };
 
 class SaisieImage : public ContexteEcran {

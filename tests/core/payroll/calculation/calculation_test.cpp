@@ -263,10 +263,13 @@ CALCUL DES RUBRIQUES
             = 26,00000
         = 26,00000 (Résultat de : JOURSMOIS )
         +  SAL_JOUR
-            TAUX_HOR
-            = 19,77979 (Résultat de : TAUX_HOR )
-            *  H_CONTRAT
-            = 151,67000 (Résultat de : H_CONTRAT )
+            SAL_CONTRA
+                Si  PAIE_TYPE
+                = 1,00000 (Résultat de : PAIE_TYPE )
+                =  = 2,00000
+                Sinon  SAL_MENS
+                = 3000,00000 (Résultat de : SAL_MENS )
+            = 3000,00000 (Résultat de : SAL_CONTRA )
             /  JOURSMOIS
                 = 26,00000
             = 26,00000 (Résultat de : JOURSMOIS )

@@ -170,6 +170,24 @@ TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
     EXPECT_TRUE(zones.Paiement.text().startsWith("Par virement"));
 }
 
+TEST_F(PapersOfAStay, NameNoPaymentInASettlementThatHeOwes)
+{
+    hirePaid("0001", 3000);
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    SoldeDeToutCompte solde(dossier);
+    auto& zones = solde.image.SC_;
+    solde.compute(true);
+    const auto paid = zones.Paiement;
+    EXPECT_FALSE(paid.isBlank());
+    solde.setNet(-371.98);
+    EXPECT_TRUE(zones.Paiement.isBlank());
+    EXPECT_TRUE(zones.NetLettre.text().startsWith("Soit trois cent"));
+    solde.compute(false);
+    EXPECT_EQ(zones.Paiement, paid);
+}
+
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
 {
     const struct {

@@ -55,6 +55,13 @@ protected:
         return work([&](ContexteEvaluation& c) { return deleteArret(c, arret); });
     }
 
+    ArretConnu lastStoppage()
+    {
+        select("1");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        return dernierArret(dossier).value_or(ArretConnu());
+    }
+
     QStringList events()
     {
         QStringList lines;
@@ -321,18 +328,44 @@ TEST_F(Stoppages, TheCertificatesKnowWhenHeStoppedWorking)
     fiche().FP_Arret[0].Debut = date(5, 1);
     fiche().FP_Arret[0].Fin = date(6, 1);
     save();
-    EXPECT_EQ(dernierArret(fiche()), Periode(date(5, 1), date(6, 1)));
+    EXPECT_EQ(lastStoppage().jours, Periode(date(5, 1), date(6, 1)));
     F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));
     ASSERT_TRUE(store(arret));
     F_ArretDeTravail suite = stoppage(date(17, 1), date(23, 1));
     suite.ARR_TypeDeFiche = Prolongation;
-    EXPECT_EQ(debutDeLArretInitial(suite, openFile<F_ArretDeTravail>()), date(12, 1));
+    EXPECT_EQ(debutDeLArretInitial(owner(), suite), date(12, 1));
     ASSERT_TRUE(store(suite));
-    EXPECT_EQ(dernierArret(fiche()), Periode(date(12, 1), date(23, 1)));
+    EXPECT_EQ(lastStoppage().jours, Periode(date(12, 1), date(23, 1)));
 
     // 10 of the 22 days of January.
     EXPECT_EQ(hours(), 70);
     EXPECT_EQ(cumul(parametresPaie().PP_EA_ASSEDIC_NbJours), 12);
+}
+
+TEST_F(Stoppages, TheCertificatesKnowThoseOfThePayslipToo)
+{
+    const auto type = [this](const char* nature, DayNumber debut, DayNumber fin, double heures) {
+        F_GHRSAL absence;
+        absence.NE_CodeNature = nature;
+        absence.EV_PeriodeDebut = debut;
+        absence.EV_PeriodeFin = fin;
+        absence.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+        ASSERT_TRUE(work([&](auto& c) { return createEvenementSaisi(c, absence, false); }));
+    };
+    type("0110", date(12, 1), date(16, 1), 35);
+    type("0100", date(28, 1), date(28, 1), 7); // no stoppage
+    EXPECT_EQ(lastStoppage().jours, Periode(date(12, 1), date(16, 1)));
+    F_ArretDeTravail suite = stoppage(date(19, 1), date(21, 1)); // after the week-end
+    suite.ARR_TypeDeFiche = Prolongation;
+    EXPECT_EQ(debutDeLArretInitial(owner(), suite), date(12, 1));
+    ASSERT_TRUE(store(suite));
+    EXPECT_EQ(lastStoppage().jours, Periode(date(12, 1), date(21, 1)));
+
+    type("0130", date(26, 1), date(27, 1), 14);
+    EXPECT_EQ(lastStoppage().jours, Periode(date(26, 1), date(27, 1)));
+    EXPECT_EQ(lastStoppage().motif.text().trimmed(), "MATERNITE");
+    type("0130", date(26, 1), date(27, 1), -14); // a mistake
+    EXPECT_EQ(lastStoppage().jours, Periode(date(12, 1), date(21, 1)));
 }
 
 TEST_F(Stoppages, AStoppageIsStoredAndDeletedWithItsEventsOrNotAtAll)

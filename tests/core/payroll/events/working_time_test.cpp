@@ -61,6 +61,7 @@ TEST_F(Events, WeighsTheHoursOfAnEventByTimeBand)
 TEST_F(Events, GeneratesThePlanningAndTheHoursWorkedLessAbsences)
 {
     useTheLongWeek();
+    fiche().FP_GHR_CodePAM = "0000";
     changeNature("1000", [](F_GHR& nature) { nature.NE_BaseDeCalcul = {}; });
     defineConstant("PREVU", ConstantePredefinie,
                    [](F_CST& c) { c.CT_CodeOperateur = Predefinie::ValeurDuJour; });

@@ -234,11 +234,11 @@ TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
     LigneCloturee line = *std::ranges::find(lines, remboursement, &LigneCloturee::code);
     double& withheld = line.valeurs[int(Element::MontantSalarial)];
     const double instalment = std::exchange(withheld, 0);
-    EXPECT_FALSE(corrigeHistorique(salarie, line));
+    EXPECT_FALSE(corrigeHistorique(salarie, {line}));
     EXPECT_NEAR(situationDuPret(stored(numero), schedule(numero)).due,
                 schedule(numero)[1].AP_CapitalAmorti, 0.001);
     withheld = instalment;
-    EXPECT_FALSE(corrigeHistorique(salarie, line));
+    EXPECT_FALSE(corrigeHistorique(salarie, {line}));
     EXPECT_TRUE(stored(numero).PR_Pretsolde);
     EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, 0);
 }

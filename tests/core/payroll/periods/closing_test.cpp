@@ -687,7 +687,8 @@ TEST_F(Months, WhatWasPaidFollowsItsPayslip)
     const PieceVersee net{.salarie = salarie}, advance{.salarie = salarie, .acompte = 1};
     const auto paid = [&](const PieceVersee& piece) { return dejaSorti(owner(), piece).total(); };
     const auto pay = [&](const PieceVersee& piece, double montant) {
-        ASSERT_TRUE(noteSortie(owner(), piece, Voie::Paiement, 0, montant, endOfJanuary));
+        ASSERT_TRUE(
+            noteSortie(owner(), piece, Voie::Paiement, {.montant = montant, .date = endOfJanuary}));
     };
     giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
     pay(advance, 100);
@@ -741,7 +742,7 @@ TEST_F(Months, ACorrectedPayslipMovesTheTotalsByItsOwnDifference)
         const auto lines = lignesDuBulletin(donnees, payslip());
         LigneCloturee line = *std::ranges::find(lines, salaireDeBase, &LigneCloturee::code);
         line.valeurs[int(Element::MontantSalarial)] += difference;
-        EXPECT_FALSE(corrigeHistorique(salarie, line));
+        EXPECT_FALSE(corrigeHistorique(salarie, {line}));
         EXPECT_EQ((payslip().HA_FlagsBulletin & corrigeDepuisSonTransfert) != 0, difference > 0)
             << "the books are right again once it is put back";
     }

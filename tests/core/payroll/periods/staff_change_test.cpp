@@ -16,8 +16,8 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "support/database/write_faults.h"
@@ -120,6 +120,18 @@ TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhe
     EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
     ASSERT_TRUE(raise(tenPercent));
     EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
+
+    // So is whoever was raised by a road that keeps no history.
+    for (const F_CUMSAL& cumul : all<F_CUMSAL>()) {
+        if (cumul.VB_Numero != Cumul::SalaireMensuel || cumul.VB_.ElementCum.value() != 2000)
+            continue;
+        const auto cumuls = openFile<F_CUMSAL>();
+        ASSERT_TRUE(hasRecord(readRecord(cumuls, cumul.NoEnreg)));
+        cumuls->VB_.ElementCum.setValue(2100);
+        ASSERT_TRUE(written(SMODIFIER(cumuls)));
+    }
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[1].avantLaPremiere, 2000);
 }
 
 TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)

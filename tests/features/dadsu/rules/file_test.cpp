@@ -105,12 +105,14 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     files->FP_Secu_.Numero = "1801149999065"; // its key is that of 064
     files->FP_DAS_.Taux_AT = 0;
     files->FP_Affectation_.EmploiOccupe = "";
+    files->FP_InfosDADSU_.CaractActivite = 1; // his contract is of 151.67 h
     ASSERT_TRUE(written(SMODIFIER(files)));
 
     const QString messages = messagesOf(declaration()).join('\n');
     EXPECT_EQ(messages.count("0002 BENALI"), messages.count('\n') + 1) << messages.toStdString();
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("1801149999065 est faux"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("taux d'accident du travail manque"));
+    EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("déclarées à temps partiel"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
 }
 

@@ -111,7 +111,7 @@ TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
 TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
 {
     ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
-    const Periode all = DAS_X2_PeriodeDeclaration(false);
+    const Periode all = DAS_X2_PeriodeDeclaration();
     for (const F_CRC& year : records(openFile<F_CRC>(), 1)) {
         SCOPED_TRACE(year.SA_Matricule.text().toStdString());
         for (const int jour : {30, 15}) {
@@ -167,6 +167,17 @@ TEST_F(CrcDeclaration, IsStillCorrectedOnceItsYearIsOver)
     ASSERT_TRUE(CRC_X_RecalculeSalarie(*lines));
     EXPECT_EQ(lines->RS_.SalaireTotal, before);
     EXPECT_EQ(anneesDepuis(*lines), 1);
+
+    const auto all = [] {
+        std::map<QString, double> paid;
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1))
+            paid[line.SA_Matricule] += line.RS_.SalaireTotal;
+        return paid;
+    };
+    const std::map<QString, double> inDecember = all();
+    ASSERT_EQ(CRC_X_LancePreparation({.anneesAvant = 1, .caisse = lines->RS_NoCaisse}).issue,
+              BilanDAS::Preparee);
+    EXPECT_EQ(all(), inDecember) << "it is made again";
 }
 
 TEST_F(CrcDeclaration, WhoLeftAndCameBackHasALineForEachStay)

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_DAS2.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"
@@ -246,8 +247,13 @@ TEST_F(DasFile, IsRefusedWhenAPartIsMissingOrOld)
 TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)
 {
     const QByteArray before = BDAS_G_ConstruitFichier(sender()).contenu;
+    EXPECT_EQ(anneesAvantADeclarer(), 0);
     ASSERT_TRUE(openNextMonth());
     EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
+    EXPECT_EQ(anneesAvantADeclarer(), 1);
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.anneesAvant = 1, .deposant = "   1"}).issue,
+              BilanDAS::Preparee);
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before) << "it is made again";
 }
 
 TEST(AnnualFilesOnAServer, AreTheSame)

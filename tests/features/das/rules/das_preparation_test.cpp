@@ -111,7 +111,7 @@ TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
     };
     const std::vector<F_RUB> items = all<F_RUB>();
     const F_DAS0 parametres = all<F_DAS0>().at(0);
-    const Periode year = DAS_X2_PeriodeDeclaration(false);
+    const Periode year = DAS_X2_PeriodeDeclaration();
     HistoriqueDePaie paie;
     std::array<int, Kinds> seen{};
     for (const auto& [person, sums] : paid) {

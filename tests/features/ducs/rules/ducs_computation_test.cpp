@@ -354,6 +354,29 @@ TEST_F(Declarations, ARateThatChangesKeepsItsTwoBases)
     EXPECT_EQ(lignes[1].fiche.D2_BaseDUCS2, 2650);
 }
 
+// One contribution has a rate of its own, the other an accident rate, which goes on another line.
+TEST_F(Declarations, HoldAnAmountThatSomebodyTypedAsItStands)
+{
+    for (const bool edi : {false, true}) {
+        OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+        january.edi = edi;
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        const double before = toPay();
+        for (const int item : {2200, 2400}) {
+            const auto paid = openFile<F_HCOT>();
+            for (F_HCOT& line : records(paid, 1)) {
+                if (line.HC_Rubrique != item || line.HC_Montant_Patronal == 0)
+                    continue;
+                (item == 2200 ? line.HC_Montant_Salarial : line.HC_Montant_Patronal) += 100;
+                ASSERT_TRUE(written(SMODIFIER(paid)));
+                break;
+            }
+        }
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        EXPECT_NEAR(toPay() - before, 200, 0.005) << edi;
+    }
+}
+
 TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
 {
     OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
@@ -626,9 +649,11 @@ TEST_F(Declarations, PurgeAndDuplicate)
     ASSERT_TRUE(deleteDUCS(copy));
     ASSERT_TRUE(findDUCS(copy = header(Angers, 1, 1, 2)));
 
-    EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
+    // Each fund keeps its last ones.
+    EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 2);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);
-    EXPECT_EQ(lignesDUCS(copy).size(), std::size_t(SFINFO(openFile<F_DUCS2>()).used));
+    EXPECT_NE(header(Angers, 2).IdDucs1, 0);
+    EXPECT_FALSE(lignesDUCS(copy).empty());
 }
 
 TEST_F(Declarations, HoldEverybodyWhateverSelectionALastListWasPrintedFor)
@@ -677,6 +702,11 @@ TEST_F(Declarations, SurviveAPurgeThatIsKilled)
     OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     january.plage.premiereCaisse = 3;
     ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 4);
+    for (const F_DUCS1& model : all<F_DUCS1>()) {
+        F_DUCS1 february = model;
+        february.D1_Mois = 2;
+        ASSERT_TRUE(dupliqueDUCS(model, february));
+    }
     const Montants before = declared();
     const auto purge = [] { return purgeDUCS(JourDepuisDate(31, 1, 2026)) == 4; };
     EXPECT_GT(killAtEachWrite(purge, [&] { EXPECT_EQ(declared(), before); }), 4);

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/printing/output/xml_output.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -219,6 +220,35 @@ TEST_F(ElectronicDeclaration, GivesRegularisationsToThoseWhoTakeThem)
     using Sums = std::set<QString>;
     EXPECT_EQ(totals(4), std::pair(Sums{"10.00 4.00"}, Sums{"10.00 "}));
     EXPECT_EQ(totals(-4), std::pair(Sums{"14.00 0.00"}, Sums{"10.00 "}));
+}
+
+// A nil one pays no wages; the main establishment is abroad, and its pension fund knows it.
+TEST_F(ElectronicDeclaration, TellsWhoIsWhereAndSinceWhenNobodyIsPaid)
+{
+    const auto etablissements = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(etablissements, 1)));
+    etablissements->ET_Adr.Pays = "BEL";
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    const auto entetes = openFile<F_DUCS1>();
+    for (F_DUCS1& entete : records(entetes, 2)) {
+        entete.D1_DeclarationNeant = entete.EC_Caisse == 4;
+        ASSERT_TRUE(written(SMODIFIER(entetes)));
+    }
+    const ElementDUCS whole = document();
+    for (const ElementDUCS* declaration : whole.enfantsNommes("Declaration")) {
+        const bool nil = (*declaration)["neant"] == "1";
+        const ElementDUCS& site = *declaration->enfantsNommes("Etablissement").at(0);
+        EXPECT_EQ(site["versement"].isEmpty(), nil);
+        const bool abroad = site["siret"] == siretDe(*etablissements);
+        EXPECT_EQ(site["codePays"], abroad ? "BE" : "FR");
+        for (const ElementDUCS* party : declaration->enfantsNommes("Partie")) {
+            const bool main = (*party)["siret"] == siretDe(*etablissements);
+            const bool told = main && TObjetDUCS::EstCaisse((*declaration)["organisme"]);
+            EXPECT_EQ((*party)["ape"], told ? "203Z" : "");
+            EXPECT_EQ((*party)["affiliation"].isEmpty(), !told);
+        }
+    }
+    EXPECT_THAT(convertToEDI(whole, QDateTime::currentDateTime()).toStdString(), HasSubstr("+BE'"));
 }
 
 TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)

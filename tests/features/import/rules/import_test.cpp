@@ -43,6 +43,7 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_tables.h"
@@ -343,6 +344,23 @@ TEST_F(ImportDonnees, AnAdvanceThatWasPaidIsTakenBackAndIsNotReplaced)
         CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(owner()), NumeroCumul::PremierAcompte);
     ASSERT_TRUE(advance);
     EXPECT_EQ(advance->VC_Cumul_.ValeurAVerser, 80);
+}
+
+TEST_F(ImportDonnees, AFundHasTheAccountOfItsIBAN)
+{
+    const auto fund = [this](const QString& code, const QString& column, const QString& value) {
+        add("CS", {{"Code", code},
+                   {"Nom court", "Retraite"},
+                   {"Forme des codes DUCS", "EEE"},
+                   {column, value}});
+    };
+    fund("78", "IBAN", "FR7630006000011234567890189");
+    fund("79", "IBAN", "FR7730006000011234567890189");
+    fund("80", "Type de paiement 1", "030");
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(readCaisse(78)->KE_CFONB_.NumeroCompte, "12345678901");
+    EXPECT_THAT(said(), testing::AllOf(HasSubstr("refus 2"), HasSubstr("refus 3")));
+    EXPECT_FALSE(readCaisse(79) || readCaisse(80));
 }
 
 // A line of each kind, in the order in which they need each other.
@@ -873,6 +891,90 @@ TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
     give("3", "210", "90");
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("note 5 : Le montant donné est payé tel quel"));
+}
+
+// What a clock counts in a week is a line too.
+TEST_F(ImportDonnees, TheHoursOfSeveralDaysAreSharedOutAmongThem)
+{
+    hirePaid("0001", 2500);
+    for (int time = 0; time < 2; ++time) {
+        file.clear();
+        add("PT", {{"Matricule", "0001"},
+                   {"Nature", "1000"},
+                   {"Du", "12/01/2026"},
+                   {"Au", "16/01/2026"},
+                   {"Nombre", "39"}});
+        ASSERT_EQ(run(), 0) << said();
+        std::map<DayNumber, double> hours;
+        for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+            if (e.CT_Nombre.isEntered())
+                hours[e.EV_PeriodeDebut] += e.EV_Valeur;
+        }
+        ASSERT_EQ(hours.size(), 5);
+        for (const auto& [day, worked] : hours)
+            EXPECT_NEAR(worked, 7.8, 0.001);
+    }
+}
+
+// A day may have an absence, and what was given back of it.
+TEST_F(ImportDonnees, ALateCorrectionCountsThoughItsDayHasAnAbsence)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    save();
+    const auto gross = [&](const char* hours, const char* counts) {
+        file.clear();
+        Cells absence = {{"Matricule", "0001"},
+                         {"Nature", "0100"},
+                         {"Du", "12/12/2025"},
+                         {"Au", "12/12/2025"},
+                         {"Nombre", hours}};
+        if (*counts)
+            absence["Date de validité"] = counts;
+        add("ABSENCES", absence);
+        EXPECT_EQ(run(), 0);
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    const double whole = gross("7", "31/01/2026");
+    EXPECT_LT(whole, 2500);
+    EXPECT_EQ(gross("-4", ""), whole); // of a closed month
+    EXPECT_GT(gross("-4", "31/01/2026"), whole) << said();
+}
+
+TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)
+{
+    const auto work = [this](const char* hours) {
+        file.clear();
+        add("SALARIES", {{"Matricule", "0002"},
+                         {"Nom", "ROUX"},
+                         {"Date d'embauche", "01/01/2026"},
+                         {"Horaire mensuel", hours}});
+        EXPECT_EQ(run(), 0) << said();
+        select("0002");
+        return std::tuple(int(fiche().FP_ModaliteDExerciceDuTravail),
+                          int(fiche().FP_InfosDADSU_.CaractActivite), int(fiche().FP_DAS_.Cipdz));
+    };
+    EXPECT_EQ(work("104"), std::tuple(1, 1, 2));
+    EXPECT_EQ(work("151,67"), std::tuple(0, 0, 0));
+}
+
+// His former stay is nowhere else.
+TEST_F(ImportDonnees, WhoComesBackKeepsHisFirstStayWithoutHistories)
+{
+    hirePaid("0001", 2500);
+    const DayNumber left = JourDepuisDate(9, 1, 2026), back = JourDepuisDate(19, 1, 2026);
+    fiche().FP_Societe_.DateDepart = left;
+    save();
+    parametres.historiques = 0;
+    add("SALARIES", {{"Matricule", "0001"}, {"Date d'embauche", "19/01/2026"}});
+    EXPECT_EQ(run(), 0) << said();
+    select("0001");
+    EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, back);
+    const auto first = sejourDu(fiche(), left).FP_Societe_;
+    EXPECT_EQ(first.DateDEmbauche, JourDepuisDate(1, 1, 2026));
+    EXPECT_EQ(first.DateDepart, left);
 }
 
 // A file that is corrected and imported again has the absences that were right the first time.

@@ -3,9 +3,19 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/latin1.h"
@@ -15,6 +25,7 @@
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_ORGANISME.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/records/F_TDU_SALARIE.h"
 
@@ -44,6 +55,9 @@ public:
         if (!empty_ && !declareQuelquUn(base, declaration))
             add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
                     "choisis, puis préparez-la à nouveau.");
+        const bool pensions = genre == GenreDADSU::Complete || genre == GenreDADSU::Institutions;
+        if (genre == GenreDADSU::Retraite || (pensions && withoutPension_))
+            checkPensionFunds();
         if (rubrics_.isEmpty())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
@@ -77,6 +91,8 @@ private:
             checkEmployee(*employee);
         else if (const auto* period = fiche.en<F_TDU_PERIODE>())
             checkPeriod(*period);
+        else if (const auto* organisme = fiche.en<F_TDU_ORGANISME>())
+            withoutPension_ |= organisme->Organisme == organismeParDefaut;
         else if (const auto* heading = fiche.en<F_TDU_ENTETE>())
             checkHeading(*heading);
         else if (const auto* site = fiche.en<F_TDU_ETABLISSEMENT>())
@@ -105,6 +121,24 @@ private:
             add(line, QString("Le code « %1 » est inconnu.").arg(line.valeur));
     }
 
+    // Whoever pays one that has no code is declared without a pension scheme.
+    void checkPensionFunds()
+    {
+        std::set<int> told;
+        for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
+            if (!rattachement.EC_OrgDestin.isBlank())
+                told.insert(rattachement.EC_NoCaisse);
+        }
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+            if (caisse.KE_NatureOrganisme == NatureCaisse::Retraite &&
+                caisse.KE_OrgDestin.isBlank() && !told.contains(caisse.KE_Code))
+                add({},
+                    QString("Caisse %1 : l'organisme destinataire manque, et la retraite de ses "
+                            "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
+                        .arg(caisse.KE_Intitule1.text().trimmed()));
+        }
+    }
+
     void checkSiret(const QString& siren, const QString& nic)
     {
         if (!PRG_X_SIRETValide(siren + nic))
@@ -120,17 +154,17 @@ private:
     void checkEmployee(const F_TDU_SALARIE& employee)
     {
         lastEnd_ = 0;
+        salarie_.readNumero(int(employee.NumeroSalarie));
         const QString nir = employee.NIR;
         if (nir.endsWith("999999999999") || nir.isEmpty())
             return; // waiting for his number
-        PrepareCleFichePersonnel(fiches_, int(employee.NumeroSalarie));
-        const bool known = found(SCHERCHER(fiches_, 1)) && fiches_->FP_Secu_.Numero == nir;
+        const auto& secu = salarie_.fiche().FP_Secu_;
+        const bool known = secu.Numero == nir;
         const int month = nir.mid(3, 2).toInt();
         const bool born = employee.DateNaissance == 0 ||
                           (nir.mid(1, 2) == employee.AnneeNaissance.text().right(2) &&
                            (month > 12 || month == DateDepuisJour(employee.DateNaissance).mois));
-        if (nir.size() != 13 || !born ||
-            (known && !PRG_X_VerifieCleNIR(nir, fiches_->FP_Secu_.Cle)))
+        if (nir.size() != 13 || !born || (known && !PRG_X_VerifieCleNIR(nir, secu.Cle)))
             add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
                             "clé ou à la date de naissance.")
                         .arg(nir));
@@ -151,6 +185,7 @@ private:
             add({}, QString("Période du %1 : le taux d'accident du travail manque. Choisissez-le "
                             "dans la fiche du salarié, et saisissez-le dans l'établissement.")
                         .arg(from));
+        checkWorkingTime(period);
         if (period.NetImposable == 0 && period.BaseFiscale == 0)
             return;
         ++paidPeriods_;
@@ -161,12 +196,34 @@ private:
             {who_, {}, {}, QString("Période du %1 : paie sans base brute déclarée.").arg(from)});
     }
 
+    // Against the hours that his contract had at the end of the period.
+    void checkWorkingTime(const F_TDU_PERIODE& period)
+    {
+        const bool partial = period.Activite == "02";
+        if (!partial && period.Activite != "01")
+            return;
+        F_RENSSAL fiche = salarie_.fiche();
+        ValeursSalaire salaire =
+            readValeursDuContrat(Get_PCumulSalarie(salarie_), fiche.FP_Salaire_.Type).salaire;
+        HST_RestaureALaDate(salarie_, fiche, addDays(period.Fin, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Salaire), &salaire);
+        ContexteEvaluation contexte(salarie_);
+        const double heures = CALCCST_CalculUneConstante(contexte, salaire.HoraireBase);
+        if (heures > 0 && partial != estATempsPartiel(heures))
+            add({}, QString("Période du %1 : %2 heures par mois, déclarées à temps %3. Corrigez "
+                            "« Exercice du travail » dans la fiche du salarié, puis préparez à "
+                            "nouveau la déclaration.")
+                        .arg(FormateDate(period.Debut), formatAmount(heures),
+                             partial ? "partiel" : "plein"));
+    }
+
     const RubriquesDADSU rubrics_;
-    const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
+    DossierSalarie salarie_;
     ControleDADSU result_;
     QString who_;
     DayNumber lastEnd_ = 0;
     bool empty_ = false; // on purpose
+    bool withoutPension_ = false;
     int paidPeriods_ = 0;
     int withoutBase_ = 0;
     std::vector<AnomalieDADSU> baseAnomalies_;

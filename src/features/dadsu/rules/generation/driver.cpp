@@ -507,7 +507,7 @@ F_TDU_ETABLISSEMENT Generateur::establishmentRecord(const F_ETA& site)
                 bloc.Effectif = each.nombre;
         }
     }
-    bloc.TaxeSurSalaires = site.ET_TaxeSurSalaire ? "02" : "01";
+    bloc.TaxeSurSalaires = site.ET_TaxeSurSalaire == 1 ? "02" : "01";
     if (whole || genre_ == GenreDADSU::Honoraires) {
         bloc.SectionPrudhomale = QString("0%1").arg(site.ET_SectionPrincipale + 1);
         if (site.ET_SectionDerogatoire != 0)

@@ -98,9 +98,6 @@ enum NatureOrganisme : Byte {
     RetraiteCadresEtendue = 6,
 };
 
-// Of a period that no organisation is told of.
-inline const QString organismeParDefaut = "90000";
-
 // How a fund is declared: what an establishment knows of it comes before what the company does.
 struct CaisseDeclaree {
     struct Destinataire {
@@ -252,7 +249,8 @@ private:
     void describeSeniority(F_TDU_PERIODE& periode, const Salarie& employee, const F_RENSSAL& fiche);
 
     // --- period_amounts.cpp
-    void giveAccidentRate(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void giveAccidentRate(PeriodeComplete& complete, const Salarie& employee,
+                          const F_RENSSAL& fiche);
     void sumAmounts(PeriodeComplete& complete, const Salarie& employee);
     void sumItems(PeriodeComplete& complete, const Salarie& employee);
     void addTrainingBases(const F_RUB& rubrique, const Salarie& employee, const Periode& jours);

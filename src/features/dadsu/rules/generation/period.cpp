@@ -111,7 +111,7 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     p.Decalage = shiftCode(employee.decale, fiche);
     p.HeuresContrat = arrondi(evaluate(situation.salaire.HoraireHebdo, coupure.jours.fin));
     if (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS)
-        giveAccidentRate(p, fiche);
+        giveAccidentRate(complete, employee, fiche);
     if (!sansMontant_)
         sumAmounts(complete, employee);
     giveElection(p, fiche);

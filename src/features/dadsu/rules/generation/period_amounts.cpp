@@ -49,8 +49,10 @@ void describeExpenses(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 
 } // namespace
 
-void Generateur::giveAccidentRate(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
+void Generateur::giveAccidentRate(PeriodeComplete& complete, const Salarie& employee,
+                                  const F_RENSSAL& fiche)
 {
+    F_TDU_PERIODE& p = complete.periode;
     constexpr double tauxInconnu = 99999;
     constexpr auto dirigeant = "07", regimeGeneral = "200";
     const auto& regime = fiche.FP_AutresDADSU_.EnRegBaseOblig ? fiche.FP_InfosDADSU_.RegimeBaseOblig
@@ -74,7 +76,16 @@ void Generateur::giveAccidentRate(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     p.SectionAT = tarif.Section;
     p.RisqueAT = tarif.CodeRisque;
     p.BureauAT = tarif.CodeBureau;
-    p.TauxAT = arrondi(tarif.Taux, 4); // kept as a short real
+    // Without one at his establishment, his payslips have that of the constants.
+    double taux = tarif.Taux;
+    for (const RubriqueDeclaree& item : rubriques_) {
+        if (taux != 0 || item.rubrique.RU_DASRisque == 0)
+            continue;
+        if (const LignePayee* ligne =
+                employee.paie.derniereLigne(item.rubrique.RU_Rubrique, complete.paie))
+            taux = ligne->valeurs[std::size_t(Element::TauxPatronal)];
+    }
+    p.TauxAT = arrondi(taux, 4); // kept as a short real
 }
 
 void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)

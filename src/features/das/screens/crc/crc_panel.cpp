@@ -92,11 +92,9 @@ protected:
 
 class EcranPreparation : public EcranCaisse {
 public:
-    explicit EcranPreparation(PartieDAS partie)
-        : partie_(partie), annee_(DAS_X2_PeriodeDeclaration(false))
+    explicit EcranPreparation(PartieDAS partie) : partie_(partie)
     {
-        debut_ = annee_.debut;
-        fin_ = annee_.fin;
+        declareAnnee(*this, anneesAvant_, [this] { showYear(); });
         bind("debut", debut_);
         bind("fin", fin_);
         constexpr int champDate = 2;
@@ -112,12 +110,19 @@ public:
     }
 
 private:
-    // Only the current year can be prepared, and it takes the place of the one before.
+    void showYear()
+    {
+        annee_ = periodeDeclaree(anneesAvant_);
+        debut_ = annee_.debut;
+        fin_ = annee_.fin;
+    }
+
+    // A fund has the lines of one year, which take the place of the other's.
     bool replaceOtherYear() const
     {
         for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
-            const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : 0;
-            if (ago != 0)
+            const int ago = line.RS_NoCaisse == caisse_ ? anneesDepuis(line) : anneesAvant_;
+            if (ago != anneesAvant_)
                 return acceptRemplacer(parametresPaie().PP_AnneeEnCours - ago);
         }
         return true;
@@ -128,7 +133,8 @@ private:
         std::vector<LigneCompteRenduDAS> lignes;
         const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
             return CRC_X_LancePreparation(
-                {.partie = partie_,
+                {.anneesAvant = anneesAvant_,
+                 .partie = partie_,
                  .caisse = caisse_,
                  .periode = {debut_, fin_},
                  .codeInstitution = codeInstitution_,
@@ -154,7 +160,8 @@ private:
     }
 
     const PartieDAS partie_;
-    const Periode annee_;
+    Byte anneesAvant_ = 0;
+    Periode annee_;
     Day debut_;
     Day fin_;
 };

@@ -70,9 +70,7 @@ public:
             ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
                 ? parametres->D0_EtablissementDeposant
                 : parametresSociete().ET_Etablissement;
-        const Periode declared = periodeDeclaree(0);
-        debut_ = declared.debut;
-        fin_ = declared.fin;
+        declareAnnee(*this, anneesAvant_, [this] { showYear(); });
         bind("debut", debut_);
         bind("fin", fin_);
         bind("partie", partie_);
@@ -92,12 +90,19 @@ public:
     }
 
 private:
-    // Only the current year can be prepared, and it takes the place of the one before.
-    static bool replaceOtherYear()
+    void showYear()
+    {
+        const Periode declared = periodeDeclaree(anneesAvant_);
+        debut_ = declared.debut;
+        fin_ = declared.fin;
+    }
+
+    // One year is kept, and takes the place of the other.
+    bool replaceOtherYear() const
     {
         const auto parametres = openFile<F_DAS0>();
         const int annee = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
-        const int nouvelle = parametresPaie().PP_AnneeEnCours;
+        const int nouvelle = parametresPaie().PP_AnneeEnCours - anneesAvant_;
         const bool prepared = SFINFO(openFile<F_DAS>()).used + SFINFO(openFile<F_DAS2>()).used +
                                   SFINFO(openFile<F_DASHONO>()).used >
                               0;
@@ -109,7 +114,8 @@ private:
         std::vector<LigneCompteRenduDAS> lignes;
         const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
             BilanDAS done = DAS_X2_PrepareDeclaration(
-                {.partie = PartieDAS(partie_),
+                {.anneesAvant = anneesAvant_,
+                 .partie = PartieDAS(partie_),
                  .deposant = deposant_,
                  .avance = avance,
                  .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
@@ -127,11 +133,10 @@ private:
                                std::move(lignes));
     }
 
-    // The company's staff at the end of the year, in its last month.
-    static bool noteYearEndStaff()
+    // The company's staff at the end of the year, once that is reached.
+    bool noteYearEndStaff() const
     {
-        Class_PAI& paie = SocieteCourante->DonnePAI();
-        if (paie.DonneMoisDePaie().fin != paie.DonneDatesPeriode().fin)
+        if (fin_ != SocieteCourante->DonnePAI().DonneDatesPeriode(-anneesAvant_).fin)
             return true;
         int staff = 0;
         for (const F_DAS2& site : records(openFile<F_DAS2>(), 1))
@@ -142,6 +147,7 @@ private:
         return societe.Sauve();
     }
 
+    Byte anneesAvant_ = 0;
     Day debut_, fin_; // of the pay that is declared
     Byte partie_;
     ShortString<5> deposant_;

@@ -229,7 +229,7 @@ void TObjetDasSalaries::EnregistreGestionnaires()
     }
 
     bindComputed("parti", [this] {
-        const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
+        const Periode year = periodeDeLaDAS();
         const PresenceDAS stays = DAS_X2_Presence(*fiche, year);
         const Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
         return isBefore(last.fin, year.fin) ? QString("D") : QString();

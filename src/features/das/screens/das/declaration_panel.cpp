@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -35,6 +36,18 @@ SalariesCaches salariesHorsDeVue()
     constexpr int listeDesSalaries = 17800;
     constexpr int editionDesSalaries = 16100;
     return SalariesCaches(listeDesSalaries, editionDesSalaries);
+}
+
+void declareAnnee(ContexteStandard& contexte, Byte& anneesAvant, std::function<void()> montre)
+{
+    anneesAvant = Byte(anneesAvantADeclarer());
+    montre();
+    contexte.bind("annee", anneesAvant);
+    contexte.onValidate(anneesAvant, [&anneesAvant, montre](FieldCall& call) {
+        anneesAvant = Byte(call.value.integer());
+        montre();
+        return Answer::YesRedisplay;
+    });
 }
 
 PanneauDeclaration::PanneauDeclaration()

@@ -20,6 +20,9 @@ QString heureDeModification(int heure);
 // printed list of the DAS leaves out for him.
 SalariesCaches salariesHorsDeVue();
 
+// The year to declare, the current one or the last: `montre` shows its days.
+void declareAnnee(ContexteStandard& contexte, Byte& anneesAvant, std::function<void()> montre);
+
 class PanneauDeclaration : public ContexteStandard {
 protected:
     PanneauDeclaration();

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/session/commands.h"
 #include "features/das/screens/fees/fee_screens.h"
 #include "toolkit/common/coded_record.h"
@@ -54,6 +55,13 @@ public:
 
 private:
     static constexpr QStringView lettres = u"NLVA";
+
+    Answer saisieDuCode(FieldCall& call) override
+    {
+        if (call.validating() && call.changed())
+            call.value.setText(codeDeBeneficiaire(call.value.text()));
+        return FicheCodee::saisieDuCode(call);
+    }
 
     void recordLoaded() override { setSubtitle(nomDe(fiche)); }
 

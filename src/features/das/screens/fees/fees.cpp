@@ -1,4 +1,5 @@
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/session/commands.h"
@@ -43,6 +44,9 @@ private:
         if (!call.validating() || (!call.zoom() && !call.changed()))
             return Answer::Yes;
         if (!call.zoom() && (code.isEmpty() || !nomDuBeneficiaire(code).isEmpty()))
+            return Answer::YesRedisplay;
+        if (const QString forme = codeDeBeneficiaire(code);
+            !call.zoom() && !nomDuBeneficiaire(forme).isEmpty() && call.value.setText(forme))
             return Answer::YesRedisplay;
         return BEN_L_ChoisitBeneficiaire(code) && call.value.setText(code) ? Answer::YesRedisplay
                                                                            : Answer::No;

@@ -93,19 +93,32 @@ std::optional<F_GHRSAL> evenementCree(const File<F_GHRSAL>& file, const F_GHRSAL
                : std::nullopt;
 }
 
-// Of the same nature and period; generated, as those that a time clock gives, or entered.
+bool memeNombre(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const Operand &first = a.CT_Nombre, &second = b.CT_Nombre;
+    return first.isCode() == second.isCode() &&
+           (first.isCode() ? first.code() == second.code() : first.value() == second.value());
+}
+
+// Of the same nature and period; generated, as those that a time clock gives, or entered. A day may
+// have an absence and its correction: the one with the same number comes first.
 std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement,
                                         bool genere)
 {
+    std::optional<F_GHRSAL> stored;
     PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
                                evenement.EV_PeriodeDebut, 0);
     for (const F_GHRSAL& each : recordsOf(file, 1, &F_GHRSAL::SA_No_Salarie,
                                           &F_GHRSAL::NE_CodeNature, &F_GHRSAL::EV_PeriodeDebut)) {
-        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && isGenerated(each) == genere &&
-            !isCancelled(each))
+        if (each.EV_PeriodeFin != evenement.EV_PeriodeFin || isGenerated(each) != genere ||
+            isCancelled(each))
+            continue;
+        if (memeNombre(each, evenement))
             return each;
+        if (!stored)
+            stored = each;
     }
-    return std::nullopt;
+    return stored;
 }
 
 // What he has been paid so far.
@@ -235,7 +248,10 @@ void ImportPaie::takeEvenement(bool pointage)
         return journal_.refuse(texteErreur(AffectationIncomplete));
     // What is imported are the hours of the day, as those of a time clock.
     const bool heures = evenement_.NE_CodeNature == parametresTemps().NatureHTrav;
-    pointage |= heures && evenement_.EV_PeriodeDebut == evenement_.EV_PeriodeFin;
+    if (heures && evenement_.EV_PeriodeDebut == evenement_.EV_PeriodeFin)
+        pointage = true;
+    else if (heures && heuresLues_ == 0)
+        pointage = false; // those of a week, say, are shared out among its days
     if (heures && !evenement_.CT_Nombre.isEntered() && heuresLues_ == 1)
         return journal_.refuse(texteErreur(HeureManquante));
     if (heures && !evenement_.CT_Nombre.isEntered() &&
@@ -503,9 +519,10 @@ void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evene
         mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
+    // What began in an earlier month was in the file of that one.
     const auto isOfTheFile = [&](const F_GHRSAL& e) {
         return std::ranges::any_of(mois[e.NE_CodeNature.text()], [&](Periode siens) {
-            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeFin >= siens.debut;
+            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeDebut >= siens.debut;
         });
     };
 
@@ -549,12 +566,7 @@ bool ImportPaie::isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
                last.EV_HeureFin == evenement.EV_HeureFin && last.EV_Matin == evenement.EV_Matin;
     };
     const Operand& nombre = evenement.CT_Nombre;
-    const auto sameNumber = [&](const F_GHRSAL& each) {
-        return each.CT_Nombre.isCode() == nombre.isCode() &&
-               (nombre.isCode() ? each.CT_Nombre.code() == nombre.code()
-                                : each.CT_Nombre.value() == nombre.value());
-    };
-    if (std::ranges::any_of(parts, [&](auto& e) { return says(e, e) && sameNumber(e); }))
+    if (std::ranges::any_of(parts, [&](auto& e) { return says(e, e) && memeNombre(e, evenement); }))
         return true;
     std::ranges::sort(parts, {}, [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
     const auto gap = std::ranges::adjacent_find(parts, [](const F_GHRSAL& a, const F_GHRSAL& b) {

@@ -207,6 +207,11 @@ bool ImportSalaries::write()
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
     notePersonneConnue();
+    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
+    auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
+    if (horaire.isEntered() && !horaire.isCode() &&
+        exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
+        proposeExerciceDuTravail(saisie_.fiche, horaire.value());
     noteHoraire();
     noteSoldes();
     if (const auto refusal = saisie_.prepare()) {

@@ -28,9 +28,6 @@ namespace ravo {
 
 using namespace ErreurImportation;
 
-namespace {
-
-// A new fund or bank has the account that its IBAN spells.
 int putIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
 {
     TIBANClass compte(rib, cfonb);
@@ -40,7 +37,17 @@ int putIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
     return compte.CleIBANCorrecte() ? 0 : int(CleIBAN);
 }
 
-} // namespace
+int verifyPaiements(const FicheLue& ligne, std::span<const TPaiementCaisse> paiements)
+{
+    return std::ranges::all_of(paiements,
+                               [&](const TPaiementCaisse& paiement) {
+                                   return !ligne.donne(paiement.TypePaiement) ||
+                                          paiement.TypePaiement.isBlank() ||
+                                          TObjetDUCS::EstTypePaiement(paiement.TypePaiement);
+                               })
+               ? 0
+               : int(ModeDePaiement);
+}
 
 // --- Codes
 
@@ -177,7 +184,9 @@ int verifyCaisseEtablissement(FicheLue& ligne)
         CopieCaisseVersAdresseOrganisme(*caisse, defauts);
         ligne.complete(defauts);
     }
-    const int refus = putIBAN(ligne, copie.EC_.RIB_, copie.EC_CFONB_);
+    int refus = putIBAN(ligne, copie.EC_.RIB_, copie.EC_CFONB_);
+    if (refus == 0)
+        refus = verifyPaiements(ligne, copie.EC_Banque_);
     copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
     return refus;
 }

@@ -163,7 +163,8 @@ int verifyCaisse(FicheLue& ligne)
         code = ligne.avant<F_KES>().KE_DUCS_.Code;
     }
     takeOneContact(ligne, &F_KES::KE_CodeContact);
-    return 0;
+    const int refus = putIBAN(ligne, caisse.KE_.RIB_, caisse.KE_CFONB_);
+    return refus != 0 ? refus : verifyPaiements(ligne, caisse.KE_Banque_);
 }
 
 bool completeCaisse(FicheLue& ligne)

@@ -6,6 +6,9 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_PSC.h"
+#include "core/datamodel/records/TPaiementCaisse.h"
+#include "core/datamodel/records/TRib.h"
+#include "core/datamodel/records/TRibCFONB.h"
 #include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
@@ -14,6 +17,10 @@ struct F_QUESTION;
 struct F_RUB;
 
 // --- company_rules.cpp
+// A fund or bank has the account that its IBAN spells.
+int putIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb);
+// How each of a fund's banks pays.
+int verifyPaiements(const FicheLue& ligne, std::span<const TPaiementCaisse> paiements);
 int verifyUnite(FicheLue& ligne);
 void cleAutreTable(RecordBytes fiche);
 void cleDeCaisse(RecordBytes fiche);

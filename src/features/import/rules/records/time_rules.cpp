@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/time_tables.h"
@@ -99,6 +100,7 @@ int totalSemaine(FicheLue& ligne)
         semaine.Jours_[i].Amplitude = hours(times.DebutTrav, times.FinTrav);
         semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
     }
+    chomeSelonSesHeures(ligne.lue<F_PARFOR_GHR_PSEM>());
     return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -313,7 +314,6 @@ void TObjetEvtTaBor::EnregistreGestionnaires()
 
 Lancement TObjetEvtTaBor::LanceImpression()
 {
-    modeles_.clear();
     masque = "EvtTBo";
     if (affichePrevu_ && afficheRealise_)
         masque += QString(ecarts_ ? "e" : "") + (cumuls_ ? "c" : "");
@@ -336,16 +336,8 @@ double TObjetEvtTaBor::valeurPrevue(DayNumber jour, const ParJour& prevu)
         return 0;
     if (sourcePrevu_ == Planning)
         return TObjetEditionEvt::valeurPrevue(jour, prevu);
-    const int numero = modeleDuJour(evaluation(), jour);
-    if (!modeles_.contains(numero))
-        Get_PARFOR(numero, modeles_[numero]);
-    const auto& modele = modeles_[numero].GS_.P_;
-    const int etat = CALCCST_ConstruitTableJours(apart_.add<F_GHRCAL>(), {jour, jour},
-                                                 int(salarie->SA_No_Salarie))
-                         .GHR_DonneCodeJour(jour);
-    if ((etat == JourFerie && modele.Jour_Ferie) || (etat == JourFerme && modele.Jour_Ferme))
-        return 0;
-    return ArrondiDecimales(2, modele.Jours_[JourDeLaSemaine(jour)].HTrav);
+    const auto prevues = HeuresPrevues(evaluation(), {jour, jour}).jourModele(jour);
+    return prevues.travaille ? ArrondiDecimales(2, prevues.heures.HTrav) : 0;
 }
 
 std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)

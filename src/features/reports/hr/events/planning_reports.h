@@ -84,7 +84,6 @@ private:
     bool afficheRealise_ = true;
     bool ecarts_ = false;
     Source sourcePrevu_ = ModelesHebdo;
-    std::map<int, F_PARFOR_GHR_PSEM> modeles_;
 };
 
 } // namespace ravo

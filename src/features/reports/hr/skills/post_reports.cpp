@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/history_rows.h"
 #include "core/runtime/dates.h"
 #include "core/session/start_up.h"
 #include "features/skills/posts.h"
@@ -93,7 +94,8 @@ Day TObjetEditionCompetencesRequises::depuisDansPoste(const Personne& personne) 
     PrepareCleHistoriquePoste(*passes, personne.matricule, Jour31Decembre1979);
     for (const F_HST_POSTE& passe : recordsOf(passes, 1, &F_HST_POSTE::SA_Matricule)) {
         const bool leMeme = passe.PCC_Poste.text() == personne.poste;
-        const Day change = leMeme ? passe.APO_DateDebut : passe.APO_Date;
+        const Day change = premierJourHistorique(TypeHistorique::Poste, personne.matricule,
+                                                 leMeme ? passe.APO_DateDebut : passe.APO_Date);
         if (change != 0 && isBefore(depuis, change))
             depuis = change;
     }

@@ -1,6 +1,8 @@
 #include "features/reports/payroll/items/contribution_reports.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
@@ -156,9 +158,14 @@ void TObjetBordereauUnique::EnregistreGestionnaires()
 {
     TObjetERC::EnregistreGestionnaires();
     bind("secondFormulaire", secondFormulaire);
-    bindComputed("aPayer", [this] {
+    const auto aPayer = [this] {
         return bothShares(totauxGroupe) - organisme_->EC_AcomptesVerses +
                organisme_->EC_Regularisation;
+    };
+    bindComputed("aPayer", aPayer);
+    bindComputed("aPayerEnLettres", [=] {
+        return SOMLET_MontantEnLettres(std::max(aPayer(), 0.0),
+                                       {.decimales = parametresPaie().PP_NbDecimales_Montant});
     });
     onField(champEffectif, [this](FieldCall& call) { return printEffectif(call); });
     onField(champOrganisme, [this](FieldCall&) {

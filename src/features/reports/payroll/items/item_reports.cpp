@@ -50,6 +50,9 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
         const QString total = LibelleCodeTable(tableTotaux, rubrique->RU_type);
         return exclus->count() == 0 ? total : programText(u"PRV001").arg(total);
     });
+    bindComputed("choisies", [this] {
+        return exclus->count() == 0 ? QString() : programText(u"PRV001").arg(QString()).trimmed();
+    });
     onField(champValeursRubrique, [this](FieldCall& call) { return EDICHP_ValeursRubrique(call); });
 }
 

@@ -3,7 +3,9 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/start_up.h"
+#include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/report_screen.h"
 
 namespace ravo {
@@ -149,6 +151,7 @@ void TObjetEditionBilanSocial::EnregistreGestionnaires()
     TObjetEditionGA::EnregistreGestionnaires();
     const auto year = [](int ago) { return libelleDePeriode(anneeDePaie(ago)); };
     bindComputed("annee", [=, this] { return year(exercice); });
+    bindComputed("moisManquants", [this] { return moisManquants_; });
     bindComputed("anneeComparee", [=, this] {
         return exerciceCompare == sansExercice ? QString() : year(exerciceCompare);
     });
@@ -216,6 +219,15 @@ void TObjetEditionBilanSocial::AvantTri()
 {
     indicateurs_.clear();
     releves_.clear();
+    QStringList manquants;
+    for (const int ago : {exerciceCompare, exercice}) {
+        if (ago == sansExercice)
+            continue;
+        for (const DayNumber mois : moisSansIndicateurs(anneeDePaie(ago)))
+            manquants << nomDuMois({mois, mois});
+    }
+    moisManquants_ =
+        manquants.isEmpty() ? QString() : programText(u"BILMOI").arg(manquants.join(", "));
     for (const F_BIL& indicateur : records(indicateur_, 1))
         indicateurs_.push_back(indicateur);
     for (const LigneSelection& ligne : std::exchange(lignes, {}))

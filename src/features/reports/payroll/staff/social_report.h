@@ -54,7 +54,8 @@ private:
 
     File<F_BIL> indicateur_ = files().add<F_BIL>();
     std::vector<F_BIL> indicateurs_; // in the order of their codes
-    std::vector<Releve> releves_;    // by the rank of the rows: each employee's has one
+    QString moisManquants_;
+    std::vector<Releve> releves_; // by the rank of the rows: each employee's has one
     TBaseF apart_;
 };
 

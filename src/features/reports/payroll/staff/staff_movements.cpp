@@ -9,9 +9,12 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
@@ -290,12 +293,43 @@ TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 
 // --- The head-counts
 
-void TObjetMouvements::prepareReleves()
+std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::comptesDeTous()
 {
     std::vector<LigneSelection> all;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1))
         std::ranges::move(mouvementsDe({.salarie = salarie}), std::back_inserter(all));
-    const std::map<QString, Comptes> everybody = count(all);
+    return count(all);
+}
+
+QStringList TObjetMouvements::moisNonDeclares()
+{
+    // What was before its first payslip here, another program has declared.
+    DayNumber first = debut;
+    for (const F_HAFF& bulletin : records(apart_.add<F_HAFF>(), 1)) {
+        if (bulletin.HA_No_Cloture != 0 && isBefore(bulletin.HA_Date, first))
+            first = bulletin.HA_Date;
+    }
+    const Periode declared = periode();
+    QStringList months;
+    const auto site = apart_.add<F_ETA>();
+    for (DayNumber month = std::max(DonneDatesPeriodeCourante().debut, DonneDebutDeMois(first));
+         isBefore(month, declared.debut); month = AjouteMois(month, 1)) {
+        setPeriode({month, DonneFinDeMois(month)});
+        const int rank = rangDansAnneeDePaie(DateDepuisJour(month).mois) - 1;
+        for (const auto& [code, moves] : comptesDeTous()) {
+            if (releves_.contains(code) && ChercheEtablissement(site, code) &&
+                (site->ET_.EntreeMois[rank] != moves.entrees ||
+                 site->ET_.SortieMois[rank] != moves.sorties))
+                months << QString("%1 (%2)").arg(libelleDePeriode(periode()), code.trimmed());
+        }
+    }
+    setPeriode(declared);
+    return months;
+}
+
+void TObjetMouvements::prepareReleves()
+{
+    const std::map<QString, Comptes> everybody = comptesDeTous();
 
     releves_.clear();
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
@@ -319,6 +353,10 @@ bool TObjetMouvements::SelectionAutorisee()
 {
     if (!fenetre.ouvreEcran)
         return true;
+    if (const QStringList months = moisNonDeclares();
+        !months.isEmpty() && MAIN_AfficheBoite(Boite::Question, programText(u"EDIMVT"),
+                                               listeAbregee(months)) != Reponse::Oui)
+        return false;
     for (auto& [code, releve] : releves_) {
         readEtablissement(code);
         releve_ = releve;

@@ -55,6 +55,9 @@ private:
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
     static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
+    // The earlier months of the year whose moves are in no statement, so that its counts lack them.
+    QStringList moisNonDeclares();
+    std::map<QString, Comptes> comptesDeTous();
     bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
     QString codeMouvement(int table, const QString& code);

@@ -8,7 +8,9 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
@@ -68,7 +70,9 @@ int yearsBetween(DayNumber from, DayNumber to)
 
 class Statistiques {
 public:
-    Statistiques()
+    explicit Statistiques(int anneesAvant)
+        : pastYear_(anneesAvant != 0),
+          year_(periodOfMonths(1, parametresPaie().PP_AnneeEnCours - anneesAvant, 12))
     {
         const Sablier waiting;
         // Alone in his category, an employee can be read from its totals.
@@ -144,7 +148,11 @@ private:
     // Those who are not counted were paid all the same.
     void addAmounts(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
+        if (pastYear_)
+            paie_.read(salarie, year_);
         const auto ofYear = [&](int numero) {
+            if (pastYear_)
+                return paie_.cumul(numero, year_);
             const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files_), numero);
             if (!cumul)
                 return 0.0;
@@ -212,8 +220,9 @@ private:
                             {0, 0, 0, 0, result}});
     }
 
-    const Periode year_{JourDepuisDate(1, 1, parametresPaie().PP_AnneeEnCours),
-                        JourDepuisDate(31, 12, parametresPaie().PP_AnneeEnCours)};
+    const bool pastYear_; // the employees' totals are those of the current one
+    const Periode year_;
+    HistoriqueDePaie paie_;
     TBaseF files_;
     const File<F_RENSSAL> fiche_ = files_.add<F_RENSSAL>();
     std::size_t category_ = 0;
@@ -240,28 +249,31 @@ struct EditionStatistiques : TObjetEdition {
                 bind(QString("categorie%1").arg(rank + 1),
                      titres_[rank] = LibelleCodeTable(1713, rank + 1));
         }
-        bind("annee", annee_ = parametresPaie().PP_AnneeEnCours);
+        bind("anneesAvant", anneesAvant_);
+        bindComputed("annee", [this] {
+            return QString::number(parametresPaie().PP_AnneeEnCours - anneesAvant_);
+        });
         bindComputed("nonCalcules", [] { return nonCalcules(); });
         visibleIf(champNonCalcules, [] { return !nonCalcules().isEmpty(); });
     }
 
     bool composeRangs() override
     {
-        for (const LigneStatistique& rang : statistiquesDuPersonnel())
+        for (const LigneStatistique& rang : statistiquesDuPersonnel(anneesAvant_))
             addRang(rang.genre, [this, rang] { ligne = rang; });
         return true;
     }
 
 private:
     std::array<QString, categories> titres_;
-    int annee_;
+    Byte anneesAvant_ = Byte(anneesAvantADeclarer());
 };
 
 } // namespace
 
-std::vector<LigneStatistique> statistiquesDuPersonnel()
+std::vector<LigneStatistique> statistiquesDuPersonnel(int anneesAvant)
 {
-    return Statistiques().lignes();
+    return Statistiques(anneesAvant).lignes();
 }
 
 void BIL_E_Lance()

@@ -17,8 +17,8 @@ struct LigneStatistique {
     std::array<double, 5> valeurs = {}; // four categories, then the company
 };
 
-// Of the current calendar year.
-std::vector<LigneStatistique> statistiquesDuPersonnel();
+// Of the current calendar year, or of so many years ago.
+std::vector<LigneStatistique> statistiquesDuPersonnel(int anneesAvant = 0);
 
 // The screen that prints them.
 void BIL_E_Lance();

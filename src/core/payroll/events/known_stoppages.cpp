@@ -1,0 +1,106 @@
+#include "core/payroll/events/known_stoppages.h"
+
+#include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+namespace {
+
+ShortString<10> motifDe(DonneesDePaie& donnees, const ShortString<4>& code)
+{
+    const F_GHR* nature = donnees.nature(code);
+    return nature ? nature->TA_MotifArret : ShortString<10>();
+}
+
+void addArrets(ContexteEvaluation& contexte, const F_ArretDeTravail* sauf,
+               std::vector<ArretConnu>& arrets)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto file = donnees.file<F_ArretDeTravail>();
+    SVIDER(file);
+    file->SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+    for (const F_ArretDeTravail& arret : recordsOf(file, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if ((arret.ARR_Statut & StatutArret::Annule) || arret.ARR_DateDeDebut == 0 ||
+            (sauf && arret.IdArretDeTravail == sauf->IdArretDeTravail))
+            continue;
+        const DayNumber initial = arret.ARR_DateDeDebutArretInitial;
+        const bool prolonge = arret.ARR_TypeDeFiche == Prolongation && initial != 0;
+        arrets.push_back({{prolonge ? std::min(initial, arret.ARR_DateDeDebut.get())
+                                    : arret.ARR_DateDeDebut.get(),
+                           arret.ARR_DateDeFin},
+                          motifDe(donnees, arret.NE_CodeNature)});
+    }
+}
+
+// The absences that no stoppage made. One that was given back never was.
+void addAbsences(ContexteEvaluation& contexte, std::vector<ArretConnu>& arrets)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::vector<F_GHRSAL> absences = evenementsDeLaPeriode(
+        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {PremierJour, DernierJour});
+    std::erase_if(absences, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return !nature || nature->NE_ArretsDeTravail == 0;
+    });
+    for (const F_GHRSAL& e : absences) {
+        if (e.EV_TypeDeLaFicheDOrigine == 0 && valeurEvenement(e) >= 0 &&
+            !estRendu(contexte, absences, e.NE_CodeNature, e.EV_PeriodeDebut))
+            arrets.push_back(
+                {{e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                 e.TA_Motif.isBlank() ? motifDe(donnees, e.NE_CodeNature) : e.TA_Motif});
+    }
+}
+
+bool prolonge(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber debut)
+{
+    const DayNumber fin = premier.jours.fin;
+    return fin != 0 &&
+           (debut <= addDays(fin, 1) || prochainJourTravaille(contexte, addDays(fin, 1)) >= debut);
+}
+
+} // namespace
+
+std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
+{
+    ContexteEvaluation contexte(salarie);
+    std::vector<ArretConnu> arrets;
+    for (const TPeriodeArret& arret : contexte.fiche->FP_Arret) {
+        if (arret.Debut != 0)
+            arrets.push_back({{arret.Debut, arret.Fin}, arret.Type});
+    }
+    addArrets(contexte, sauf, arrets);
+    addAbsences(contexte, arrets);
+    std::ranges::stable_sort(arrets, {}, [](const ArretConnu& a) { return a.jours.debut; });
+
+    std::vector<ArretConnu> suivis;
+    for (const ArretConnu& arret : arrets) {
+        if (suivis.empty() || !prolonge(contexte, suivis.back(), arret.jours.debut)) {
+            suivis.push_back(arret);
+            continue;
+        }
+        Periode& jours = suivis.back().jours;
+        jours.fin = arret.jours.fin != 0 ? std::max(jours.fin, arret.jours.fin) : DayNumber(0);
+        suivis.back().motif = arret.motif;
+    }
+    return suivis;
+}
+
+DayNumber debutDeLArretInitial(FileOwner& salarie, const F_ArretDeTravail& arret)
+{
+    const DayNumber debut = arret.ARR_DateDeDebut;
+    const std::vector<ArretConnu> arrets = arretsConnus(salarie, &arret);
+    ContexteEvaluation contexte(salarie);
+    for (const ArretConnu& autre : arrets) {
+        if (autre.jours.debut < debut && prolonge(contexte, autre, debut))
+            return autre.jours.debut;
+    }
+    return debut;
+}
+
+} // namespace ravo

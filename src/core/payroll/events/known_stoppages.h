@@ -1,0 +1,27 @@
+// When an employee stopped working, whichever way it was entered: in the list of stoppages, on his
+// payslip, by an import or in his record.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/runtime/stored_types.h"
+
+#include <vector>
+
+namespace ravo {
+
+class FileOwner;
+struct F_ArretDeTravail;
+
+struct ArretConnu {
+    Periode jours;           // the end is 0 while nobody knows it
+    ShortString<10> motif{}; // among the reasons for absence
+};
+
+// Those of the owner's current employee, in the order of their days. What follows an earlier one
+// with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
+std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
+
+// For a prolongation: the start of the stoppage that it goes on from. Its own when there is none.
+DayNumber debutDeLArretInitial(FileOwner& salarie, const F_ArretDeTravail& arret);
+
+} // namespace ravo

@@ -1,0 +1,274 @@
+#include "core/payroll/events/planned_hours.h"
+
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int DaysInAWeek = 7;
+constexpr int HourDecimals = 2;
+
+// Those that somebody gave an employee, or a planning, and that have a day of the period.
+std::vector<F_GHRCAL> semainesSaisies(ContexteEvaluation& contexte, int type, int key,
+                                      Periode jours)
+{
+    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
+    PrepareCleCalendrier(*calendriers, type, key, jours.debut, 0);
+    std::vector<F_GHRCAL> semaines;
+    for (const F_GHRCAL& semaine : recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier,
+                                             &F_GHRCAL::SA_No_Salarie, &F_GHRCAL::CL_NoCritere)) {
+        if (semaine.CL_PeriodeDebut > jours.fin)
+            break;
+        if (semaine.CL_SaisieUtilisateur != SemaineParDefaut)
+            semaines.push_back(semaine);
+    }
+    return semaines;
+}
+
+const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour)
+{
+    const auto semaine = std::ranges::find_if(semaines, [=](const F_GHRCAL& s) {
+        return contient({s.CL_PeriodeDebut, s.CL_PeriodeFin}, jour);
+    });
+    return semaine == semaines.end() ? nullptr : &*semaine;
+}
+
+std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
+{
+    const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
+    PrepareCleEvenement(*planning, contexte.fiche->SA_No_Salarie, parametresTemps().NatureHTrav,
+                        jours.debut, 0);
+    std::vector<F_GHRSAL> prevus;
+    for (const F_GHRSAL& prevu : recordsOf(planning, IndexEvenement::Nature,
+                                           &F_GHRSAL::SA_No_Salarie, &F_GHRSAL::NE_CodeNature)) {
+        if (prevu.EV_PeriodeDebut > jours.fin)
+            break;
+        if (!isCancelled(prevu) && isGenerated(prevu) &&
+            !(prevu.EV_NombreParJour && prevu.EV_PeriodeFin != prevu.EV_PeriodeDebut))
+            prevus.push_back(prevu);
+    }
+    return prevus;
+}
+
+double agreed(ContexteEvaluation& contexte, int numero)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    return cumul ? CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) : 0;
+}
+
+} // namespace
+
+// --- The contract
+
+ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    const Periode ouverts{addDays(cloture, 1), DateSansFin};
+    if (cloture != 0 && jour <= cloture) {
+        const auto cumuls = contexte.donnees->file<F_HCUM>();
+        const JoursPayes payes(contexte.donnees->file<F_HAFF>(), salarie, jour);
+        for (const F_HAFF& bulletin : payes.bulletins()) {
+            const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+            if (!contient(jours, jour) || bulletin.HA_FlagsBulletin & bulletinSansJours)
+                continue;
+            const auto valueOf = [&](int numero) {
+                PrepareCleHistoConstante(*cumuls, salarie, numero, bulletin.HA_Date,
+                                         bulletin.HA_TypeDuBulletin);
+                return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
+            };
+            if (const double heures = valueOf(Cumul::HoraireContrat); heures != 0)
+                return {jours, heures, valueOf(Cumul::SalaireMensuel),
+                        valueOf(Cumul::SalaireHoraire)};
+        }
+    }
+    return {contient(ouverts, jour) ? ouverts : Periode{jour, jour},
+            agreed(contexte, Cumul::HoraireContrat), agreed(contexte, Cumul::SalaireMensuel),
+            agreed(contexte, Cumul::SalaireHoraire)};
+}
+
+double heuresParSemaine(double heuresParMois)
+{
+    constexpr double weeksInAMonth = 52 / 12.0;
+    return ArrondiDecimales(HourDecimals, heuresParMois / weeksInAMonth);
+}
+
+// --- The planned hours
+
+HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
+    : contexte_(contexte),
+      jours_(CALCCST_ConstruitTableJours(
+          contexte.donnees->file<F_GHRCAL>(),
+          {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},
+          contexte.fiche->SA_No_Salarie)),
+      planning_(planningDe(contexte, jours)),
+      sesSemaines_(semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
+                                   contexte.fiche->SA_No_Salarie, jours))
+{
+    const ShortString<10>& code = contexte.fiche->FP_GHR_CodePAM;
+    if (!code.isBlank())
+        semainesDuModele_ =
+            semainesSaisies(contexte, TypeCalendrier::PlanningModele, code.text().toInt(), jours);
+    const std::optional<int> modele = modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), code);
+    defaut_ = {modele.value_or(0), !modele};
+}
+
+HeuresPrevues::Plan HeuresPrevues::planDu(DayNumber jour) const
+{
+    if (const std::optional<int> modele = jours_[jour].modele)
+        return {*modele};
+    if (const F_GHRCAL* semaine = semaineDu(sesSemaines_, jour))
+        return {semaine->CL_Critere_.ModJournalier,
+                semaine->CL_SaisieUtilisateur == SemaineSelonLeContrat};
+    if (const F_GHRCAL* semaine = semaineDu(semainesDuModele_, jour))
+        return {semaine->CL_Critere_.ModJournalier};
+    return defaut_;
+}
+
+const HeuresPrevues::Semaine& HeuresPrevues::semaine(int modele) const
+{
+    const auto [known, created] = semaines_.try_emplace(modele);
+    Semaine& semaine = known->second;
+    if (created && Get_PARFOR(modele, semaine.modele)) {
+        for (int rang = 0; rang < DaysInAWeek; ++rang) {
+            const DayNumber jour = addDays(jours_.debut(), rang);
+            if (!estChomeChaqueSemaine(semaine.modele, jours_[jour]))
+                semaine.heures += semaine.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
+        }
+    }
+    return semaine;
+}
+
+double HeuresPrevues::heuresDuModele(DayNumber jour) const
+{
+    const Plan plan = planDu(jour);
+    const Semaine& prevue = semaine(plan.modele);
+    const double heures = prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
+    if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
+        return heures;
+    if (!contient(contrat_.jours, jour))
+        contrat_ = contratDuJour(contexte_, jour);
+    return contrat_.heures <= 0
+               ? heures
+               : ArrondiDecimales(HourDecimals,
+                                  heures * heuresParSemaine(contrat_.heures) / prevue.heures);
+}
+
+HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
+{
+    const int modele = planDu(jour).modele;
+    const Semaine& prevue = semaine(modele);
+    const auto& jours = prevue.modele.GS_.P_;
+    const int weekday = JourDeLaSemaine(jour);
+    JourModele duJour{modele, jours.JoursH_[weekday], jours.Jours_[weekday],
+                      selonLeContrat(jour) ? jours.Jours_[weekday].HTrav.get() : 0,
+                      !estChome(prevue.modele, jours_[jour])};
+    duJour.heures.HTrav = heuresDuModele(jour);
+    return duJour;
+}
+
+double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
+{
+    const Semaine& prevue = semaine(planDu(jour).modele);
+    const JourCalendrier calendrier = jours_[jour];
+    const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
+    const bool off = estChome(prevue.modele, calendrier);
+    const bool counted =
+        off && !estChomeChaqueSemaine(prevue.modele, calendrier) &&
+        (fetes == CommeLesAutresJours || (fetes == MemeFermee && etat == JourFerme));
+    const bool typedOnly = counted || selonLeContrat(jour);
+
+    bool planned = false;
+    double heures = 0;
+    for (const F_GHRSAL& prevu : planning_) {
+        if (prevu.EV_PeriodeDebut != jour || (typedOnly && !prevu.CT_Nombre.isEntered()))
+            continue;
+        planned = true;
+        heures += prevu.EV_Valeur;
+    }
+    return planned ? heures : off && !counted ? 0 : heuresDuModele(jour);
+}
+
+double HeuresPrevues::employe(DayNumber jour, Fetes fetes) const
+{
+    const auto& presence = contexte_.fiche->FP_Societe_;
+    const bool employed =
+        jour >= presence.DateDEmbauche && (presence.DateDepart == 0 || jour <= presence.DateDepart);
+    return employed ? (*this)(jour, fetes) : 0;
+}
+
+double HeuresPrevues::somme(Periode jours, Fetes fetes) const
+{
+    double heures = 0;
+    for (int jour = jours.debut; jour <= jours.fin; ++jour)
+        heures += (*this)(DayNumber(jour), fetes);
+    return heures;
+}
+
+int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return HeuresPrevues(contexte, {jour, jour}).jourModele(jour).modele;
+}
+
+double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return HeuresPrevues(contexte, {jour, jour}).employe(jour);
+}
+
+double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return HeuresPrevues(contexte, {jour, jour}).employe(jour, HeuresPrevues::CommeLesAutresJours);
+}
+
+// --- Their price
+
+double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return contrat.tauxHoraire;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const double heures =
+        HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+    return heures == 0 ? 0 : contrat.salaire / heures;
+}
+
+double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
+{
+    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (!contexte.evenements.evenement || periode == 0)
+        return 0;
+    const F_GHRSAL evenement = *contexte.evenements.evenement;
+    const Periode jours = joursComptes(evenement);
+    const DayNumber mois = DonneDebutDeMois(periode);
+    if (jours.debut >= mois)
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    const double prixDuMois = auPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+    double before = 0, all = 0, prix = 0;
+    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
+        const double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        all += hours;
+        if (jour >= mois)
+            continue;
+        if (prixDuMois != 0 && (jour == jours.debut || jour == DonneDebutDeMois(jour)))
+            prix = prixDeLHeure(contexte, jour);
+        before += prixDuMois != 0 && prix != 0 ? hours * prix / prixDuMois : hours;
+    }
+    return all == 0 ? 0 : evenement.EV_Valeur * before / all;
+}
+
+} // namespace ravo

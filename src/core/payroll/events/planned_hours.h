@@ -1,0 +1,100 @@
+// How many hours an employee was to work on a day. Absences and their price, incomplete months,
+// overtime, certificates, declarations and reports all ask this, and none has a week of its own.
+//
+// What was typed for a day comes first. Then his own planning says it; else the yearly model that
+// he follows; else the default weekly model, its days in proportion to his contract. A day that is
+// paid keeps the contract of its payslip.
+#pragma once
+
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/events/day_table.h"
+
+#include <map>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// What was agreed with him: of a paid day, as its payslip has it.
+struct ContratDuJour {
+    Periode jours = {}; // that have the same
+    double heures = 0;  // in a month
+    double salaire = 0;
+    double tauxHoraire = 0;
+};
+ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour);
+
+// Of the context's employee, over a stretch of days whose records are read once.
+class HeuresPrevues {
+public:
+    HeuresPrevues(ContexteEvaluation& contexte, Periode jours);
+
+    // A public holiday and a closed day have no hours, or, as an absence counts them, those that
+    // the weekday has: the pay of a month holds its public holidays. Leave takes closed days alone.
+    enum Fetes { SansHeures, CommeLesAutresJours, MemeFermee };
+    // Whether he is employed or not.
+    double operator()(DayNumber jour, Fetes fetes = SansHeures) const;
+    // None before his hire or after his departure.
+    double employe(DayNumber jour, Fetes fetes = SansHeures) const;
+    double somme(Periode jours, Fetes fetes = SansHeures) const;
+
+    // Before anything is typed or generated.
+    struct JourModele {
+        int modele = 0;
+        THorairesJour horaires;
+        THeuresJour heures;
+        double pleinTemps = 0; // what the model has, when his contract gives him a part of it
+        bool travaille = true; // neither a public holiday nor a closed day for that model
+    };
+    JourModele jourModele(DayNumber jour) const;
+
+    // No planning says when he works: his contract says how much.
+    bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }
+    // What was generated or typed for him, in the order of the days.
+    const std::vector<F_GHRSAL>& planning() const { return planning_; }
+
+private:
+    struct Plan {
+        int modele = 0;
+        bool selonLeContrat = false;
+    };
+    struct Semaine {
+        F_PARFOR_GHR_PSEM modele;
+        double heures = 0; // without its days off
+    };
+
+    Plan planDu(DayNumber jour) const;
+    const Semaine& semaine(int modele) const;
+    double heuresDuModele(DayNumber jour) const;
+
+    ContexteEvaluation& contexte_;
+    TableJours jours_;
+    std::vector<F_GHRSAL> planning_;
+    std::vector<F_GHRCAL> sesSemaines_;
+    std::vector<F_GHRCAL> semainesDuModele_;
+    Plan defaut_;
+    mutable std::map<int, Semaine> semaines_;
+    mutable ContratDuJour contrat_;
+};
+
+// The weekly model of the context's employee on that day.
+int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
+// Those of a single day, while he is employed.
+double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
+// The same, as an absence counts them.
+double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
+
+// The hours that such a contract has in a week, to the hundredth.
+double heuresParSemaine(double heuresParMois);
+
+// What an hour of absence costs on that day: that of his whole month costs his salary. Who is paid
+// by the hour loses his rate.
+double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
+
+// The hours of the current event in the months before that of the open payslip. At the price of
+// the open month, they are as many of its hours as cost the same.
+double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois);
+
+} // namespace ravo

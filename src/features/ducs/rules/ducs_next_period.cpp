@@ -1,0 +1,185 @@
+#include "features/ducs/rules/ducs_next_period.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "features/ducs/rules/ducs_declared.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_tables.h"
+
+namespace ravo {
+namespace {
+
+// The last day whose payslips are all in it. Those that no computation made are taken at their
+// word.
+DayNumber bulletinsJusquAu(const F_DUCS1& entete)
+{
+    return entete.D1_BulletinsJusquAu != 0   ? entete.D1_BulletinsJusquAu.get()
+           : entete.D1_.DateDeclaration != 0 ? entete.D1_.DateDeclaration.get()
+                                             : PeriodeDUCS(entete).fin;
+}
+
+// 0 without any.
+DayNumber premiereDeclaration(int caisse)
+{
+    constexpr int byFund = 2;
+    DayNumber first = 0;
+    const auto entetes = openFile<F_DUCS1>();
+    SVIDER(entetes);
+    entetes->EC_Caisse = caisse;
+    for (const F_DUCS1& entete : recordsOf(entetes, byFund, &F_DUCS1::EC_Caisse)) {
+        const DayNumber debut = PeriodeDUCS(entete).debut;
+        first = first == 0 ? debut : std::min(first, debut);
+    }
+    return first;
+}
+
+Periode lastEndedBy(DayNumber jour, GenreDUCS genre)
+{
+    const Periode periode = periodeContenant(jour, genre);
+    return periode.fin == jour ? periode : periodeContenant(addDays(periode.debut, -1), genre);
+}
+
+// The periods of one fund at one establishment that have ended by a day, the oldest first.
+class PeriodesFinies {
+public:
+    PeriodesFinies(std::vector<F_DUCS1> declarations, int caisse, GenreDUCS genre,
+                   DayNumber jusquAu, const TablesDUCS& tables)
+        : jusquAu_(jusquAu), declarations_(std::move(declarations)),
+          premiere_(premiereDeclaration(caisse))
+    {
+        std::erase_if(declarations_,
+                      [&](const F_DUCS1& entete) { return estRecapitulatif(entete, tables); });
+        const Periode derniere = lastEndedBy(jusquAu, genre);
+        const DayNumber annee = periodeContenant(jusquAu, GenreDUCS::Annee).debut;
+        const DayNumber depuis =
+            std::max({tables.reprise().premierMois, premiere_,
+                      premiere_ != 0 ? SocieteCourante->DonnePAI().DonneDatesPeriode(-1).debut
+                                     : std::min(annee, derniere.debut)});
+        for (Periode periode = derniere; !isBefore(periode.fin, depuis);
+             periode = periodeContenant(addDays(periode.debut, -1), genre))
+            periodes.insert(periodes.begin(), periode);
+    }
+
+    std::vector<Periode> periodes;
+
+    bool estDejaDeclaree() const { return premiere_ != 0; }
+
+    bool estTenu(DayNumber mois, bool neant) const
+    {
+        const DayNumber fin = DonneFinDeMois(mois);
+        return std::ranges::any_of(declarations_, [&](const F_DUCS1& entete) {
+            const Periode whole = PeriodeDUCS(entete);
+            return !isBefore(mois, whole.debut) && !isBefore(whole.fin, fin) &&
+                   !isBefore(bulletinsJusquAu(entete), fin) &&
+                   (neant || !entete.D1_DeclarationNeant);
+        });
+    }
+
+    // What its payslips owe may be another amount than was counted.
+    bool vientDeFinir(const Periode& periode) const { return periode.fin == jusquAu_; }
+
+    bool aChange(const Periode& periode, double total) const
+    {
+        constexpr Byte purged = bulletinsPurges;
+        return vientDeFinir(periode) &&
+               std::ranges::any_of(declarations_, [&](const F_DUCS1& entete) {
+                   const Byte flags = entete.ZR_D1_FlagInfosGenerales;
+                   if (PeriodeDUCS(entete) != periode || (flags & purged) != 0)
+                       return false;
+                   return entete.D1_BulletinsJusquAu != 0
+                              ? enCentimes(total - entete.D1_TotalBulletins) != 0
+                              : (flags & calculeeEtIntacte) != 0 && !entete.D1_DeclarationNeant;
+               });
+    }
+
+private:
+    DayNumber jusquAu_;
+    std::vector<F_DUCS1> declarations_;
+    DayNumber premiere_;
+};
+
+template <typename Visit>
+bool anyMonth(const Periode& periode, const Visit& visit)
+{
+    for (DayNumber mois = periode.debut; !isBefore(periode.fin, mois); mois = AjouteMois(mois, 1)) {
+        if (visit(mois))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+Periode dernierePeriodeFinie(GenreDUCS genre)
+{
+    return lastEndedBy(dernierJourClos(), genre);
+}
+
+bool estComplete(const F_DUCS1& entete)
+{
+    return !isBefore(bulletinsJusquAu(entete), PeriodeDUCS(entete).fin);
+}
+
+bool estEnvoyee(const F_DUCS1& entete)
+{
+    const Byte flags = entete.ZR_D1_FlagInfosGenerales;
+    return (flags & transmise) != 0 ||
+           (entete.D1_BulletinsJusquAu == 0 && (flags & calculeeEtIntacte) != 0 &&
+            !entete.D1_DeclarationNeant &&
+            isBefore(PeriodeDUCS(entete).fin,
+                     dernierePeriodeFinie(genreDeDeclaration(entete)).debut));
+}
+
+DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const TablesDUCS& tables)
+{
+    const PeriodesFinies finies(declarationsDe(source.ET_Etablissement, source.EC_Caisse, tables),
+                                source.EC_Caisse, genre, finDesPaies(), tables);
+    for (const Periode& periode : finies.periodes) {
+        const bool mayChange = !isBefore(periode.fin, dernierJourClos());
+        if (mayChange ||
+            anyMonth(periode, [&](DayNumber mois) { return !finies.estTenu(mois, true); }))
+            return periode.debut;
+    }
+    return addDays(finDesPaies(), 1);
+}
+
+PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, const DusParMois& dus,
+                                    DayNumber jusquAu, const TablesDUCS& tables)
+{
+    std::vector<F_DUCS1> declarations =
+        declarationsDe(source.ET_Etablissement, source.EC_Caisse, tables);
+    std::erase_if(declarations, [&](const F_DUCS1& entete) {
+        return entete.D1_GroupeInterne != source.D1_GroupeInterne;
+    });
+    const PeriodesFinies finies(std::move(declarations), source.EC_Caisse, genre, jusquAu, tables);
+
+    PeriodesADeclarer reste;
+    for (const Periode& periode : finies.periodes) {
+        double total = 0;
+        const bool left = anyMonth(periode, [&](DayNumber mois) {
+            const auto du = dus.find(mois);
+            if (du == dus.end())
+                return false;
+            total += du->second.total;
+            return du->second.declare && !finies.estTenu(mois, false);
+        });
+        if (!left && !finies.aChange(periode, total))
+            continue;
+        F_DUCS1& entete = reste.suivantes.emplace_back(source);
+        setPeriodeDUCS(entete, genre, periode);
+    }
+    if (reste.suivantes.empty())
+        return reste;
+    if (!finies.estDejaDeclaree()) {
+        reste.anterieures = std::exchange(reste.suivantes, {reste.suivantes.back()});
+        reste.anterieures.pop_back();
+    }
+    reste.prochaine = reste.suivantes.front();
+    reste.suivantes.erase(reste.suivantes.begin());
+    return reste;
+}
+
+} // namespace ravo

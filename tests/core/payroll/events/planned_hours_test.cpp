@@ -1,0 +1,204 @@
+// Everybody has a week of his own: what an absence or an incomplete month takes is its part of the
+// hours that were planned for him, which each case works out from his week alone.
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/calendar.h"
+#include "event_fixture.h"
+
+#include <cmath>
+
+namespace ravo::test {
+namespace {
+
+// From Monday to Sunday.
+using Semaine = std::array<double, 7>;
+
+struct Personne {
+    const char* name;
+    double contrat; // hours of a month
+    double salaire; // or his rate, when he is paid by the hour
+    Semaine heures;
+    enum Planning { Sans, Le_sien } planning = Le_sien;
+    bool horaire = false;
+};
+
+constexpr Personne personnes[] = {
+    {"35 hours, no planning", 151.67, 2000, {7, 7, 7, 7, 7}, Personne::Sans},
+    {"24 hours, no planning", 104, 1500, {4.8, 4.8, 4.8, 4.8, 4.8}, Personne::Sans},
+    {"14 hours, no planning", 60.67, 760, {2.8, 2.8, 2.8, 2.8, 2.8}, Personne::Sans},
+    {"39 hours, no planning", 169, 2800, {7.8, 7.8, 7.8, 7.8, 7.8}, Personne::Sans},
+    {"paid by the hour, no planning", 151.67, 12, {7, 7, 7, 7, 7}, Personne::Sans, true},
+    {"a part of it, paid by the hour", 78, 14, {3.6, 3.6, 3.6, 3.6, 3.6}, Personne::Sans, true},
+    {"24 hours over 5 days", 104, 1500, {5, 5, 5, 5, 4}},
+    {"24 hours over 4 days", 104, 1500, {6, 6, 0, 6, 6}},
+    {"24 hours over 3 days", 104, 1500, {8, 0, 8, 0, 8}},
+    {"28 hours without Wednesday", 121.33, 2100, {7, 7, 0, 7, 7}},
+    {"Tuesday to Saturday", 151.67, 2100, {0, 7, 7, 7, 7, 7}},
+    {"Wednesday to Sunday", 151.67, 1900, {0, 0, 7, 7, 7, 7, 7}},
+    {"weekends only", 69.33, 1100, {0, 0, 0, 0, 0, 8, 8}},
+    {"39 hours, short on Friday", 169, 2480, {8, 8, 8, 8, 7}},
+    {"long days", 151.67, 2300, {12, 12, 11}},
+    {"paid for more than he is to work", 160, 12, {7, 7, 7, 7, 7}, Personne::Le_sien, true},
+    {"weekends, paid by the hour", 69.33, 15, {0, 0, 0, 0, 0, 8, 8}, Personne::Le_sien, true},
+};
+
+class Weeks : public Events {
+protected:
+    Weeks() { EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); }
+
+    void hire(const Personne& personne, int numero, DayNumber embauche = jan(1))
+    {
+        hirePaid(QString::number(numero), personne.salaire);
+        fiche().FP_Societe_.DateDEmbauche = embauche;
+        enterCumul(Cumul::HoraireContrat, personne.contrat);
+        if (personne.horaire) {
+            fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+            enterCumul(Cumul::SalaireHoraire, personne.salaire);
+        }
+        if (personne.planning == Personne::Sans)
+            return;
+        F_PARFOR_GHR_PSEM modele;
+        PARFOR_PrepareCleGHRPSEM(modele, numero);
+        modele.GS_.P_.Jour_Ferie = modele.GS_.P_.Jour_Ferme = 1;
+        for (int jour = 0; jour < 7; ++jour)
+            modele.GS_.P_.Jours_[(jour + Lundi) % 7].HTrav = personne.heures[jour];
+        chomeSelonSesHeures(modele);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        *modeles = modele;
+        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+        fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
+    }
+
+    void generate()
+    {
+        ContexteEvaluation contexte(owner());
+        GHR_GenereEtValoriseTemps(contexte, {.periode = {jan(1), jan(31)}, .automatique = true});
+        save();
+    }
+
+    // An absence whose hours are those of its dates.
+    void isAway(const QString& nature, Periode jours)
+    {
+        addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
+            e.CT_Nombre = ContexteEvaluation(owner()).donnees->nature(nature)->NE_NombreDefaut;
+        });
+    }
+
+    static double heures(const Personne& personne, Periode jours)
+    {
+        double sum = 0;
+        for (int jour = jours.debut; jour <= jours.fin; ++jour)
+            sum += personne.heures[(JourDeLaSemaine(DayNumber(jour)) - Lundi + 7) % 7];
+        return sum;
+    }
+};
+
+TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
+{
+    const Periode mois{jan(1), jan(31)};
+    const struct {
+        const char* name;
+        const char* nature;
+        Periode jours;
+    } absences[] = {
+        {"ill from Monday to Friday", "0110", {jan(12), jan(16)}},
+        {"unpaid over a weekend", "0100", {jan(8), jan(13)}},
+        {"away on New Year's Day", "0100", {jan(1), jan(2)}},
+        {"an accident, all but the last week", "0120", {jan(1), jan(25)}},
+        {"ill all the month", "0110", mois},
+    };
+    int numero = 20;
+    for (const bool generated : {false, true}) {
+        for (const Personne& personne : personnes) {
+            for (const auto& absence : absences) {
+                SCOPED_TRACE(QString("%1, %2%3")
+                                 .arg(personne.name, absence.name, generated ? ", generated" : "")
+                                 .toStdString());
+                hire(personne, ++numero);
+                if (generated)
+                    generate();
+                isAway(absence.nature, absence.jours);
+                ASSERT_TRUE(calculate());
+                const double lost = heures(personne, absence.jours), all = heures(personne, mois);
+                const double brut = lost == all ? 0
+                                    : personne.horaire
+                                        ? personne.salaire * std::max(personne.contrat - lost, 0.0)
+                                        : personne.salaire * (1 - lost / all);
+                EXPECT_NEAR(cumul(Cumul::Brut), brut, 0.011);
+            }
+        }
+    }
+}
+
+TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
+{
+    int numero = 20;
+    for (const Personne& personne : personnes) {
+        for (const int embauche : {6, 12, 24}) {
+            SCOPED_TRACE(std::string(personne.name) + ", hired on " + std::to_string(embauche));
+            hire(personne, ++numero, jan(embauche));
+            fiche().FP_Salaire_.DebutPeriodePaie = jan(embauche);
+            ASSERT_TRUE(calculate());
+            const double part =
+                heures(personne, {jan(embauche), jan(31)}) / heures(personne, {jan(1), jan(31)});
+            const double salaire =
+                personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
+            EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
+        }
+    }
+}
+
+TEST_F(Weeks, Scratch)
+{
+    const auto hs = [&](const char* what) {
+        ContexteEvaluation c(owner(), &lot);
+        const auto groupe = parametresHeuresSup(*c.donnees, fiche());
+        GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(fiche(), groupe, 0));
+        std::cout << what << " contingent " << fiche().FP_GHR_ContingentHSEnCours << ":";
+        for (const F_GHRSAL& e : all<F_GHRSAL>())
+            if (e.SA_No_Salarie == fiche().SA_No_Salarie &&
+                e.EV_FlagsControl.test(EtatEvenement::Impose))
+                std::cout << " " << e.EV_Valeur;
+        std::cout << std::endl;
+    };
+    const Personne p39{"", 169, 2480, {8, 8, 8, 8, 7}};
+    hire(p39, 101);
+    generate();
+    hs("169, planning 39");
+    hire({"", 151.67, 2480, {8, 8, 8, 8, 7}}, 102);
+    generate();
+    hs("151.67, planning 39");
+    hire({"", 169, 2480, {}, Personne::Sans}, 103);
+    generate();
+    hs("169, none");
+    const auto set = [&](int jour, double h) {
+        const auto f = openFile<F_GHRSAL>();
+        for (F_GHRSAL& e : records(f, 1))
+            if (e.SA_No_Salarie == fiche().SA_No_Salarie && e.EV_PeriodeDebut == jan(jour) &&
+                isGenerated(e)) {
+                e.EV_Valeur = h;
+                e.CT_Nombre = Operand::ofValue(h, Operand::Entered);
+                *f = e;
+                std::ignore = SMODIFIER(f);
+            }
+    };
+    set(13, 10);
+    hs("169, none, 10 hours one day");
+    enterCumul(Cumul::HoraireContrat, 151.67);
+    hs("then 35 h");
+    enterCumul(Cumul::HoraireContrat, 104);
+    hs("then 24 h");
+    for (const F_GHRSAL& e : all<F_GHRSAL>())
+        if (e.SA_No_Salarie == fiche().SA_No_Salarie)
+            std::cout << e.EV_Valeur << " ";
+    std::cout << std::endl;
+}
+
+} // namespace
+} // namespace ravo::test
