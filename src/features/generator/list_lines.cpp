@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
@@ -88,12 +89,12 @@ std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
         }
         // Gains and contributions are positive; deductions and reliefs negative.
         const bool contribution = item.RU_type == RubriqueCotisation;
-        lines.push_back(
-            {.cle = code,
-             .groupe = groupeDe(item),
-             .rubrique = code,
-             .signe = contribution != bool(item.RU_gain) ? 1.0 : -1.0,
-             .compte = item.RU_Formule != FormuleTotal && item.RU_imprimable != Commentaire});
+        lines.push_back({.cle = code,
+                         .groupe = groupeDe(item),
+                         .rubrique = code,
+                         .signe = contribution != bool(item.RU_gain) ? 1.0 : -1.0,
+                         .compte = item.RU_Formule != FormuleTotal &&
+                                   item.RU_imprimable != Commentaire && !estDansUneAutre(item)});
     }
     return lines;
 }

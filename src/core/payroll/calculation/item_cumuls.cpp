@@ -78,6 +78,12 @@ bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens)
     return true;
 }
 
+bool estDansUneAutre(const F_RUB& rubrique)
+{
+    return rubrique.RU_type == RubriqueBrut && sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+           sensDuCumul(rubrique, Cumul::NetAPayer) == 0;
+}
+
 void setDefautsDuType(F_RUB& rubrique)
 {
     using namespace Cumul;

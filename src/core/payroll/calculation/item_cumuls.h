@@ -11,6 +11,10 @@ int sensDuCumul(const F_RUB& rubrique, int cumul);
 // False when no item can feed that cumul.
 bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens);
 
+// A gross line that neither the gross pay nor the net has: it says what another holds already, and
+// no total adds it.
+bool estDansUneAutre(const F_RUB& rubrique);
+
 // What a new item of its type starts with: gain or deduction, the usual cumuls, and for a
 // contribution its ceilings and base. A total or a comment feeds no cumul.
 void setDefautsDuType(F_RUB& rubrique);

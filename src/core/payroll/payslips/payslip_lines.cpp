@@ -48,7 +48,7 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
             for (const QString& text : own->second)
                 addTexte(lignes, LigneImprimee::Commentaire, text);
         }
-        if (rubrique->RU_imprimable == Commentaire)
+        if (rubrique->RU_imprimable == Commentaire || estDansUneAutre(*rubrique))
             continue;
         totalled = line.genre == LigneImprimee::SousTotal;
         gains += totalled ? 0 : line.gain - line.retenue;

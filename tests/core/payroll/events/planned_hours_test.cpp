@@ -5,6 +5,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -216,6 +217,43 @@ TEST_F(Weeks, TheOvertimeOfAContractIsFreeOfTaxAndChangesNoGrossPay)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 0);
     EXPECT_EQ(value(105), 0);
+}
+
+// Of Monday to Friday; the company is closed from 13 to 25 April, and he leaves on 29 May.
+TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
+{
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    const auto calendriers = openFile<F_GHRCAL>();
+    for (int jour = 13; jour <= 25; ++jour)
+        ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(jour, 4), JourFerme));
+    hirePaid("201", 2000);
+    fiche().FP_Societe_.DateDepart = day(29, 5);
+    const auto taken = [&](Periode jours) {
+        const F_GHRSAL conge = addEvent(
+            "0200", jours, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+        ContexteEvaluation contexte(owner());
+        return valeurPour(contexte, conge, conge.CT_Nombre);
+    };
+    EXPECT_EQ(taken({jan(12), jan(16)}), 6);
+    EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "Easter Monday is no leave";
+    EXPECT_EQ(taken({day(13, 4), day(24, 4)}), 12) << "a closure is";
+    EXPECT_EQ(taken({day(29, 5), day(29, 5)}), 1) << "no day counts after his contract";
+}
+
+TEST_F(Weeks, WhatIsKeptOrPaidMeanwhileCounts)
+{
+    hirePaid("201", 4005);
+    enter(600, Element::MontantSalarial, 200);
+    isAway("0110", {jan(1), jan(19)});
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(2200, Element::Plafond), 4005) << "he keeps his car";
+    EXPECT_EQ(cumul(Cumul::PlafondSalarie), 4005) << "and the payslip shows it";
+
+    hire({"", 151.67, 12, {}, Personne::Sans, true}, 202);
+    enterCumul(Cumul::HeuresPeriode, 81.67);
+    enterCumul(Cumul::CongesPris, 12);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::HeuresRemunerees), 151.67, 0.005) << "with two weeks of leave";
 }
 
 } // namespace

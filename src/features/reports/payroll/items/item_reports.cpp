@@ -1,6 +1,7 @@
 #include "features/reports/payroll/items/item_reports.h"
 
 #include "core/datamodel/tables/pay_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -152,7 +153,7 @@ void TObjetEditionRubriques::readCaisse(int code)
 // A total is never added to the lines that it sums. The ledger adds up what a payslip does.
 bool TObjetEditionRubriques::CompteDansLesTotaux(const CelluleEdition& cellule)
 {
-    if (rubrique->RU_Formule == FormuleTotal)
+    if (rubrique->RU_Formule == FormuleTotal || estDansUneAutre(*rubrique))
         return false;
     if (genre != GenreEdition::Rubriques && rubrique->RU_imprimable == Commentaire)
         return false;
@@ -169,7 +170,8 @@ QString TObjetEditionRubriques::repere() const
     const F_RUB& item = *rubrique;
     const bool apart =
         item.RU_imprimable == NonImprimee || item.RU_imprimable == Commentaire ||
-        item.RU_Formule == FormuleTotal || !isTotalled(item, Element::MontantSalarial) ||
+        item.RU_Formule == FormuleTotal || estDansUneAutre(item) ||
+        !isTotalled(item, Element::MontantSalarial) ||
         (item.RU_type == RubriqueCotisation && !isTotalled(item, Element::MontantPatronal));
     return apart ? "*" : "";
 }
