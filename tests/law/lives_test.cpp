@@ -27,6 +27,16 @@ constexpr struct {
          return isAway(life, Away::PaidLeave) &&
                 std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
+    {"an absence learnt late has the ceiling, the reduction and the leave of its own month",
+     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"leave of somebody who leaves: its last days, and its price after a new salary, differ in "
+     "part",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, [](const Contract& contract) {
+                    return endOf(contract).has_value();
+                });
+     }},
 };
 
 // They differed once.
