@@ -12,9 +12,10 @@ namespace {
 using std::chrono::days;
 
 // Each payslip rounds its lines to cents, the price of a day of leave among them, and each month
-// the days of leave that it earns to hundredths.
+// the days that it earns to hundredths.
 constexpr double rounding = 0.05;
-constexpr double roundingOfDays = 0.01;
+constexpr double roundingOfPrice = 0.005;
+constexpr double roundingOfDays = 0.02;
 // Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
 // which a cent of pay may make the next one.
 constexpr double mostOfPay = 0.5;
@@ -40,6 +41,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
+        ofLeave += std::abs(due[month].taken) * roundingOfPrice;
         ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)

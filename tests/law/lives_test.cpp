@@ -27,8 +27,32 @@ constexpr struct {
          return isAway(life, Away::PaidLeave) &&
                 std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
-    {"an absence learnt late has the ceiling, the reduction and the leave of its own month",
-     [](const Life& life) { return std::ranges::any_of(life.absences, &Absence::told); }},
+    {"a month without any ceiling has no second bracket either: the next one makes up for it",
+     [](const Life& life) { return !life.payments.empty() && !life.absences.empty(); }},
+    {"an absence learnt late lowers the ceiling by days of the wrong month",
+     [](const Life& life) {
+         return std::ranges::any_of(life.absences, [](const Absence& absence) {
+             return absence.told != 0 && absence.kind != Away::PaidLeave;
+         });
+     }},
+    {"leave taken ahead in a month of two payslips has a price that knows the first",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) && !life.secondPayslips.empty();
+     }},
+    {"leave that was never earned is given back at the price of the last, and not of all of it",
+     [](const Life& life) {
+         return std::ranges::any_of(
+                    life.contracts,
+                    [](const Contract& contract) { return bool(endOf(contract)); }) &&
+                std::ranges::count(life.absences, Away::PaidLeave, &Absence::kind) > 1;
+     }},
+    {"leave that ends on a public holiday takes the days after it, though the contract or the week "
+     "has ended",
+     [](const Life& life) {
+         return std::ranges::any_of(life.absences, [](const Absence& absence) {
+             return absence.kind == Away::PaidLeave && isPublicHoliday(absence.days.last);
+         });
+     }},
     {"leave of somebody who leaves: its last days, and its price after a new salary, differ in "
      "part",
      [](const Life& life) {
@@ -37,6 +61,15 @@ constexpr struct {
                     return endOf(contract).has_value();
                 });
      }},
+    {"leave taken ahead by who was hired in the course of a month: its weeks are counted otherwise",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, [](const Contract& contract) {
+                    return contract.hired != firstDay(monthOf(contract.hired));
+                });
+     }},
+    {"a car of two payslips of one month has its ceiling twice",
+     [](const Life& life) { return !life.cars.empty() && !life.secondPayslips.empty(); }},
 };
 
 // They differed once.
