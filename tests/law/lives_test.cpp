@@ -53,6 +53,23 @@ constexpr struct {
              return absence.kind == Away::PaidLeave && isPublicHoliday(absence.days.last);
          });
      }},
+    {"leave of somebody who leaves: its last days, and its price after a new salary, differ in "
+     "part",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, [](const Contract& contract) {
+                    return endOf(contract).has_value();
+                });
+     }},
+    {"leave taken ahead by who was hired in the course of a month: its weeks are counted otherwise",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                std::ranges::any_of(life.contracts, [](const Contract& contract) {
+                    return contract.hired != firstDay(monthOf(contract.hired));
+                });
+     }},
+    {"a car of two payslips of one month has its ceiling twice",
+     [](const Life& life) { return !life.cars.empty() && !life.secondPayslips.empty(); }},
 };
 
 // They differed once.

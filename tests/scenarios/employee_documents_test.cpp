@@ -198,11 +198,10 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
-    user.click("Suivant");
-    user.click("Suivant"); // no indemnity of a fixed-term contract
+    user.click("Suivant"); // no indemnity of another reason or contract is asked for
     user.click("Calculer");
     // His gross is what he earned and his leave.
-    EXPECT_EQ(user.text("Salaire brut"), "5 034,77");
+    EXPECT_EQ(user.text("Salaire brut"), "5 077,08");
     const QString net = user.text("Net à payer") + " €";
     user.click("Suivant");
     const auto papersAgree = [&](const auto& open, const QString& button) {
@@ -214,7 +213,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         user.click(button);
         answer("Imprimer");
         EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 2 200,00"),
-                                      Holds("Indemnité de congés payés 2 834,77"),
+                                      Holds("Indemnité de congés payés 2 877,08"),
                                       Holds("Indemnité légale de licenciement 1 500,00")));
     };
     papersAgree([this](const char* paper) { user.click(paper); }, "Continuer");
@@ -254,24 +253,23 @@ TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
     expectBox("Congés non pris au départ");
     user.click("Oui");
     // An answer that is put back to 0 leaves what the calculation finds.
-    for (const auto& [answered, gross] : {std::pair("2", "2 369,24"), {"0", "5 034,77"}}) {
+    for (const auto& [answered, gross] : {std::pair("2", "2 369,24"), {"0", "5 077,08"}}) {
         user.fill("Réponse", answered);
-        user.click("Suivant");
         user.click("Suivant");
         user.click("Calculer");
         EXPECT_EQ(user.text("Salaire brut"), gross);
         user.click("Précédent");
-        user.click("Précédent");
     }
 }
 
-// A company may add questions of its own to the seven of the plan.
+// A company may add questions of its own to those that the plan has for a dismissal.
 TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
 {
     const auto questions = openFile<F_QUESTION>();
-    PrepareCleQuestion(questions, ShortString<10>("Z_TERME"));
+    PrepareCleQuestion(questions, ShortString<10>("Z_RUPTURE"));
     ASSERT_TRUE(found(SCHERCHER(questions, 2)));
-    for (const char* code : {"Z_U1", "Z_U2", "Z_U3", "Z_U4", "Z_U5"}) {
+    for (const char* code :
+         {"Z_U1", "Z_U2", "Z_U3", "Z_U4", "Z_U5", "Z_U6", "Z_U7", "Z_U8", "Z_U9"}) {
         questions->QUEST_Code = code;
         questions->QUEST_Intitule = QString("Somme %1 ?").arg(code);
         ASSERT_TRUE(written(SCREER(questions)));

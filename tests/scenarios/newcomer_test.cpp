@@ -42,19 +42,18 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 
     lend("ROUX", "600", "31/03/2026");
     leave("BONNET", "31/03/2026");
-    // What she has not taken of her leave is a tenth of her pay, at a price that is rounded for a
-    // day.
-    constexpr double ofLeave = (2800 + 2800) / 10. - 0.01;
+    // What she has not taken of her leave, 5 days, is a tenth of her pay.
+    constexpr double ofLeave = (2800 + 2800) / 10.;
     const MonthOfPay last = bonnet.pay(2800 + ofLeave);
     expectPaid("0103", last);
     EXPECT_THAT(
         paper("Solde de tout compte"),
-        AllOf(Holds("Salaire 2 800,00"), Holds("Congés payés 559,99"), Holds("Martin Lise")));
+        AllOf(Holds("Salaire 2 800,00"), Holds("Congés payés 560,00"), Holds("Martin Lise")));
     EXPECT_THAT(paper("Certificat de travail"),
                 AllOf(Holds("Mme BONNET Anne"), Holds("du 02/02/2026 au 31/03/2026")));
     EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
                 AllOf(Holds("02/02/2026 28/02/2026"), Holds("01/03/2026 31/03/2026"),
-                      Holds("Indemnité de congés payés 559,99")));
+                      Holds("Indemnité de congés payés 560,00")));
     company.leaveEverything();
     EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
     expectPaid("0101", roux.pay(2450.5), 100);

@@ -175,18 +175,19 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     closeMonth("août 2026 est ouverte");
 
     leave("MERCIER", "31/08/2026");
-    // Ten days of last year, and what three months have earned.
-    const double ofLeave = 10 * 12 * 5200. / 10 / 30 + 3 * 5200. / 10;
+    // Ten days of last year at a tenth of its pay by 30, and the 7.5 days of three months, due
+    // whole, at the salary: 18 days at their average price, which is rounded.
+    const double ofLeave = 18 * cents((10 * 12 * 5200. / 10 / 30 + 8 * 5200. / 26) / 18);
     const MonthOfPay last = year("MERCIER").pay(5200 + ofLeave);
     expectPaid("0002", last);
     EXPECT_THAT(paper("Solde de tout compte"),
-                AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 640,00")));
+                AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 679,92")));
     EXPECT_THAT(paper("Certificat de travail"), Holds("du 15/09/2015 au 31/08/2026"));
     EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
                 AllOf(Holds("01/01/2026 31/01/2026 31/01/2026 151,67 21,00 5 200,00"),
                       Holds("01/06/2026 30/06/2026 30/06/2026 151,67 21,00 5 200,00"),
                       Holds("01/08/2026 31/08/2026 31/08/2026 151,67 21,00 5 200,00"),
-                      Holds("Indemnité de congés payés 3 640,00")));
+                      Holds("Indemnité de congés payés 3 679,92")));
     company.leaveEverything();
     EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
     expectPaid("0001", year("ROUX").pay(2200 + moreForLeave(2200)), 100);

@@ -190,12 +190,12 @@ private:
         company.leaveEverything();
     }
 
-    // Five months earn 12.5 days, of which a week takes 6.
+    // Five months earn 12.5 days, which are due whole, and a week takes 6.
     void checkLeave()
     {
         for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
             const bool took = fiche.SA_Matricule.text().endsWith("2");
-            EXPECT_NEAR(fiche.FP_Conges_.ResteAPrendre, took ? 6.5 : 12.5, 0.1);
+            EXPECT_NEAR(fiche.FP_Conges_.ResteAPrendre, took ? 7 : 13, 0.01);
         }
     }
 
