@@ -112,7 +112,8 @@ void PanneauDeclaration::refresh()
             std::pair(int(done.date), int(done.heure)))
             texte += day(Texte::EtapeCorrigee, changed);
     }
-    avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(Texte::MoisOuvert) : QString();
+    const bool avecMoisOuvert = parametresPaie().PP_Mois_Ouvert && anneesAvantADeclarer() == 0;
+    avertissement_ = avecMoisOuvert ? LibelleCodeC(Texte::MoisOuvert) : QString();
 }
 
 void declareNumeroSecu(ContexteEcran& ecran, ShortString<13>& numero, const FieldKey& cle)
