@@ -141,10 +141,9 @@ private:
             das.DateEntree_2 != 0 && das.DateEntree_2 <= document_.image.FA_.DernierJour;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
-        const bool former = hired != 0 && employedUntil_ != 0 && employedUntil_ < hired;
-        if (former || employedUntil_ == 0)
+        if (employedUntil_ == 0 || employedUntil_ < hired)
             employedUntil_ = sejour.FP_Societe_.DateDepart;
-        if (former || (hired != 0 && employedFrom_ < hired && employedUntil_ >= hired))
+        if (hired != 0 && employedFrom_ < hired)
             employedFrom_ = hired;
     }
 
