@@ -170,6 +170,8 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     user.click("Corriger la ligne");
     user.fill("Montant", "7900");
     user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("Salaire brut : 7 900,00 au lieu de 7 800,00"));
+    user.click("Oui"); // the cumuls follow the line
     EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACalculer);
     EXPECT_EQ(Get_PBulletinSalarie(owner).LireLigne<F_BNSSAL>(100)->RB_Rub_.Val_Monsal_annee, 7900);
 

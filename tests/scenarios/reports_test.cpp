@@ -50,6 +50,19 @@ TEST_F(ReportScreens, EachEstablishmentIsCheckedBeforeItsMovementsPrint)
     EXPECT_THAT(headCounts(), ElementsAre(7, 7, 3, 2));
 }
 
+TEST_F(ReportScreens, MovementsThatNoStatementHasAreNamed)
+{
+    const auto sites = openFile<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.ET_.SortieMois = {};
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
+    user.command("Relevé des mouvements");
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("Janvier 2026 (2)"));
+    user.click("Non");
+}
+
 TEST_F(ReportScreens, VouchersAreOrderedForJanuaryThenListed)
 {
     user.command("Titres-restaurant");
