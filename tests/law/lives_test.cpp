@@ -33,6 +33,11 @@ constexpr struct {
              return absence.told != 0 && absence.kind != Away::PaidLeave;
          });
      }},
+    {"leave taken ahead has a price by the calendar, though four weeks may have earned more",
+     [](const Life& life) {
+         return isAway(life, Away::PaidLeave) &&
+                life.contracts.front().hired != firstDay(monthOf(life.contracts.front().hired));
+     }},
     {"leave taken ahead in a month of two payslips has a price that knows the first",
      [](const Life& life) {
          return isAway(life, Away::PaidLeave) && !life.secondPayslips.empty();
