@@ -27,6 +27,8 @@ constexpr struct {
          return isAway(life, Away::PaidLeave) &&
                 std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
+    {"a month without any ceiling has no second bracket either: the next one makes up for it",
+     [](const Life& life) { return !life.payments.empty() && !life.absences.empty(); }},
     {"an absence learnt late lowers the ceiling by days of the wrong month",
      [](const Life& life) {
          return std::ranges::any_of(life.absences, [](const Absence& absence) {

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_E.h"
 #include "core/payroll/documents/hiring_declaration.h"
+#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/letters/letter_templates.h"
 #include "core/payroll/letters/zip_archive.h"
@@ -517,6 +518,50 @@ TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOu
     user.click("Recalculer les montants");
     EXPECT_EQ(user.text("Dernier jour travaillé"), "20/02/2026");
     EXPECT_EQ(user.text("Paiement"), "En espèces");
+}
+
+TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
+{
+    {
+        FileOwner owner;
+        const auto salaries = owner.files().add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, "0018")));
+        SaisieSalarie saisie(owner);
+        ASSERT_TRUE(saisie.load());
+        saisie.changeEmbauche(JourDepuisDate(9, 2, 2026));
+        ASSERT_FALSE(saisie.prepare());
+        ASSERT_TRUE(saisie.write(salaries.recordNumber()));
+        saisie.finish();
+    }
+    const auto print = [this](const char* kind) {
+        start("AUBRY", "Registre du personnel");
+        user.choose("Impression", kind);
+        user.click("Imprimer");
+        return pdf.text();
+    };
+    const QString registre = print("Registre du personnel");
+    EXPECT_EQ(registre.count("ROUSSEL Pierre"), 2);
+    EXPECT_THAT(registre, Holds("09/05/2023 31/01/2026"));
+    EXPECT_THAT(print("Sorties"), Holds("Agence de Nantes 31/01/2026"));
+    EXPECT_THAT(print("Entrées"), Holds("Agence de Nantes 09/02/2026"));
+
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/02/2026"));
+}
+
+TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
+{
+    start("ROUSSEL", "Solde de tout compte");
+    user.click("Continuer");
+    user.fill("Net à payer", "3000");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    start("ROUSSEL", "Solde de tout compte");
+    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,13, et ce document 3 000,00"));
+    user.click("Recalculer les montants");
+    EXPECT_FALSE(showsLabel("Ses bulletins"));
 }
 
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)

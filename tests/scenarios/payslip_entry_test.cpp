@@ -282,11 +282,7 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     enter("100");
     enter("09/02/2026");
     enter("10/02/2026");
-    user.press(Qt::Key_F9);
-    EXPECT_THAT(user.boxText(), Says("pas de nombre"));
-    user.click("Non");
-    enter("14");
-    user.press(Qt::Key_F9);
+    user.press(Qt::Key_F9); // without a number, its dates have the hours of his week
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 14);
     EXPECT_EQ(cumul(Cumul::HeuresSupplementaires), 4);
 

@@ -751,9 +751,10 @@ TEST_F(WorkingTime, HoursWithoutANumberAreNotSavedWithoutAWordAndAnAbsenceHasTho
     user.command("Créer");
     user.selectRow("0100");
     user.press(Qt::Key_Return);
-    user.fill("Nombre", "");
+    user.fill("Du", "16/02/2026");
+    user.fill("au", "17/02/2026");
     user.click("OK");
-    EXPECT_THAT(user.rows().join('\n'), Says("7,00")); // those of its day
+    EXPECT_THAT(user.rows().join('\n'), Says("14,00"));
 }
 
 TEST_F(WorkingTime, AWeekThatIsSavedDoesNotCountAutomaticEventsOnceMore)

@@ -80,6 +80,13 @@ QString textOfSortValue(const TriGA& tri, const SortValueField& field, QByteArra
     return type <= TypeValeurGA::Chaine ? text : text.trimmed();
 }
 
+bool hasOrder(const QString& nomSelectionGA)
+{
+    const auto selection = std::make_unique<SelectionGA>();
+    return !nomSelectionGA.isEmpty() && SELGA_Lit(nomSelectionGA, *selection) &&
+           selection->nbTris > 0;
+}
+
 } // namespace
 
 bool TObjetEditionGA::SelectionGAActive() const
@@ -89,8 +96,11 @@ bool TObjetEditionGA::SelectionGAActive() const
 
 bool TObjetEditionGA::ConstruitSelection()
 {
-    // Only the generator's own reports follow its order: the others may impose their levels.
-    if (!ChargeSelectionGAContexte(traitement, traits.triDuGenerateur))
+    // Its order takes the place of the criteria, unless the report imposes levels of its own.
+    const bool sansNiveaux = traitement.avecSelectionGA && traitement.criteresImposes.none();
+    if (!ChargeSelectionGAContexte(traitement,
+                                   traits.triDuGenerateur ||
+                                       (sansNiveaux && hasOrder(traitement.nomSelectionGA))))
         return false;
     traitement.garderSelectionGA = SelectionGAActive();
     if (!surSelection || traitement.unique)
@@ -111,7 +121,11 @@ bool TObjetEditionGA::ConstruitSelectionPartout()
             critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
         }
     }
+    // The places are in the order of the report's own levels.
+    const auto imposes = traitement.criteresImposes;
+    traitement.criteresImposes.set(GenreCritere::Etablissement);
     const bool built = TObjetEditionGA::ConstruitSelection();
+    traitement.criteresImposes = imposes;
     std::ranges::copy(asked.SE_Ventil, criteres.SE_Ventil.begin());
     return built;
 }

@@ -63,7 +63,7 @@ protected:
     };
 
     // Hours, days, rates and numbers, whatever the plan says of them.
-    static constexpr int smicReduction = 128, netNegatif = 130;
+    static constexpr int smicReduction = 128, netNegatif = 130, margeDesConges = 151;
     static bool isQuantity(int cumul)
     {
         return (cumul >= Cumul::CongesPris && cumul <= Cumul::ReposPris) ||
@@ -71,7 +71,7 @@ protected:
                (cumul >= Cumul::FormationAcquise && cumul <= Cumul::PeriodesPayees) ||
                cumul == CumulTauxImpot ||
                (cumul >= Cumul::CongesSupplementaires && cumul != smicReduction &&
-                cumul != netNegatif);
+                cumul != netNegatif && cumul != margeDesConges);
     }
 
     static Paie historique()

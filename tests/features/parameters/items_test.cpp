@@ -104,7 +104,7 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     onItem(100, "Créer");
     user.fill("Code", "2100");
     expectMessage(1);
-    user.fill("Code", "6400");
+    user.fill("Code", "6500");
     user.fill("Intitulé", "Retraite supplémentaire");
     user.choose("Type", "Cotisation");
     EXPECT_EQ(user.text("Formule"), "Base × Taux");
@@ -125,18 +125,18 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     user.click("Oui");
     expectMessage(467, "Oui");
 
-    EXPECT_EQ(item(6400)->RU_NoDOrdre, 5'640'000);
-    EXPECT_EQ(item(6400)->RU_plafond.code().text().trimmed(), "PLAF_COTIS");
-    F_RUB created = *item(6400);
+    EXPECT_EQ(item(6500)->RU_NoDOrdre, 5'650'000);
+    EXPECT_EQ(item(6500)->RU_plafond.code().text().trimmed(), "PLAF_COTIS");
+    F_RUB created = *item(6500);
     for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
         EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
-    EXPECT_EQ(paid("0002", 6400), 60);
-    EXPECT_EQ(paid("0001", 6400), 0);
+    EXPECT_EQ(paid("0002", 6500), 60);
+    EXPECT_EQ(paid("0001", 6500), 0);
 
     // The employer's charge, and both shares of what its fund is owed.
     int booked = 0;
     for (const F_MOD& element : records(openFile<F_MOD>(), 1))
-        booked += element.MO_CodeElement.text() == "6400";
+        booked += element.MO_CodeElement.text() == "6500";
     EXPECT_EQ(booked, 3);
 }
 
@@ -461,10 +461,10 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
     user.click("HSUP");
-    EXPECT_EQ(user.rows().size(), 4);
+    EXPECT_EQ(user.rows().size(), 5);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);
-    EXPECT_EQ(user.rows().size(), 4);
+    EXPECT_EQ(user.rows().size(), 5);
     user.click("Autres");
     EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));

@@ -17,7 +17,6 @@ namespace ravo {
 namespace {
 
 constexpr int daysPerWeek = 7;
-constexpr int aYear = 365;
 
 // "0000" is a planning too.
 std::optional<int> planningNumber(const QString& code)
@@ -184,7 +183,7 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     const auto calendriers = openFile<F_GHRCAL>();
     const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
     const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {type, modele.value_or(0), code, salarie}, addDays(debutMois, -aYear));
+        calendriers, {type, modele.value_or(0), code, salarie}, addDays(debutMois, -1));
 
     Transaction transaction(calendriers);
     for (SemaineCalendrier semaine : semaines) {

@@ -17,12 +17,14 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
@@ -350,6 +352,39 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
     }
 }
 
+// Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
+// are typed as such.
+void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe,
+                               Periode range)
+{
+    constexpr double negligible = 0.005;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
+    const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    const HeuresAuDela semaines = heuresAuDelaDuContrat(contexte, groupe, range);
+    const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    if (reste > negligible)
+        bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin));
+
+    // Who is paid by the hour may have them among those of the period, without their premium. A
+    // month may have more days than the average.
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
+        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
+        heures->VB_.ValeurCum_.Intermediaire <= contrat)
+        return;
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    const double prevues =
+        HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+    const double trop = heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, prevues);
+    if (trop > negligible)
+        bulletin.say(u"CALHCP", formatAmount(trop));
+}
+
 // The closing leaves them to the next payslip.
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
@@ -358,6 +393,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
     for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
         bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+    remarkHoursBeyondContract(bulletin, groupe, range);
 }
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
@@ -407,21 +443,30 @@ QString natureDeclaree(const BulletinCalcule& bulletin)
 
 constexpr QStringView apprentissage = u"04";
 
-// The plan names the item that exempts apprentices in the constant that reads its base.
+// The item that exempts apprentices, which the plan names in the constant that reads its base.
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+{
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && rubrique->RU_activite)
+            return rubrique;
+    }
+    return nullptr;
+}
+
+bool isExempted(const BulletinCalcule& bulletin)
+{
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estActive();
+}
+
 void remarkApprenticeship(const BulletinCalcule& bulletin)
 {
     const QString nature = natureDeclaree(bulletin);
-    if (nature.isEmpty())
-        return;
-    for (const F_CST_RUBRIQUE& somme : bulletin.contexte.donnees->rubriquesSommees("APP_LIGNE")) {
-        const F_RUB* rubrique = bulletin.contexte.donnees->rubrique(somme.CRB_CodeRubrique);
-        if (!rubrique || !rubrique->RU_activite)
-            continue;
-        const LigneBulletin ligne(*bulletin.contexte.bulletin, *rubrique);
-        const bool exempted = ligne && ligne.estActive();
-        if (exempted != (nature == apprentissage))
-            bulletin.say(exempted ? u"CAL102" : u"CAL103", rubrique->RU_Intitule.text());
-    }
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    if (exoneration && !nature.isEmpty() && isExempted(bulletin) != (nature == apprentissage))
+        bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
 // A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
@@ -436,8 +481,9 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double smic = value("SMIC");
-    if (smic <= 0 || hours <= 0 || isMinor || natureDeclaree(bulletin) == apprentissage ||
-        value("CSG_SOUS4P") == 0 || value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
+    if (smic <= 0 || hours <= 0 || isMinor || isExempted(bulletin) ||
+        natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
+        value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double hour = ArrondiDecimales(2, brut / hours);

@@ -261,8 +261,12 @@ void TTabABS::setDebut(int row, DayNumber debut)
 // What the program had given these days follows them.
 void TTabABS::partageLeNombre(F_GHRSAL& ligne)
 {
+    if (!isStored(ligne)) {
+        ContexteEvaluation contexte(fichiers_);
+        return prendLesHeuresDeSesDates(contexte, ligne);
+    }
     const auto read = std::ranges::find(loaded_, ligne.IdGHrSal, &F_GHRSAL::IdGHrSal);
-    if (!isStored(ligne) || read == loaded_.end() || !(ligne.CT_Nombre.flags & NombrePartage))
+    if (read == loaded_.end() || !(ligne.CT_Nombre.flags & NombrePartage))
         return;
     ContexteEvaluation contexte(fichiers_);
     ligne.CT_Nombre = read->CT_Nombre;
@@ -290,9 +294,7 @@ void TTabABS::setDemiJournees(int row, bool apresMidi, bool matin)
 void TTabABS::setNombre(int row, const Operand& nombre)
 {
     F_GHRSAL& ligne = toRevalue(row);
-    const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
-    const bool emptied = !nombre.isCode() && !nombre.isEntered() && nombre.value() == 0;
-    ligne.CT_Nombre = entered(emptied && own ? own->NE_NombreDefaut : nombre);
+    ligne.CT_Nombre = entered(nombre);
     ligne.CT_Nombre.flags &= Byte(~NombrePartage);
 }
 

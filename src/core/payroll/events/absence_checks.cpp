@@ -44,12 +44,7 @@ bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
 // as leave does.
 bool estUnConge(DonneesDePaie& donnees, const F_GHR& nature)
 {
-    constexpr int premier = 100, dernier = 111;
-    return nature.NE_ImprimableBulletin &&
-           std::ranges::none_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
-               return cible.ACG_Type == VersCumul && cible.ACG_Constante >= premier &&
-                      cible.ACG_Constante <= dernier;
-           });
+    return nature.NE_ImprimableBulletin && !compteEnHeures(donnees, nature);
 }
 
 // One absence, as it counts on each of its days.
@@ -349,6 +344,16 @@ QStringView texteDesJoursCommuns(const ContexteEvaluation& contexte, const Absen
 
 } // namespace
 
+bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    constexpr int premier = 100, dernier = 111; // the cumuls of hours of absence
+    return nature.NE_TypeNombre == TypeNature::Absences &&
+           std::ranges::any_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
+               return cible.ACG_Type == VersCumul && cible.ACG_Constante >= premier &&
+                      cible.ACG_Constante <= dernier;
+           });
+}
+
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
@@ -543,8 +548,7 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
 
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
-    if (nature.NE_TypeNombre != TypeNature::Absences || !nature.NE_NombreDefaut.isCode() ||
-        estUnConge(*contexte.donnees, nature) || jour == 0)
+    if (!compteEnHeures(*contexte.donnees, nature) || jour == 0)
         return {};
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     const HeuresPrevues prevues(contexte, {lundi, addDays(lundi, 6)});

@@ -60,8 +60,10 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode);
 
+// Whether its events are hours of absence. Leave is counted in days.
+bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
 // What an absence of that nature takes of a day when its number is left empty, as it is entered;
-// nothing for one that has no hours of its own.
+// nothing for one that isn't in hours.
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
 
 // What these hours worked lack, or have too much, for each whole day of paid leave to have its

@@ -4,6 +4,7 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
@@ -296,6 +297,21 @@ Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
         premiere = *payee;
     }
     return payes;
+}
+
+void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
+{
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    const Operand& nombre = absence.CT_Nombre;
+    const bool given = nombre.isCode() || (nombre.value() != 0 && !(nombre.flags & NombrePartage));
+    if (given || !nature || !compteEnHeures(*contexte.donnees, *nature) ||
+        absence.EV_PeriodeDebut == 0 || absence.EV_PeriodeFin < absence.EV_PeriodeDebut)
+        return;
+    const double heures = ArrondiDecimales(2, plannedHours(contexte, absence));
+    const int jours = nature->NE_NombreParJour
+                          ? daysBetween(absence.EV_PeriodeDebut, absence.EV_PeriodeFin) + 1
+                          : 1;
+    absence.CT_Nombre = withNumber(nombre, heures / jours);
 }
 
 void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F_GHRSAL& apres)

@@ -33,6 +33,9 @@ F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties);
 // as they are, whatever becomes of the rest. Both days are 0 when there are none.
 Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie);
 
+// Gives an absence without a number the planned hours of its dates, which follow them.
+void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence);
+
 // For new dates of an absence: a number that was the program's own share is shared again. One that
 // was typed for these days stays.
 void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F_GHRSAL& apres);

@@ -541,6 +541,43 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
     return oubliees;
 }
 
+HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                   Periode range)
+{
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    double legales = 0; // from there on they are overtime
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
+        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
+            legales = mini;
+    }
+    HeuresAuDela trouvees;
+    const auto visit = [&](Periode periode, Events all) {
+        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        const Events base = worked ? upTo(all, worked->fin) : Events();
+        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
+                const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+                return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+            }))
+            return;
+        const double contrat = heuresDuContrat(contexte, heuresSup, worked->fin);
+        if (contrat <= 0 || contrat >= legales)
+            return;
+        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
+                             ecartDesConges(contexte, base, *worked);
+        const double prevues = HeuresPrevues(contexte, periode).somme(periode);
+        const double heures = std::min(total, legales) - std::max(contrat, prevues);
+        if (heures <= NegligibleHours)
+            return;
+        trouvees.heures += heures;
+        trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : periode.debut,
+                          periode.fin};
+    };
+    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    return trouvees;
+}
+
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode range)
 {

@@ -169,6 +169,8 @@ private:
                 addGross(*rubrique, line, sens * value, paid);
             else if (paid != 0 && isPrinted(*rubrique, line))
                 addPayment(line, paid, code);
+            else if (isPrinted(*rubrique, line) && value != 0 && line.nombre != 0 && line.taux != 0)
+                addPartOfGross(line, value);
             else if (isPrinted(*rubrique, line) && value != 0)
                 addNote(line, value);
         }
@@ -179,6 +181,14 @@ private:
     {
         notes_ << (value == 0 ? line.libelle : line.libelle + " : " + formatAmount(value));
         notes_ += comments_[line.code];
+    }
+
+    // What a line above it holds already, as the overtime of a salary.
+    void addPartOfGross(const LigneImprimee& line, double value)
+    {
+        comments({programText(u"BULDON").arg(line.libelle, formatAmount(line.nombre),
+                                             formatAmount(line.base), formatAmount(line.taux),
+                                             formatAmount(value))});
     }
 
     static double ofTheYear(const LigneBulletin& ligne, int sens)

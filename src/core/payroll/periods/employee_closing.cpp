@@ -183,7 +183,7 @@ void settlePaidLeave(SalarieEnPaie& salarie)
 
 double joursEntiers(double earned)
 {
-    constexpr double roundings = 0.02;
+    constexpr double roundings = 0.007;
     return earned > roundings ? std::ceil(earned - roundings) : earned;
 }
 

@@ -70,15 +70,16 @@ bool userStops(ContexteTraitement& contexte)
     return contexte.interrompu;
 }
 
+constexpr int firstSortKind = 199;
+
 // One criterion for each sort field, so that reports break and total on them.
 void takeSortFieldsAsCriteria(F_SEL& criteres, const SelectionGA& selection)
 {
-    constexpr int firstKind = 199;
     criteres.SE_Ventil = {};
     criteres.SE_NbCriteres = 0;
     for (const TriGA& tri : selection.tris()) {
         Critere& critere = criteres.SE_Ventil[criteres.SE_NbCriteres];
-        critere.No = firstKind - criteres.SE_NbCriteres++;
+        critere.No = firstSortKind - criteres.SE_NbCriteres++;
         critere.BorneSup = "ZZZZZZZZZZ";
         critere.Rupture = critere.Total = tri.rupture;
     }
@@ -247,7 +248,10 @@ bool ChargeSelectionGAContexte(ContexteTraitement& contexte, bool avecTri)
     } else {
         // Its conditions choose among those whom the criteria let through, and the criteria order.
         selectionGACourante()->nbTris = 0;
-        contexte.criteres() = contexte.criteresConserves;
+        // The report may have changed their bounds and totals for itself.
+        F_SEL& criteres = contexte.criteres();
+        if (criteres.SE_NbCriteres == 0 || TRIS_ChercheCritere(criteres, firstSortKind))
+            criteres = contexte.criteresConserves;
     }
     contexte.aReconstruire = true;
     return true;

@@ -251,8 +251,8 @@ bool TObjetEditionEcritures::confirmeLesEcarts() const
     if (const double montant = sansSection(); writeFichier() && montant != 0)
         ecarts << programText(u"CPTANA").arg(formatAmount(montant));
     if (const QStringList places = journal_->sansParts(); writeFichier() && !places.isEmpty())
-        ecarts << programText(u"CPTSEC").arg(quelquesUns(places),
-                                             parametresPaie().PP_AnalytiqueAttente.text());
+        ecarts << programText(u"CPTSEC").arg(
+            quelquesUns(places), parametresPaie().PP_AnalytiqueAttente.text().trimmed());
     // A payslip has one mark for all the models.
     if (writeFichier() && marqueTransferes && !dejaTransferes &&
         !journal_->modelesLaisses().isEmpty())

@@ -131,16 +131,7 @@ private:
     {
         champSi(
             *this, e_.CT_Nombre, [this] { return !nombreImpose_; },
-            [this](FieldCall& call) {
-                Operand* nombre = call.value.operand();
-                // Left empty, a new one has the number of its nature.
-                if (nouveau_ && call.validating() && call.changed() && nombre &&
-                    !nombre->isCode() && nombre->value() == 0 && nature_.NE_NombreDefaut.isCode()) {
-                    *nombre = nature_.NE_NombreDefaut;
-                    return Answer::YesRedisplay;
-                }
-                return CST_ControleCodeConstante(call);
-            });
+            [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
             const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin, poussee_)
@@ -221,6 +212,9 @@ private:
         const bool assigned = affectationsCompletes(e_);
         if (!dated || !assigned)
             MAIN_AfficheMessage(Boite::Information, dated ? SansAffectation : SansDate);
+        if (dated && nouveau_ && !nombreImpose_)
+            montre_.avecContexte(
+                [this](ContexteEvaluation& contexte) { prendLesHeuresDeSesDates(contexte, e_); });
         const bool uncounted =
             nouveau_ && !nombreImpose_ && !e_.CT_Nombre.isCode() && e_.CT_Nombre.value() == 0;
         return dated && assigned &&

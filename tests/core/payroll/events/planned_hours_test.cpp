@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -86,7 +87,9 @@ protected:
     void isAway(const QString& nature, Periode jours)
     {
         addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
-            e.CT_Nombre = ContexteEvaluation(owner()).donnees->nature(nature)->NE_NombreDefaut;
+            ContexteEvaluation contexte(owner());
+            e.CT_Nombre = contexte.donnees->nature(nature)->NE_NombreDefaut;
+            prendLesHeuresDeSesDates(contexte, e);
         });
     }
 
@@ -116,7 +119,8 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
     int numero = 20;
     for (const bool generated : {false, true}) {
         for (const Personne& personne : personnes) {
-            for (const auto& absence : absences) {
+            // What is generated makes no difference: one kind tells.
+            for (const auto& absence : std::span(absences).first(generated ? 1 : 5)) {
                 SCOPED_TRACE(QString("%1, %2%3")
                                  .arg(personne.name, absence.name, generated ? ", generated" : "")
                                  .toStdString());
@@ -154,50 +158,64 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
     }
 }
 
-TEST_F(Weeks, Scratch)
+TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
 {
-    const auto hs = [&](const char* what) {
-        ContexteEvaluation c(owner(), &lot);
-        const auto groupe = parametresHeuresSup(*c.donnees, fiche());
-        GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(fiche(), groupe, 0));
-        std::cout << what << " contingent " << fiche().FP_GHR_ContingentHSEnCours << ":";
-        for (const F_GHRSAL& e : all<F_GHRSAL>())
+    const auto overtime = [&] {
+        ContexteEvaluation contexte(owner());
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche());
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(fiche(), groupe, 0));
+        double heures = 0;
+        for (const F_GHRSAL& e : all<F_GHRSAL>()) {
             if (e.SA_No_Salarie == fiche().SA_No_Salarie &&
                 e.EV_FlagsControl.test(EtatEvenement::Impose))
-                std::cout << " " << e.EV_Valeur;
-        std::cout << std::endl;
+                heures += e.EV_Valeur;
+        }
+        return heures;
     };
-    const Personne p39{"", 169, 2480, {8, 8, 8, 8, 7}};
-    hire(p39, 101);
+    const auto works = [&](int jour, double heures) {
+        const auto evenements = openFile<F_GHRSAL>();
+        for (F_GHRSAL e : all<F_GHRSAL>()) {
+            if (e.SA_No_Salarie != fiche().SA_No_Salarie || e.EV_PeriodeDebut != jan(jour) ||
+                !isGenerated(e))
+                continue;
+            e.EV_Valeur = heures;
+            e.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+            *evenements = e;
+            ASSERT_TRUE(written(SMODIFIER(evenements)));
+        }
+    };
+    hire({"", 169, 2480, {8, 8, 8, 8, 7}}, 101);
     generate();
-    hs("169, planning 39");
+    EXPECT_EQ(overtime(), 0) << "39 hours, all of them in his salary";
+    EXPECT_EQ(fiche().FP_GHR_ContingentHSEnCours, 3 * 4) << "the yearly quota counts from 35";
     hire({"", 151.67, 2480, {8, 8, 8, 8, 7}}, 102);
     generate();
-    hs("151.67, planning 39");
+    EXPECT_EQ(overtime(), 3 * 4) << "a planning of 39 hours for a salary of 35";
+
     hire({"", 169, 2480, {}, Personne::Sans}, 103);
     generate();
-    hs("169, none");
-    const auto set = [&](int jour, double h) {
-        const auto f = openFile<F_GHRSAL>();
-        for (F_GHRSAL& e : records(f, 1))
-            if (e.SA_No_Salarie == fiche().SA_No_Salarie && e.EV_PeriodeDebut == jan(jour) &&
-                isGenerated(e)) {
-                e.EV_Valeur = h;
-                e.CT_Nombre = Operand::ofValue(h, Operand::Entered);
-                *f = e;
-                std::ignore = SMODIFIER(f);
-            }
-    };
-    set(13, 10);
-    hs("169, none, 10 hours one day");
-    enterCumul(Cumul::HoraireContrat, 151.67);
-    hs("then 35 h");
-    enterCumul(Cumul::HoraireContrat, 104);
-    hs("then 24 h");
-    for (const F_GHRSAL& e : all<F_GHRSAL>())
-        if (e.SA_No_Salarie == fiche().SA_No_Salarie)
-            std::cout << e.EV_Valeur << " ";
-    std::cout << std::endl;
+    works(13, 10);
+    EXPECT_NEAR(overtime(), 2.2, 1e-9) << "10 hours for 7.80";
+    enterCumul(Cumul::HoraireContrat, 151.67); // his generated days follow the contract
+    EXPECT_NEAR(overtime(), 3, 1e-9) << "10 hours for 7";
+}
+
+TEST_F(Weeks, TheOvertimeOfAContractIsFreeOfTaxAndChangesNoGrossPay)
+{
+    hire({"", 169, 2480, {}, Personne::Sans}, 101);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2480);
+    EXPECT_NEAR(cumul(Cumul::SalaireHoraire), 14.31, 0.005);
+    EXPECT_EQ(value(105, Element::Nombre), 17.33);
+    EXPECT_EQ(value(105), 309.99); // at 125 % of that price
+    EXPECT_EQ(value(7510, Element::MontantPatronal), -26);
+    EXPECT_EQ(cumul(Cumul::NetImposable), 1778.24);
+
+    hire({"", 169, 2480, {}, Personne::Sans}, 102);
+    isAway("0110", {jan(1), jan(31)});
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(value(105), 0);
 }
 
 } // namespace

@@ -964,16 +964,17 @@ TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)
 TEST_F(ImportDonnees, WhoComesBackKeepsHisFirstStayWithoutHistories)
 {
     hirePaid("0001", 2500);
-    const DayNumber left = JourDepuisDate(9, 1, 2026), back = JourDepuisDate(19, 1, 2026);
+    const DayNumber hired = JourDepuisDate(1, 9, 2025), left = JourDepuisDate(19, 12, 2025);
+    fiche().FP_Societe_.DateDEmbauche = hired;
     fiche().FP_Societe_.DateDepart = left;
     save();
     parametres.historiques = 0;
     add("SALARIES", {{"Matricule", "0001"}, {"Date d'embauche", "19/01/2026"}});
     EXPECT_EQ(run(), 0) << said();
     select("0001");
-    EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, back);
+    EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, JourDepuisDate(19, 1, 2026));
     const auto first = sejourDu(fiche(), left).FP_Societe_;
-    EXPECT_EQ(first.DateDEmbauche, JourDepuisDate(1, 1, 2026));
+    EXPECT_EQ(first.DateDEmbauche, hired);
     EXPECT_EQ(first.DateDepart, left);
 }
 
@@ -1488,6 +1489,8 @@ TEST_F(ImportDonnees, AReductionThatWasHadElsewhereIsNotHadTwice)
     ASSERT_TRUE(written(SMODIFIER(parametres)));
     SocieteCourante->ChargeParametres();
     hirePaid("0001", 2000);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 1, 2026);
+    PayrollCompany::save();
     const auto reduction = [this] {
         select("0001");
         EXPECT_TRUE(calculate());

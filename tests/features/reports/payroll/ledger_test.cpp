@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/hand_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
@@ -268,6 +269,13 @@ TEST_F(Contributions, EveryReportGivesEachFundWhatThePayslipsDo)
         }
     }
     EXPECT_EQ(onSlips, owed);
+    ASSERT_TRUE(SELGA_Ecrit("TOUS", {}));
+    SELGA_AlloueSelection();
+    const auto ofASelection = report(Bordereau);
+    ofASelection->traitement.avecSelectionGA = true;
+    ofASelection->traitement.nomSelectionGA = "TOUS";
+    EXPECT_TRUE(sheetOf(*ofASelection) == slips);
+    SELGA_LibereSelection();
 
     for (const auto& [name, shares] : owed) {
         SCOPED_TRACE(name.toStdString());
