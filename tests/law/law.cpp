@@ -85,7 +85,6 @@ struct Brought {
     double hours = 0;
 
     double months = 0;  // worked, or what the law takes as work (L3141-5)
-    double unpaid = 0;  // months of absence
     double weeks = 0;   // likewise
     double illness = 0; // months of it
     double lostPay = 0; // which leave takes into account
@@ -136,7 +135,6 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 
     // An incomplete month counts by calendar days, as the guide says.
     brought.months = daysEmployed / monthDays - unpaid / planned;
-    brought.unpaid = unpaid / planned;
     brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
     brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
@@ -160,8 +158,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 // --- Leave
 
 struct LeaveYear {
-    double months = 0, unpaid = 0, weeks = 0, illness = 0; // as above
-    double pay = 0;                                        // of which leave is the tenth
+    double months = 0, weeks = 0, illness = 0; // of work, as above
+    double pay = 0;                            // of which leave is the tenth
     double cars = 0;
     double taken = 0;
     double paid = 0; // for what was taken
@@ -174,8 +172,6 @@ struct LeaveYear {
         const double ill = months == 0 ? 0 : illness / months;
         return (2.5 - 0.5 * ill) * std::min(12.0, std::max(months, whole));
     }
-    // Until the year is over a payslip counts by the calendar, unless an absence has them typed.
-    double earnedSoFar() const { return unpaid + illness > 0 ? earned() : 2.5 * months; }
     // A part of a day is a day (L3141-7).
     double entitled() const { return std::ceil(earned() - 1e-6); }
     double left() const { return entitled() - taken; }
@@ -261,7 +257,6 @@ public:
             LeaveYear& year = years_[leaveYearOf(each++)];
             due.earned -= year.earned();
             year.months += brought.months;
-            year.unpaid += brought.unpaid;
             year.weeks += brought.weeks;
             year.illness += brought.illness;
             due.earned += year.earned();
@@ -313,7 +308,7 @@ private:
                 year.paid -= its;
             }
             const double taken = rank == current ? days : std::min(days, year.left());
-            const double ofYear = rank == current ? year.earnedSoFar() : year.entitled();
+            const double ofYear = rank == current ? year.earned() : year.entitled();
             const double paid = taken * year.day(ofYear, atWork, withCar);
             year.taken += taken;
             year.paid += paid;

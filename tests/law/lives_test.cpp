@@ -27,14 +27,14 @@ constexpr struct {
          return isAway(life, Away::PaidLeave) &&
                 std::ranges::any_of(life.contracts, &Contract::byTheHour);
      }},
-    {"a month without any ceiling has no second bracket either: the next one makes up for it",
-     [](const Life& life) { return !life.payments.empty() && !life.absences.empty(); }},
     {"an absence learnt late lowers the ceiling by days of the wrong month",
      [](const Life& life) {
          return std::ranges::any_of(life.absences, [](const Absence& absence) {
              return absence.told != 0 && absence.kind != Away::PaidLeave;
          });
      }},
+    {"an untaken day leaves out a car that the first of two payslips of the month gave",
+     [](const Life& life) { return !life.cars.empty() && !life.secondPayslips.empty(); }},
     {"leave taken ahead in a month of two payslips has a price that knows the first",
      [](const Life& life) {
          return isAway(life, Away::PaidLeave) && !life.secondPayslips.empty();
