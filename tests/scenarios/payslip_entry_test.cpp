@@ -119,6 +119,8 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     goTo("Salaire de base", gain);
     enter("0");
     user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("moins que le SMIC"));
+    user.click("OK");
     EXPECT_NEAR(cumul(Cumul::Brut), 250.50, 0.001);
     goTo("Salaire de base", gain);
     user.press(Qt::Key_Delete);
