@@ -95,7 +95,9 @@ QString declarationsDepassees(DayNumber jour)
 {
     for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1)) {
         const Periode periode = PeriodeDUCS(declaration);
-        if (!isBefore(jour, periode.debut) && !isBefore(periode.fin, jour))
+        // A quarter may have been declared before all its payslips were there.
+        const DayNumber jusquAu = declaration.D1_BulletinsJusquAu;
+        if (!isBefore(jour, periode.debut) && !isBefore(jusquAu != 0 ? jusquAu : periode.fin, jour))
             return programText(u"CAL97").arg(FormateDate(jour));
     }
     return {};
