@@ -423,6 +423,29 @@ TEST_F(EmployeeRecord, APromotionGivesHisStatusesAndOffersTheModelOfHisCategory)
     EXPECT_EQ(promu.fiche->FP_DAS_.Cipdz, 2);
 }
 
+// What the end of his former contract gives right to would be lost.
+TEST_F(EmployeeRecord, WhoComesBackIsFirstPaidHisFormerContract)
+{
+    open(PageSalarie::EntreeSortie);
+    const QString hired = user.text("Date d'embauche");
+
+    // Of the closed month, whose payslip did not know.
+    user.fill("Date de départ", "31/01/2026");
+    user.click("Oui");
+    user.click("OK");
+    user.fill("Date d'embauche", "10/02/2026");
+    EXPECT_THAT(user.boxText(), Says("33,00 jours de congés de son ancien contrat"));
+    user.click("Non");
+    EXPECT_EQ(user.text("Date d'embauche"), hired);
+
+    // Of the open month.
+    user.fill("Date de départ", "06/02/2026");
+    user.click("Oui");
+    user.fill("Date d'embauche", "16/02/2026");
+    expectMessage(5208);
+    EXPECT_EQ(user.text("Date d'embauche"), hired);
+}
+
 TEST_F(EmployeeRecord, WhatABoxClearsComesBackWithIt)
 {
     const struct {

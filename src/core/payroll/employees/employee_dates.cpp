@@ -364,6 +364,18 @@ bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
            (isHere && isBefore(cloture, depart));
 }
 
+double congesDUnDepartTardif(const F_RENSSAL& avant, DayNumber embauche)
+{
+    constexpr double negligible = 0.005;
+    const auto& conges = avant.FP_Conges_;
+    const double restent = conges.ResteAPrendre + conges.AcquisEnCours;
+    return restent > negligible && departDejaPaye(avant) &&
+                   isBefore(avant.FP_Societe_.DateDepart, embauche) &&
+                   !poursuitSonContrat(avant, embauche)
+               ? restent
+               : 0;
+}
+
 bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche)
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();

@@ -1,5 +1,6 @@
 // The date fields of the employee record, and the questions that go with them.
 #include "core/payroll/employees/employee_dates.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -12,6 +13,7 @@
 namespace ravo {
 namespace {
 
+constexpr int boxDefaultingToNo = 4951;
 constexpr int messageReporterDepart = 130;
 constexpr int messageRecalculerAnciennete = 911;
 constexpr int messageRetourAvantSolde = 5208;
@@ -60,6 +62,11 @@ Answer FicheSalarie::enterEmbauche(FieldCall& call)
         MAIN_AfficheMessage(Boite::Information, messageRetourAvantSolde);
         return Answer::No;
     }
+    if (const double jours = congesDUnDepartTardif(personnel_, typedDate(call));
+        jours != 0 &&
+        MAIN_AfficheBoite(boxDefaultingToNo, programText(u"SALRET").arg(formatAmount(jours))) !=
+            Reponse::Oui)
+        return Answer::No;
     // In another stay, the other dates are his to give.
     const bool returns = HST_EstRetour(personnel_, typedDate(call));
     saisie_.changeEmbauche(typedDate(call));
