@@ -440,7 +440,6 @@ TEST_F(EmployeeRecord, WhoComesBackIsFirstPaidHisFormerContract)
 
     // Of the open month.
     user.fill("Date de départ", "06/02/2026");
-    user.click("Oui");
     user.fill("Date d'embauche", "16/02/2026");
     expectMessage(5208);
     EXPECT_EQ(user.text("Date d'embauche"), hired);
