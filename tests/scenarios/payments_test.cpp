@@ -622,8 +622,6 @@ TEST_F(PaymentsOfClosedMonths, AreConfirmedWhenThereAreSeveral)
     for (int depth = 0; depth < 4 && user.screenNumber() != 0; ++depth)
         user.press(Qt::Key_Escape); // nothing is purged
     user.command("Virements");
-    user.click("Payer les bulletins édités du mois en cours");
-    user.click("Payer les bulletins clôturés pendant la période");
     user.choose("Période", "De date à date");
     user.fill("Du", "01/11/2026");
     user.fill("au", "31/12/2026");

@@ -111,7 +111,6 @@ void startPaying(Scenario& user)
 {
     user.files = {productPath("ANGERS.xml"), productPath("NANTES.xml")};
     user.command("Virements");
-    user.click("Payer les bulletins clôturés pendant la période");
     user.click("Créer le fichier de virements");
 }
 

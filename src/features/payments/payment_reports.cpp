@@ -7,11 +7,13 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
@@ -103,6 +105,13 @@ void forEachEmetteur(std::span<const Paiement> paiements, const Use& use)
     }
 }
 
+bool unBulletinEstEdite()
+{
+    return parametresPaie().PP_Mois_Ouvert && anyRecord<F_SAL>([](const F_SAL& salarie) {
+               return salarie.SA_Etat_Paie == EtatPaie::ACloturer;
+           });
+}
+
 } // namespace
 
 QString dateSurSix(DayNumber jour)
@@ -130,7 +139,8 @@ void TObjetPaiements::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
     datePaiement = DonneDateDuJour();
-    if (!isAcompte() && !parametresPaie().PP_Mois_Ouvert) {
+    // Once the next month is open, nobody can be paid for it until a payslip is printed.
+    if (!isAcompte() && !isPremierMois() && !unBulletinEstEdite()) {
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
