@@ -542,9 +542,8 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
         }
     }
     if (payes.debut != 0)
-        contexte.report(
-            programText(variante == GrilleHebdomadaire::Reelle ? u"TPSPAY" : u"TPSPAP")
-                .arg(FormateDate(payes.debut), FormateDate(payes.fin)));
+        contexte.report(programText(variante == GrilleHebdomadaire::Reelle ? u"TPSPAY" : u"TPSPAP")
+                            .arg(FormateDate(payes.debut), FormateDate(payes.fin)));
     return true;
 }
 

@@ -94,8 +94,8 @@ private:
             semaine_.Jour_Ferie = semaine_.Jour_Ferme = 1;
     }
 
-    // Days off are ticked beside the hours that are worked on them. A model of old keeps what it has
-    // until it is changed.
+    // Days off are ticked beside the hours that are worked on them. A model of old keeps what it
+    // has until it is changed.
     void beforeWrite() override
     {
         FicheDeGroupe::beforeWrite();
