@@ -217,9 +217,12 @@ void AttestationChomage::compute(bool nouveau)
     const DayNumber wanted =
         std::max(AjouteMois(DonneDebutDeMois(end), 1 - int(zones.Sal_12mois_.size())),
                  presence.DateDEmbauche.get());
-    const bool purged =
-        first != zones.Sal_12mois_.end() && first->PeriodeDebut > DonneFinDeMois(wanted);
-    incompletAvant_ = purged ? first->PeriodeDebut : Day();
+    if (first == zones.Sal_12mois_.end()) // none of them is known
+        incompletAvant_ =
+            presence.DateDEmbauche <= previousEnd ? DonneDebutDeMois(dernierJour) : DayNumber();
+    else
+        incompletAvant_ =
+            first->PeriodeDebut > DonneFinDeMois(wanted) ? first->PeriodeDebut : Day();
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
     sumLastMonth(paie, presence.DateDEmbauche, lastMonth);
