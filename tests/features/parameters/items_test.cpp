@@ -296,6 +296,23 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
 
+// A month of leave: he keeps the car, and isn't paid its tenth again.
+TEST_F(Items, TheCopyOfABenefitIsLeftOutOfTheLeaveAsItsSourceIs)
+{
+    onItem(600, "Dupliquer");
+    user.fill("Code", "605");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("CP_EN_NAT"));
+    user.click("Oui");
+    hirePaid("0001", 2600);
+    fiche().FP_Conges_.CumulsBrutPrecedent = 12 * 2900;
+    fiche().FP_Conges_.AcquisPrecedent = fiche().FP_Conges_.ResteAPrendre = 30;
+    enterCumul(Cumul::CongesPris, 26);
+    enter(605, Element::MontantSalarial, 300);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 3004);
+}
+
 TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
 {
     onItem(8500, "Dupliquer");
