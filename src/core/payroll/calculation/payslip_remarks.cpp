@@ -416,7 +416,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
         const QString missing = passeManquant(contexte);
         if (!missing.isEmpty())
             bulletin.remarques << missing;
-        bulletin.remarques << defautsDuPasse(contexte) << absencesReglees(contexte);
+        bulletin.remarques << defautsDuPasse(contexte);
         return;
     }
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
