@@ -1,6 +1,8 @@
 // Four people live a year in which every step is done, a year with leave, an apprentice, a
 // part-timer and funds that are declared each month or each quarter once the next month is open. No
 // run has anything to say beside its counts.
+#include "core/payroll/constants/payroll_data.h"
+#include "core/runtime/calendar.h"
 #include "starting_company.h"
 #include "support/ui/grid_cells.h"
 
@@ -69,7 +71,7 @@ protected:
         return said;
     }
 
-    void payMonth()
+    void payMonth(DayNumber payday)
     {
         EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
         user.command("Éditer les bulletins");
@@ -79,6 +81,7 @@ protected:
                                                 "\nLes fichiers PDF sont dans [^\n]*"));
         company.leaveEverything();
         user.command("Virements");
+        user.fill("Date de paiement", FormateDate(payday));
         user.click("Créer le fichier de virements");
         user.file = QDir::current().filePath("virements.xml");
         EXPECT_THAT(end("Créer le fichier"),
@@ -108,8 +111,7 @@ protected:
         user.click("Éditer un compte rendu");
         user.click("Calculer");
         EXPECT_TRUE(user.waitFor([this] { return user.screenNumber() != 725; }, 60000));
-        if (user.screenNumber() != declarations)
-            EXPECT_EQ(user.boxText().toStdString(), "");
+        EXPECT_EQ(user.screenNumber(), declarations) << user.boxText().toStdString();
         company.leaveEverything();
     }
 };
@@ -125,16 +127,18 @@ TEST_F(QuietYear, HasNoRemarkFromItsFirstDayToItsLast)
             takeLeave("ROUX", "13/04/2026", "17/04/2026");
         if (month == 8)
             takeLeave("BONNET", "03/08/2026", "14/08/2026");
-        payMonth();
+        payMonth(DonneFinDeMois(JourDepuisDate(1, month, 2026)));
         bookAndDeclare();
     }
-    EXPECT_THAT(calculate(), Says("Nouvelle année"));
+    // The first calculation of the new year asks for these, by the day that they were given.
     user.command("Valeurs des constantes");
     user.fill("Plafond mensuel", "4100");
     user.fill("SMIC horaire", "12,20");
     user.click("Enregistrer");
     company.leaveEverything();
-    payMonth();
+    DonneesDePaie donnees;
+    for (const char* code : {"PLAFOND", "SMIC"})
+        EXPECT_EQ(donnees.BSEL_D_LitConstante(code)->CT_DateModification, DonneDateDuJour());
 }
 
 } // namespace

@@ -231,9 +231,6 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     else if (paid && *paid < 0)
         bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
 
-    if (valueOf(contexte, "CP_RAPPEL").value_or(0) > 0)
-        bulletin.remarques << programText(u"CAL89");
-
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
 

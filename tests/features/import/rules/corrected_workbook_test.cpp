@@ -1,6 +1,6 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
-#include "core/payroll/constants/cumul_numbers.h"
+#include "core/printing/import/format_source.h"
 #include "features/import/rules/import_run.h"
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"
@@ -78,7 +78,7 @@ TEST_F(CorrectedWorkbook, SaysWhatAPayslipClosedAloneHasPaid)
 
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
 {
-    const auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {
+    auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {
         return importWorkbook("SALARIES",
                               QString("Matricule;Nom;Date d'embauche;Modèle de bulletin;"
                                       "Type de salaire;Salaire;Horaire mensuel\n"

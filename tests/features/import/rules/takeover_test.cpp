@@ -439,6 +439,16 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_EQ(pay["rubrique 610"], 800);
     EXPECT_EQ(pay["rubrique 520"], 880);
 
+    // An apprentice has no such indemnity.
+    company.reset();
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Nature du contrat;Modèle de bulletin;Salaire;"
+                   "Congés acquis cette année\n0001;ROUX;01/09/2024;APPRENTI;3;1200;17,5\n");
+    importWorkbook("HC", QString(cumulTitles) + "0001;31/12/2025;BRUT;8400\n"
+                                                "0001;31/12/2025;BRUT_CONGE;8400\n");
+    EXPECT_EQ(firstRemarks(), "");
+
     company.reset();
     company.emplace(2026, 3);
     importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 22.5));
@@ -532,6 +542,9 @@ TEST_F(Takeover, TheModelWorkbooksShowAWholeMonth)
     ASSERT_TRUE(installModelWorkbooks());
     company.emplace(2026, 2);
     company->hirePaid("0101", 2450.5);
+    company->fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2026);
+    company->fiche().FP_Conges_.AcquisEnCours = 2.5;
+    company->save();
     importWorkbookFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
     EXPECT_THAT(
         importWorkbookFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))

@@ -619,7 +619,8 @@ std::vector<F_GHRSAL> ImportPaie::absencesImportees(int salarie, const std::vect
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
         const F_GHRSAL absence = absenceEntiere(donnees_, parties);
         // What began in an earlier month was in the file of that one.
-        if (std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
+        if (!absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
+            std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
                 return contient(siens, absence.EV_PeriodeDebut);
             }))
             absences.push_back(absence);
