@@ -49,6 +49,22 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 
+// What the next month keeps is not that of a former workbook.
+TEST_F(CorrectedWorkbook, SaysNothingOfABonusOfEveryMonth)
+{
+    const auto give = [](const char* person) {
+        return importWorkbook("VALEURS", QString("Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                                 "%1;Montant;300;80\n")
+                                             .arg(person))
+            .toStdString();
+    };
+    give("0002");
+    for (int month = 0; month < 2; ++month) {
+        EXPECT_THAT(give("0001"), Not(HasSubstr("répète")));
+        runMonths(1);
+    }
+}
+
 TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
 {
     const QString roux = "0001;0100;12/01/2026;12/01/2026;7";
@@ -72,7 +88,7 @@ TEST_F(CorrectedWorkbook, SaysWhatAPayslipClosedAloneHasPaid)
     bonuses({"0001", "0002"});
     closesAloneOn("0001", JourDepuisDate(15, 1, 2026));
     EXPECT_THAT(bonuses({"0001", "0002"}),
-                AllOf(HasSubstr("a payé 200,00"), HasSubstr("s'y ajoute")));
+                AllOf(HasSubstr("a compté 200,00"), HasSubstr("s'y ajoute")));
     EXPECT_THAT(bonuses({"0002"}), Not(HasSubstr("s'y ajoute")));
 }
 

@@ -498,31 +498,43 @@ int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
     return ligne.store() ? 0 : int(BulletinPlein);
 }
 
-// What is typed there now. Advances and counters are no values of a month.
-Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero)
+// Typed for this payslip alone: the next one starts without it.
+bool ImportPaie::isDuMois(int element, int numero)
 {
     if (element == typeCumul) {
-        const F_CUMSAL* cumul =
-            numero < premierAutreCumul ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero) : nullptr;
+        const F_CST* cumul =
+            numero < premierAutreCumul ? donnees_.constanteDuCumul(numero) : nullptr;
+        return cumul && isVariableDuMois(*cumul);
+    }
+    const Operand& ofItem = operandeDeRubrique(*donnees_.rubrique(numero), Element(element));
+    return !(ofItem.flags & IndicateurElement::Conserve);
+}
+
+// What is typed there now for this payslip.
+Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero)
+{
+    if (!isDuMois(element, numero))
+        return {};
+    if (element == typeCumul) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
         return cumul && cumul->VB_.ElementCum.isEntered() ? cumul->VB_.ElementCum : Operand();
     }
     const F_RUB& rubrique = *donnees_.rubrique(numero);
-    const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    return ligne.estActive() ? elementSaisi(donnees_, *contexte.bulletin, *contexte.cumuls,
-                                            contexte.fiche->FP_Salaire_.BulletinModele, rubrique,
-                                            Element(element))
-                             : Operand();
+    return LigneBulletin(*contexte.bulletin, rubrique).estActive()
+               ? elementSaisi(donnees_, *contexte.bulletin, *contexte.cumuls,
+                              contexte.fiche->FP_Salaire_.BulletinModele, rubrique,
+                              Element(element))
+               : Operand();
 }
 
 // By a payslip of this month that was closed alone.
 double ImportPaie::dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur)
 {
-    if (!valeur.operande.isCode() && valeur.operande.value() == 0)
+    const bool nothing = !valeur.operande.isCode() && valeur.operande.value() == 0;
+    if (nothing || !isDuMois(valeur.element, valeur.numero))
         return 0;
     if (valeur.element == typeCumul)
-        return valeur.numero < premierAutreCumul
-                   ? CALCCST_LitValeurCumul(contexte, valeur.numero, ValeurCumul::Mois)
-                   : 0;
+        return CALCCST_LitValeurCumul(contexte, valeur.numero, ValeurCumul::Mois);
     const LigneBulletin ligne(*contexte.bulletin, *donnees_.rubrique(valeur.numero));
     const auto totaux = ligne.totaux(Element::MontantSalarial);
     return totaux ? totaux->mois : 0;

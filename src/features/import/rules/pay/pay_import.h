@@ -83,6 +83,7 @@ private:
     std::vector<F_GHRSAL> absencesImportees(int salarie, const std::vector<Evenement>& lus);
     void nameAbsents();
     void noteEnsemble(const QString& texte, int ligne, const QStringList& matricules);
+    bool isDuMois(int element, int numero);
     Operand saisie(ContexteEvaluation& contexte, int element, int numero);
     double dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur);
     bool isSeuil(const ShortString<4>& nature);
