@@ -6,6 +6,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/events/input_grids.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/hands.h"
@@ -64,6 +66,24 @@ Geste absent(const char* nature, int jour, double nombre)
     };
 }
 
+// The week of Monday the 5th.
+Geste works(double hoursADay)
+{
+    return [=](const QString& matricule) {
+        for (int jour = 5; jour <= 9; ++jour)
+            isAbsent(matricule, "1000", {day(jour), day(jour)}, hoursADay);
+    };
+}
+
+void overtimeIsWorkedOut(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(*contexte.fiche, groupe, 0));
+        return true;
+    });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -72,7 +92,7 @@ struct Remark {
 };
 
 const Element amount = Element::MontantSalarial;
-constexpr int absentHours = 100;
+constexpr int absentHours = 100, complementaryHours = 92;
 constexpr int bonus = 310, untakenLeave = 520, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -110,6 +130,14 @@ const Remark remarks[] = {
      {modelIs(3), contractIs("CDI")},
      {contractIs("APPRENTI")}},
     {"Son contrat est un apprentissage", {contractIs("APPRENTI")}, {modelIs(3)}},
+    {"est négatif dans « Variables du mois »",
+     {absent("0100", 12, 7), typed(absentHours, -10)},
+     {typed(absentHours, 0)}},
+    {"sans effet sur la paie", {lacks(400), absent("0100", 12, 7)}, {has(400)}},
+    {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {overtimeIsWorkedOut}},
+    {"6,00 heures au-delà de son contrat",
+     {hoursAre(104, 1300), works(6)},
+     {typed(complementaryHours, 6)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
 };
 
@@ -136,6 +164,42 @@ TEST_P(Remarks, AreGoneOnceTheirWayOutIsTaken)
 }
 
 INSTANTIATE_TEST_SUITE_P(OfThePayslip, Remarks, ::testing::ValuesIn(remarks));
+
+class PayslipRemarks : public MonthTest {
+protected:
+    std::string said() { return remarksOfAll().toStdString(); }
+};
+
+TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
+{
+    constexpr int advances = 8500;
+    hired(day(1))(him);
+    giveAdvance(him, 1, 200, EtatAcompte::Verse);
+    EXPECT_THAT(said(), HasSubstr("Un acompte versé n'est pas retenu"));
+    DonneesDePaie donnees;
+    select(him);
+    SalarieEnPaie salarie(owner(), donnees);
+    EXPECT_EQ(integreAcomptes(salarie, itemOf(advances), 1, day(20)).total, 200);
+    EXPECT_EQ(said(), "");
+    typed(advances, amount, 50)(him);
+    EXPECT_THAT(said(), HasSubstr("150,00 ne sont plus retenus"));
+    typed(advances, amount, 0)(him);
+    EXPECT_THAT(said(), HasSubstr("n'est plus retenu"));
+    typed(advances, amount, 200)(him);
+    EXPECT_EQ(said(), "");
+}
+
+TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
+{
+    hire(him);
+    EXPECT_THAT(said(), HasSubstr("n'a aucune rubrique"));
+    modelIs(1)(him);
+    hoursAre(151.67, 2500)(him);
+    edited([](SaisieSalarie& saisie) {
+        *saisie.valeurs.operande(Cumul::PeriodesPayees) = Operand::ofValue(1, Operand::Entered);
+    })(him);
+    EXPECT_EQ(said(), "");
+}
 
 // --- Those of the company
 
