@@ -166,7 +166,7 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 
     // A day of leave is worth a tenth of last year's pay, by 30; that is more than a day's salary.
     const auto moreForLeave = [](double pay) { return 12 * pay / 10 / 30 - cents(pay / 26); };
-    EXPECT_THAT(calculate(), AllOf(Says("Bulletins calculés : 4."), Not(Says("manque"))));
+    EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
     expectPaid("0001", year("ROUX").pay(2200 + 11 * moreForLeave(2200)), 100);
     expectPaid("0002", year("MERCIER").pay(5200));
     constexpr double julyWorked = 15. / 23;

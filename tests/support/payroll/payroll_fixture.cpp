@@ -90,6 +90,18 @@ BilanCalcul PayrollCompany::calculateAll(const OptionsCalcul& options)
     return calcul.finish();
 }
 
+QString PayrollCompany::remarksOfAll()
+{
+    QStringList remarks;
+    CalculParLot calcul(owner(), lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
+        calcul.BCAL_G_CalculeSalarie();
+        remarks << lot.anomalies;
+    }
+    calcul.finish();
+    return remarks.join('\n');
+}
+
 double PayrollCompany::value(int rubrique, Element element)
 {
     const LigneBulletin ligne(Get_PBulletinSalarie(files()), *storedItem(rubrique));

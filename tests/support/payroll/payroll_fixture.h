@@ -46,6 +46,8 @@ public:
     void save();
     // Calculates and stores every employee; files() must then select() one again.
     BilanCalcul calculateAll(const OptionsCalcul& options = {});
+    // What that says of each of them; `lot` has only what it says of the last.
+    QString remarksOfAll();
     // Another workstation, which holds the employee's lock for as long as it lives.
     ChildProcess holdElsewhere(const QString& matricule);
 

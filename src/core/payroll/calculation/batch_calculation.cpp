@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_PERIODECOMMUNE.h"
+#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -148,6 +149,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
+    const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(set));
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
         fichiers_, {.lot = &lot_, .dates = own, .typeBulletin = type});
     if (!savepoint)
@@ -162,6 +164,8 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         *salarie = before;
         return IssueCalcul::Echec;
     }
+    if (cotisationsDe(Get_PBulletinSalarie(set)) != avant)
+        bilan_.cotisationsChangees.insert(own.fin);
     const QStringList remarques =
         remarquesDuBulletin(fichiers_, {own.debut, own.fin}, options_.signalerNegatifs);
     ContexteEvaluation rapport(fichiers_, &lot_);

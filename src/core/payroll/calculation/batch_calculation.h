@@ -46,6 +46,8 @@ struct BilanCalcul {
     QStringList avecAnomalies;
     QStringList verrouilles;
     QStringList echecs; // includes the whole of a group whose commit failed
+    // The last days of the payslips whose contributions are others than before.
+    std::set<DayNumber> cotisationsChangees = {};
 };
 
 class CalculParLot {

@@ -3,10 +3,12 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/events/input_grids.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -16,21 +18,13 @@
 namespace ravo {
 namespace {
 
-std::optional<double> valeurDe(DonneesDePaie& donnees, const QString& code)
-{
-    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
-    if (!constante || constante->CT_TypeCst != ConstanteValeur || constante->CT_Constante1.isCode())
-        return std::nullopt;
-    return constante->CT_Constante1.value();
-}
-
 // The rate of accidents of an establishment replaces that of the constants. Only the one that the
 // plan brings tells that neither was typed.
 std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
 {
     constexpr double duPlan = 1;
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
-    const auto taux = valeurDe(donnees, "TP_AT");
+    const auto taux = valeurDeLaSociete(donnees, "TP_AT");
     const bool typed =
         !principal || std::ranges::any_of(principal->ET_.AT_,
                                           [](const TTarifAT& tarif) { return tarif.Taux != 0; });
@@ -56,6 +50,14 @@ bool franchitUnSeuil(double effectif, int payes)
 
 } // namespace
 
+std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code)
+{
+    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
+    if (!constante || constante->CT_TypeCst != ConstanteValeur || constante->CT_Constante1.isCode())
+        return std::nullopt;
+    return constante->CT_Constante1.value();
+}
+
 QString etapesOubliees(DonneesDePaie& donnees, int payes)
 {
     if (!isPremierMois())
@@ -65,7 +67,7 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CAL91");
     if (const auto taux = tauxATDuPlan(donnees))
         missing << programText(u"CAL92").arg(formatAmount(*taux));
-    if (const auto effectif = valeurDe(donnees, "EFFECTIF");
+    if (const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
         effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
@@ -91,16 +93,41 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
 }
 
-QString declarationsDepassees(DayNumber jour)
+QString declarationsDepassees(const std::set<DayNumber>& jours)
 {
+    if (jours.empty())
+        return {};
     for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1)) {
         const Periode periode = PeriodeDUCS(declaration);
         // A quarter may have been declared before all its payslips were there.
         const DayNumber jusquAu = declaration.D1_BulletinsJusquAu;
-        if (!isBefore(jour, periode.debut) && !isBefore(jusquAu != 0 ? jusquAu : periode.fin, jour))
-            return programText(u"CAL97").arg(FormateDate(jour));
+        const auto compte = std::ranges::find_if(jours, [&](DayNumber jour) {
+            return !isBefore(jour, periode.debut) &&
+                   !isBefore(jusquAu != 0 ? jusquAu : periode.fin, jour);
+        });
+        if (compte != jours.end())
+            return programText(u"CAL97").arg(FormateDate(*compte));
     }
     return {};
+}
+
+Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin)
+{
+    Cotisations cotisations;
+    for (const F_COTSAL* ligne : bulletin.lignes<F_COTSAL>()) {
+        const TValeursCotisation& valeurs = ligne->CB_Rub_.Valeurs_;
+        const std::array<double, 3> given{valeurs.BaseDeCalcul, valeurs.MontantSal,
+                                          valeurs.MontantPat};
+        if (given != std::array<double, 3>())
+            cotisations.emplace(ligne->CB_Numero, given);
+    }
+    return cotisations;
+}
+
+QString grillesAValider(DayNumber jusquAu)
+{
+    const QStringList grilles = grillesCompletes(jusquAu);
+    return grilles.isEmpty() ? QString() : programText(u"CAL106").arg(grilles.join(", "));
 }
 
 } // namespace ravo

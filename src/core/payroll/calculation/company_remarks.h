@@ -6,9 +6,18 @@
 
 #include <QString>
 
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+
 namespace ravo {
 
+class Class_BulletinSalarie;
 class DonneesDePaie;
+
+// What the company gives a constant; none for one that is worked out, or that its plan lacks.
+std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code);
 
 // Steps of the welcome page that were left out, and that payslips depend on: one line, with the way
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
@@ -18,8 +27,17 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes);
 // those of the last one.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
-// Declarations to the funds keep the payslips as they were. After a payslip of that day has
-// changed, those that were computed before say something else until they are computed again.
-QString declarationsDepassees(DayNumber jour);
+// Declarations to the funds keep the payslips as they were. After the contributions of payslips
+// that end on these days have changed, those that counted them say something else until they are
+// computed again.
+QString declarationsDepassees(const std::set<DayNumber>& jours);
+
+// The lines of contributions of a payslip, to compare it with what the next calculation makes.
+using Cotisations = std::map<int, std::array<double, 3>>;
+Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin);
+
+// Grids of absences and hours that have complete lines up to that day, which no payslip counts
+// until they are validated.
+QString grillesAValider(DayNumber jusquAu);
 
 } // namespace ravo

@@ -268,9 +268,6 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     else if (paid && *paid < 0)
         bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
 
-    if (valueOf(contexte, "CP_RAPPEL").value_or(0) > 0)
-        bulletin.remarques << programText(u"CAL89");
-
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
 
@@ -456,7 +453,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
         const QString missing = passeManquant(contexte);
         if (!missing.isEmpty())
             bulletin.remarques << missing;
-        bulletin.remarques << defautsDuPasse(contexte) << absencesReglees(contexte);
+        bulletin.remarques << defautsDuPasse(contexte);
         return;
     }
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);

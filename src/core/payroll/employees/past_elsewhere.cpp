@@ -9,16 +9,18 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+
+#include <cmath>
 
 namespace ravo {
 namespace {
@@ -174,6 +176,56 @@ DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
     return connu ? 0 : debut;
 }
 
+// A contribution without a past is due here on the whole year's pay, up to its ceilings. Who passes
+// the ceiling just now may have had no base before.
+QStringList cotisationsSansPasse(ContexteEvaluation& contexte)
+{
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    const double avant = cumulDejaPaye(contexte, Cumul::Brut);
+    const double plafond = cumulDejaPaye(contexte, Cumul::PlafondSalarie);
+    const bool passeLePlafond =
+        avant <= plafond &&
+        avant + brut > plafond + CALCCST_LitValeurCumul(contexte, Cumul::PlafondSalarie);
+    if (brut <= 0 || avant <= 0 || passeLePlafond)
+        return {};
+    QStringList sans;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueCotisation || !ligne.estActive())
+            continue;
+        const auto& valeurs = ligne.cotisation()->CB_Rub_;
+        const bool known = valeurs.Basecal_.Mois != 0 || valeurs.Basecal_.Annee != 0;
+        // An employer's share of provident cover raises the base of the CSG a little.
+        if (!known && valeurs.Valeurs_.BaseDeCalcul > brut + std::min(brut, avant) / 2)
+            sans << QString::number(rubrique->RU_Rubrique);
+    }
+    return sans;
+}
+
+double cumulNommeDejaPaye(const ContexteEvaluation& contexte, const QString& code)
+{
+    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(code);
+    return cumul && cumul->CT_TypeCst == ConstanteCumul
+               ? cumulDejaPaye(contexte, cumul->CT_Operande1)
+               : 0;
+}
+
+// The hours that were paid are those of the contract and no more, though some overtime was too.
+bool oublieSesHeuresSup(const ContexteEvaluation& contexte)
+{
+    constexpr double rounded = 0.05; // 151.67 hours are a twelfth of a year's
+    const double supplementaires =
+        cumulNommeDejaPaye(contexte, "H_SUP25") + cumulNommeDejaPaye(contexte, "H_SUP50");
+    const double payees = cumulDejaPaye(contexte, Cumul::HeuresRemunerees);
+    const double periode = cumulDejaPaye(contexte, Cumul::HeuresPeriode);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (supplementaires <= 0 || payees <= 0 || contrat <= 0 ||
+        cumulDejaPaye(contexte, Cumul::HeuresAbsence) != 0)
+        return false;
+    const double normales = periode != 0 ? periode : std::round(payees / contrat) * contrat;
+    return std::abs(payees - normales) < rounded;
+}
+
 } // namespace
 
 bool isRepris(const F_HAFF& bulletin)
@@ -260,6 +312,10 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
         else if (reduction.montant == 0 && reduction.surBulletin &&
                  donneDroitALaReduction(contexte, brut))
             faults << programText(u"CAL56");
+        if (const QStringList sans = cotisationsSansPasse(contexte); !sans.isEmpty())
+            faults << programText(u"CAL107").arg(sans.join(", "));
+        if (oublieSesHeuresSup(contexte))
+            faults << programText(u"CAL108");
     } else if (brut != 0 && !hasGainsPasses(contexte)) {
         faults << programText(u"CAL53");
     }
@@ -271,21 +327,6 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
         etat != EtatPaie::HorsPaie)
         faults << programText(u"CAL57").arg(FormateDate(ouvert->HA_Date));
     return faults;
-}
-
-QStringList absencesReglees(ContexteEvaluation& contexte)
-{
-    const DayNumber veille = addDays(premierJourRegleIci(*contexte.fiche), -1);
-    QStringList texts;
-    for (const F_GHRSAL& absence : evenementsFinissant(
-             contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, {veille, veille})) {
-        const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-        if (nature && !isCancelled(absence) && agitSurLeBulletin(nature) &&
-            nature->NE_TypeNombre == TypeNature::Absences)
-            texts << programText(u"CAL59").arg(FormateDate(absence.EV_PeriodeDebut),
-                                               FormateDate(absence.EV_PeriodeFin));
-    }
-    return texts;
 }
 
 bool manqueDesCongesDAvant(ContexteEvaluation& contexte)

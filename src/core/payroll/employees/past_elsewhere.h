@@ -36,9 +36,6 @@ QString passeManquant(ContexteEvaluation& contexte);
 // Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
 QStringList defautsDuPasse(ContexteEvaluation& contexte);
 
-// His absences that went on into the days paid here: what was before is not withheld again.
-QStringList absencesReglees(ContexteEvaluation& contexte);
-
 // Whether he was there before the first month, as the payslips on file tell it, and has had no
 // leave but what these have earned.
 bool manqueDesCongesDAvant(ContexteEvaluation& contexte);

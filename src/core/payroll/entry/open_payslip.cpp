@@ -224,11 +224,8 @@ VariableDuNombre BulletinEnSaisie::variable(const F_RUB& rubrique, Element eleme
 
 Operand BulletinEnSaisie::saisi(const F_RUB& rubrique, Element element)
 {
-    const Operand& own = ligne(rubrique).operande(element);
-    const VariableDuNombre source = variable(rubrique, element);
-    return own.isEntered() || !source.constante || source.fermee
-               ? own
-               : nombreSaisi(Get_PCumulSalarie(*this), *source.constante);
+    return elementSaisi(*plan_, Get_PBulletinSalarie(*this), Get_PCumulSalarie(*this),
+                        fiche_->FP_Salaire_.BulletinModele, rubrique, element);
 }
 
 void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Operand& operande,
@@ -442,11 +439,7 @@ bool BulletinEnSaisie::compute()
 {
     if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
-    const auto cotisations = [this] {
-        return cumul(Cumul::CotisationsSalariales).VB_.ValeurCum_.Intermediaire +
-               cumul(Cumul::CotisationsPatronales).VB_.ValeurCum_.Intermediaire;
-    };
-    const double avant = cotisations();
+    const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(*this));
     // Before the transaction, since a constant may ask the user a question.
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());
 
@@ -461,8 +454,8 @@ bool BulletinEnSaisie::compute()
     QStringList remarques;
     if (stored) {
         remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin});
-        if (std::abs(cotisations() - avant) >= 0.005)
-            remarques << declarationsDepassees(entete.fin);
+        if (cotisationsDe(Get_PBulletinSalarie(*this)) != avant)
+            remarques << declarationsDepassees({entete.fin});
         remarques.removeAll({});
     }
     const bool reread = recharge();

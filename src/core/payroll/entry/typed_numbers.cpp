@@ -89,6 +89,17 @@ Operand nombreSaisi(const Class_CumulSalarie& cumuls, const F_CST& variable)
     return Operand::ofValue(cumul->VB_.ElementCum.value() + cumul->VB_.ValeurEvt, Operand::Entered);
 }
 
+Operand elementSaisi(DonneesDePaie& plan, Class_BulletinSalarie& bulletin,
+                     const Class_CumulSalarie& cumuls, int modele, const F_RUB& rubrique,
+                     Element element)
+{
+    const Operand& own = LigneBulletin(bulletin, rubrique).operande(element);
+    if (own.isEntered())
+        return own;
+    const VariableDuNombre source = variableDuNombre(plan, bulletin, modele, rubrique, element);
+    return source.constante && !source.fermee ? nombreSaisi(cumuls, *source.constante) : own;
+}
+
 bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nombre,
                   std::optional<double> evenements)
 {

@@ -34,6 +34,11 @@ bool refuseNombre(const VariableDuNombre& source);
 // What was typed in the variable, with what dated events add to it; not entered when nothing was.
 Operand nombreSaisi(const Class_CumulSalarie& cumuls, const F_CST& variable);
 
+// What was typed for an element of a line: there, or in the variable that gives its number.
+Operand elementSaisi(DonneesDePaie& plan, Class_BulletinSalarie& bulletin,
+                     const Class_CumulSalarie& cumuls, int modele, const F_RUB& rubrique,
+                     Element element);
+
 // `nombre` is the whole number, of which the events' part is already counted. False when there is
 // no room for the cumul.
 bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nombre,

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/work_records/F_COLGRILLE.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_entry.h"
@@ -41,9 +42,13 @@ std::span<Byte, PlacesAuMenu> menuPlaces()
                                          PlacesAuMenu);
 }
 
+constexpr auto FilePrefix = "SG";
+constexpr int NumberWidth = 3;
+constexpr auto FileSuffix = "GHR.";
+
 QString filePrefix(int grille)
 {
-    return "SG" + QString::number(grille).rightJustified(3, u'0');
+    return FilePrefix + QString::number(grille).rightJustified(NumberWidth, u'0');
 }
 
 // A work line starts with the head of an event.
@@ -75,6 +80,13 @@ LigneDeGrille lineOf(const F_GHRSALGS& stored)
 bool isInThePayroll(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
+}
+
+bool isComplete(const F_GHRSAL& e)
+{
+    return e.SA_No_Salarie != 0 && !e.NE_CodeNature.isBlank() && e.EV_PeriodeDebut != 0 &&
+           e.EV_PeriodeFin >= e.EV_PeriodeDebut &&
+           (e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0) && affectationsCompletes(e);
 }
 
 // A blank upper bound is none.
@@ -200,9 +212,33 @@ void oublieGrille(int grille)
         folder.remove(name);
 }
 
+QStringList grillesCompletes(DayNumber jusquAu)
+{
+    QStringList titres;
+    const QDir folder(DonneRepertoireSociete());
+    const QString names = FilePrefix + QString(NumberWidth, u'?') + FileSuffix + '*';
+    for (const QString& name : folder.entryList({names}, QDir::Files, QDir::Name)) {
+        F_PARFOR_GHR_PGRI grille;
+        const File<F_GHRSALGS> lignes;
+        const int numero = QStringView(name).mid(qstrlen(FilePrefix), NumberWidth).toInt();
+        if (!Get_PARFOR(numero, grille) || !opened(SOUVRIR(lignes, folder.filePath(name))))
+            continue;
+        bool waits = false;
+        for (const F_GHRSALGS& stored : records(lignes, 0)) {
+            const F_GHRSAL evenement = lineOf(stored).evenement;
+            waits |= isComplete(evenement) && !isBefore(jusquAu, evenement.EV_PeriodeDebut);
+        }
+        const QString user = name.section('.', -1);
+        const QString titre = grille.GG_.Gril_.Intitule;
+        if (waits)
+            titres << (user == userFileTag() ? titre : titre + " (" + user + ')');
+    }
+    return titres;
+}
+
 LignesDeGrille::LignesDeGrille(const F_PARFOR_GHR_PGRI& grille)
-    : grille_(grille),
-      nom_(DonneRepertoireSociete() + filePrefix(grille.GG_IndiceFiche) + "GHR." + userFileTag())
+    : grille_(grille), nom_(DonneRepertoireSociete() + filePrefix(grille.GG_IndiceFiche) +
+                            FileSuffix + userFileTag())
 {
     if (!open())
         return;
@@ -321,10 +357,7 @@ F_GHRSAL LignesDeGrille::evenementDe(const LigneDeGrille& ligne) const
 
 bool LignesDeGrille::complete(const LigneDeGrille& ligne) const
 {
-    const F_GHRSAL e = evenementDe(ligne);
-    return e.SA_No_Salarie != 0 && !e.NE_CodeNature.isBlank() && e.EV_PeriodeDebut != 0 &&
-           e.EV_PeriodeFin >= e.EV_PeriodeDebut &&
-           (e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0) && affectationsCompletes(e);
+    return isComplete(evenementDe(ligne));
 }
 
 bool LignesDeGrille::isBegun(const LigneDeGrille& ligne) const

@@ -50,6 +50,9 @@ void metsAuMenu(int grille, bool present);
 // Takes a grid that is gone off the menu, and deletes every user's files for it.
 void oublieGrille(int grille);
 
+// Those of any user that have complete lines up to that day: their titles.
+QStringList grillesCompletes(DayNumber jusquAu);
+
 // --- Lines
 
 struct LigneDeGrille {

@@ -471,6 +471,20 @@ void generate(ContexteEvaluation& contexte, const F_GHR& nature, Periode periode
         deleteEvenement(contexte, evenement);
 }
 
+// What earlier runs made of natures that are no longer automatic, and that no payslip has paid.
+void removeObsolete(ContexteEvaluation& contexte, Periode range, const QStringList& naturesExclues)
+{
+    for (const F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                                 contexte.salarie->SA_No_Salarie, range)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const bool automatic =
+            nature && nature->NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique);
+        if (hasAny(e, {EtatEvenement::CreeParLot}) && !automatic && !isPaid(contexte, e) &&
+            !naturesExclues.contains(e.NE_CodeNature.text()))
+            removeEvenement(contexte, e);
+    }
+}
+
 } // namespace
 
 ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche)
@@ -624,6 +638,7 @@ void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
 void GHR_RegenerationAutomatique(ContexteEvaluation& contexte, Periode range,
                                  const QStringList& naturesExclues)
 {
+    removeObsolete(contexte, range, naturesExclues);
     for (const F_GHR& nature : contexte.donnees->natures()) {
         if (!nature.NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique) ||
             naturesExclues.contains(nature.NE_Code.text()))

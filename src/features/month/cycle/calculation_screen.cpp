@@ -222,9 +222,10 @@ private:
 
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees)};
+                          etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees),
+                          declarationsDepassees(bilan.cotisationsChangees)};
         if (bilan.calcules != 0)
-            lines << declarationsDepassees(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
+            lines << grillesAValider(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
         if (!refused_.isEmpty())

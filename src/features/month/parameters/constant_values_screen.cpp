@@ -12,6 +12,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
+#include "toolkit/common/standard_plan.h"
 #include "toolkit/screens/standard/clashes.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -97,6 +98,7 @@ private:
                 return code;
             const RecordLock lock(constantes_);
             constantes_->CT_Constante1.setValue(value.typed.value());
+            dateLaModification(constantes_->CT_DateModification, constantes_->CT_DateEffet);
             if (!lock || !written(SMODIFIER(constantes_)))
                 return code;
         }

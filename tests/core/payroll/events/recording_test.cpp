@@ -5,6 +5,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_batch.h"
 #include "event_fixture.h"
@@ -197,6 +198,27 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
+}
+
+TEST_F(Events, ANatureThatIsNoLongerAutomaticTakesBackWhatItMade)
+{
+    const auto generate = [this](bool automatic) {
+        changeNature("0300", [=](F_GHR& nature) {
+            nature.NE_BaseDeCalcul.set(OptionNature::GenerationAutomatique, automatic);
+            nature.NE_PeriodiciteAuto = Byte(Periodicite::Mois);
+            nature.NE_NombreDefaut = Operand::ofValue(8);
+        });
+        EXPECT_TRUE(editTemps(owner(), [](ContexteEvaluation& c) {
+            GHR_RegenerationAutomatique(c, {jan(1), jan(31)}, {});
+            return true;
+        }));
+        calculateAll();
+        select("1");
+        return value(200, Element::Nombre);
+    };
+    addEvent("0300", {jan(12), jan(12)}, 2); // typed, and so his
+    for (const auto& [automatic, hours] : {std::pair(true, 10), {true, 10}, {false, 2}, {false, 2}})
+        EXPECT_EQ(generate(automatic), hours);
 }
 
 TEST_F(Events, WhatARecordingLeftOutIsNamedAndDoingItAgainTakesIt)

@@ -206,6 +206,16 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0002"});
     // 3,000 less what the first instalment repays
     EXPECT_THAT(lot.anomalies, ElementsAre(Says("2 753,42")));
+    const auto repays = [this](double montant) {
+        select("0002");
+        enter(310, Element::MontantSalarial, 2000); // or his net would be negative
+        enter(8600, Element::MontantSalarial, montant);
+        save();
+        calculateAll();
+        return lot.anomalies;
+    };
+    EXPECT_THAT(repays(3007.50), IsEmpty());
+    EXPECT_THAT(repays(3107.50), ElementsAre(Says("dépasse de 100,00")));
 }
 
 TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)

@@ -13,6 +13,7 @@
 #include "core/printing/import/format_source.h"
 #include "core/runtime/amounts.h"
 #include "features/import/rules/import_run.h"
+#include "support/import/workbooks.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QDir>
@@ -68,34 +69,6 @@ class Takeover : public ::testing::Test {
 protected:
     Takeover() { EXPECT_TRUE(installImportFormats()); }
 
-    QString import(const char* list, const QString& workbook, const char* outcome = " 0 refusée")
-    {
-        const QString name = QDir::current().filePath("reprise.csv");
-        QFile file(name);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(workbook.toUtf8());
-        file.close();
-        return importFile(list, name, outcome);
-    }
-
-    QString importFile(const char* list, const QString& name, const char* outcome = " 0 refusée")
-    {
-        QStringList report;
-        TParamImportation parametres;
-        parametres.fichierImport = name;
-        parametres.fichierDefinition = "STANDARD";
-        parametres.sourceExcel = 1;
-        parametres.mode = ModeImportation::Remplace;
-        parametres.codeListe = list;
-        parametres.valeurConfirmation = &report;
-        parametres.procRapport = [](void* to, const LigneImportation& line) {
-            *static_cast<QStringList*>(to) << line.message.text();
-        };
-        EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
-        EXPECT_THAT(report.last().toStdString(), HasSubstr(outcome));
-        return report.join('\n');
-    }
-
     static QString staffRow(const Person& person, double left, double before, double earnedBefore,
                             double earned)
     {
@@ -114,7 +87,7 @@ protected:
             staff += wasThere ? staffRow(person, 10, person.pay * 12, 30, 17.5)
                               : staffRow(person, 0, 0, 0, 0);
         }
-        import("SALARIES", staff);
+        importWorkbook("SALARIES", staff);
         for (int month = 1; month < july; ++month) {
             if (month == 2)
                 enter("0002", [this] { company->enterCumul(90, 8); });
@@ -211,11 +184,11 @@ protected:
         company.reset();
         company.emplace(2026, july);
         if (!books.staff.isEmpty())
-            import("SALARIES", books.staff);
+            importWorkbook("SALARIES", books.staff);
         if (!books.items.isEmpty())
-            import("HR", books.items);
+            importWorkbook("HR", books.items);
         if (!books.cumuls.isEmpty())
-            import("HC", books.cumuls);
+            importWorkbook("HC", books.cumuls);
     }
 
     Pay payOf(const char* matricule)
@@ -242,14 +215,13 @@ protected:
     {
         std::vector<Pay> pays;
         const auto payAll = [&] {
-            company->lot.anomalies.clear();
             company->calculateAndPrint();
             for (const Person& person : people)
                 pays.push_back(payOf(person.matricule));
         };
         enter("0002", [this] { company->enterCumul(Cumul::CongesPris, 12); });
+        remarks = company->remarksOfAll();
         payAll();
-        remarks = company->lot.anomalies.join('\n');
         EXPECT_TRUE(closeMois().moisCloture);
         EXPECT_TRUE(openNextMonth());
         for (const char* leaver : {"0001", "0004"}) {
@@ -263,12 +235,7 @@ protected:
         return pays;
     }
 
-    QString firstRemarks()
-    {
-        company->lot.anomalies.clear();
-        company->calculateAll();
-        return company->lot.anomalies.join('\n');
-    }
+    QString firstRemarks() { return company->remarksOfAll(); }
 
     std::optional<MonthCompany> company;
     RecordedInteraction user;
@@ -309,8 +276,8 @@ TEST_F(Takeover, ACorrectedWorkbookTakesThePlaceOfTheOneBefore)
         *book = inOneLine(*book);
     for (const Workbooks& former : {misdated, whole}) {
         startInJuly(former);
-        import("HR", books.items);
-        const QString report = import("HC", books.cumuls);
+        importWorkbook("HR", books.items);
+        const QString report = importWorkbook("HC", books.cumuls);
         EXPECT_EQ(report.contains("remplace la paie"), former.items == misdated.items);
         // The month whose date stays may have had others.
         EXPECT_EQ(report.contains("H_SUP25 (30/06/2026)"), former.items == whole.items)
@@ -332,7 +299,7 @@ TEST_F(Takeover, WhatWasForgottenCompletesTheMonths)
     rows.removeIf([](const QString& row) { return row.contains(";BRUT_CONGE;"); });
     books.cumuls = rows.join('\n') + '\n';
     startInJuly(books);
-    import("HC", inOneLine(forgotten));
+    importWorkbook("HC", inOneLine(forgotten));
     EXPECT_EQ(secondHalf(), here);
     EXPECT_EQ(remarks, "");
 }
@@ -349,22 +316,26 @@ TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
         return company->fiche().FP_Conges_.ResteAPrendre.get();
     };
     const double before = left();
-    EXPECT_THAT(import("SALARIES", QString(books.staff).replace(";5;", ";6;")).toStdString(),
-                HasSubstr("Reste à prendre " + formatAmount(before).toStdString()));
+    EXPECT_THAT(
+        importWorkbook("SALARIES", QString(books.staff).replace(";5;", ";6;")).toStdString(),
+        HasSubstr("Reste à prendre " + formatAmount(before).toStdString()));
     EXPECT_EQ(left(), before);
-    EXPECT_THAT(import("S4", "Matricule;Reste à prendre\n0002;25\n").toStdString(),
+    EXPECT_THAT(importWorkbook("S4", "Matricule;Reste à prendre\n0002;25\n").toStdString(),
                 HasSubstr("Reste à prendre " + formatAmount(before).toStdString()));
     EXPECT_EQ(left(), 25);
-    EXPECT_THAT(import("CL", "Matricule;Compteur;Reste à prendre\n0002;1;8\n").toStdString(),
-                Not(HasSubstr("compteur")));
-    EXPECT_THAT(import("CL", "Matricule;Compteur;Reste à prendre\n0002;1;9\n").toStdString(),
-                HasSubstr("compteur"));
+    EXPECT_THAT(
+        importWorkbook("CL", "Matricule;Compteur;Reste à prendre\n0002;1;8\n").toStdString(),
+        Not(HasSubstr("compteur")));
+    EXPECT_THAT(
+        importWorkbook("CL", "Matricule;Compteur;Reste à prendre\n0002;1;9\n").toStdString(),
+        HasSubstr("compteur"));
 
-    import("HR", QString(itemTitles) + "0002;31/07/2026;100;;;;9999\n0002;20/08/2026;100;;;;9999\n",
-           " 2 refusée");
+    importWorkbook(
+        "HR", QString(itemTitles) + "0002;31/07/2026;100;;;;9999\n0002;20/08/2026;100;;;;9999\n",
+        " 2 refusée");
     // Only who has left was paid for the last time without it.
     for (const bool first : {true, false}) {
-        const QString report = import("HR", books.items);
+        const QString report = importWorkbook("HR", books.items);
         EXPECT_EQ(report.contains("Son dernier bulletin est clôturé"), first);
         EXPECT_EQ(report.contains("Salariés : 0001, 0004"), first) << report.toStdString();
     }
@@ -414,6 +385,12 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
                  return !row.contains(";7600;") && !row.contains(";7610;");
              });
          }},
+        {"sur toute l'année : 5200",
+         [&](Workbooks& b) {
+             keepRows(b.items, [](const QString& row) { return !row.contains(";5200;"); });
+         }},
+        {"ne comptent pas ses heures supplémentaires",
+         [](Workbooks& b) { b.cumuls.replace("H_PAYEES;159,67", "H_PAYEES;151,67"); }},
         {"donnez un signe moins",
          [](Workbooks& b) {
              QStringList rows = b.items.split('\n');
@@ -434,30 +411,50 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
     }
 }
 
+TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
+{
+    Workbooks books = firstHalf();
+    startInJuly(books);
+    const QString report =
+        importWorkbook("HC", QString(cumulTitles) + "0004;31/01/2026;BRUT;2200\n");
+    EXPECT_THAT(report.toStdString(), HasSubstr("du 31/01/2026 précède son embauche (01/02/2026)"));
+    EXPECT_THAT(importWorkbook("HC", books.cumuls).toStdString(), Not(HasSubstr("embauche")));
+}
+
 // Leave and the end of a fixed-term contract are worth a tenth of a gross that last year paid.
 TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
 {
     company.emplace(2026, 1);
-    import("SALARIES",
-           "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;Nature du contrat;"
-           "Modèle de bulletin;Salaire;Congés acquis cette année\n"
-           "0001;ROUX;01/10/2025;31/01/2026;FIN;CDD;1;2000;7,5\n");
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;Nature du contrat;"
+                   "Modèle de bulletin;Salaire;Congés acquis cette année\n"
+                   "0001;ROUX;01/10/2025;31/01/2026;FIN;CDD;1;2000;7,5\n");
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/10/2025"));
     QString earned = cumulTitles;
     for (const char* month : {"31/10/2025", "30/11/2025", "31/12/2025"})
         earned += QString("0001;%1;BRUT;2000\n0001;%1;BRUT_CONGE;2000\n").arg(month);
-    import("HC", earned);
+    importWorkbook("HC", earned);
     EXPECT_EQ(firstRemarks(), "");
     Pay pay = payOf("0001");
     EXPECT_EQ(pay["rubrique 610"], 800);
     EXPECT_EQ(pay["rubrique 520"], 880);
 
+    // An apprentice has no such indemnity.
+    company.reset();
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Nature du contrat;Modèle de bulletin;Salaire;"
+                   "Congés acquis cette année\n0001;ROUX;01/09/2024;APPRENTI;3;1200;17,5\n");
+    importWorkbook("HC", QString(cumulTitles) + "0001;31/12/2025;BRUT;8400\n"
+                                                "0001;31/12/2025;BRUT_CONGE;8400\n");
+    EXPECT_EQ(firstRemarks(), "");
+
     company.reset();
     company.emplace(2026, 3);
-    import("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 22.5));
-    import("HR", QString(itemTitles) + "0001;28/02/2026;100;;;;4400\n");
-    import("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
-                                        "0001;28/02/2026;BRUT_CONGE;4400\n");
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 22.5));
+    importWorkbook("HR", QString(itemTitles) + "0001;28/02/2026;100;;;;4400\n");
+    importWorkbook("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
+                                                "0001;28/02/2026;BRUT_CONGE;4400\n");
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
@@ -497,8 +494,8 @@ TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
     // An officer has no leave.
     company.reset();
     company.emplace(2026, 1);
-    import("SALARIES", "Matricule;Nom;Date d'embauche;Modèle de bulletin;Salaire\n"
-                       "0001;ROUX;01/03/2015;4;6000\n");
+    importWorkbook("SALARIES", "Matricule;Nom;Date d'embauche;Modèle de bulletin;Salaire\n"
+                               "0001;ROUX;01/03/2015;4;6000\n");
     EXPECT_EQ(firstRemarks(), "");
     // Somebody who is entered later, with an old date, is no part of a takeover.
     company->runMonths(1);
@@ -538,10 +535,8 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
                                                            .salaire = 2200,
                                                            .date = JourDepuisDate(1, 3, 2021),
                                                            .impot = 0}));
-            import(absence.list, titles + row);
-            const QString said = firstRemarks();
-            EXPECT_EQ(said.contains("Absence du 15/06/2026 au 30/06/2026"), row == absence.whole)
-                << said.toStdString();
+            importWorkbook(absence.list, titles + row);
+            EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("bsence du")));
             pays.push_back(payOf("0001"));
         }
         EXPECT_GT(pays[0].size(), 5);
@@ -570,10 +565,14 @@ TEST_F(Takeover, TheModelWorkbooksShowAWholeMonth)
     ASSERT_TRUE(installModelWorkbooks());
     company.emplace(2026, 2);
     company->hirePaid("0101", 2450.5);
-    importFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
-    EXPECT_THAT(importFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))
-                    .toStdString(),
-                Not(HasSubstr("reprise")));
+    company->fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2026);
+    company->fiche().FP_Conges_.AcquisEnCours = 2.5;
+    company->save();
+    importWorkbookFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
+    EXPECT_THAT(
+        importWorkbookFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))
+            .toStdString(),
+        Not(HasSubstr("reprise")));
     EXPECT_EQ(firstRemarks(), "");
     EXPECT_NEAR(payOf("0101")["cotisation patronale 7600"], -378.45, 0.1);
 }
@@ -586,8 +585,8 @@ TEST_F(Takeover, TotalsAreTheSameInEitherOrder)
     for (const bool cumulsFirst : {false, true}) {
         startInJuly({});
         company->hirePaid("0001", 2000);
-        import(cumulsFirst ? "CM" : "LB", cumulsFirst ? cumuls : items);
-        import(cumulsFirst ? "LB" : "CM", cumulsFirst ? items : cumuls);
+        importWorkbook(cumulsFirst ? "CM" : "LB", cumulsFirst ? cumuls : items);
+        importWorkbook(cumulsFirst ? "LB" : "CM", cumulsFirst ? items : cumuls);
         EXPECT_EQ(company->totalsOf("0001", Cumul::Brut).Annee, 12500);
         EXPECT_EQ(company->totalsOf("0001", Cumul::BrutConges).Annee, 2000);
     }

@@ -17,6 +17,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -24,6 +25,7 @@
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
@@ -331,10 +333,19 @@ bool ImportPaie::save()
     const IssueTemps issue = lot_.process([this](ContexteEvaluation& contexte) {
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
-            if (const int error = put(contexte, valeur))
+            const bool again = saisie(contexte, valeur.element, valeur.numero) == valeur.operande;
+            if (const int error = put(contexte, valeur)) {
                 journal_.refuse(texteErreur(error));
-            else
-                setBackToCalculate(*contexte.fiche);
+                continue;
+            }
+            setBackToCalculate(*contexte.fiche);
+            repeteDesValeurs_ |= again;
+            ValeurLue& lue = valeursLues_[{valeur.element, valeur.numero}];
+            lue.ligne = valeur.ligne;
+            lue.matricules.insert(ouvert_);
+            if (const double paye = dejaPaye(contexte, valeur))
+                journal_.note(LigneImportation::Avertissement,
+                              texteErreur(DejaPayeeCeMois).arg(formatAmount(paye)));
         }
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
@@ -383,7 +394,7 @@ void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
 
 bool ImportPaie::writePasse(ContexteEvaluation& contexte)
 {
-    const auto before = totauxDe(contexte);
+    const auto totaux = totauxDe(contexte);
     std::vector<MoisRepris::Ligne> mois;
     for (const Travail& each : travaux_) {
         if (each.mois)
@@ -398,7 +409,15 @@ bool ImportPaie::writePasse(ContexteEvaluation& contexte)
     passe.ligne = journal_.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
     passe.defauts = defautsDuPasse(contexte);
-    passe.apresSonDepart |= departDejaPaye(*contexte.fiche) && totauxDe(contexte) != before;
+    // Who came back has a past that precedes his hiring.
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const auto before = std::ranges::find_if(
+        mois, [&](const MoisRepris::Ligne& each) { return isBefore(each.jours.fin, embauche); });
+    if (embauche != 0 && before != mois.end() &&
+        avantSonRetour(*contexte.fiche).FP_Societe_.DateDepart == 0)
+        passe.defauts << programText(u"IMDEMB").arg(FormateDate(before->jours.fin),
+                                                    FormateDate(embauche));
+    passe.apresSonDepart |= departDejaPaye(*contexte.fiche) && totauxDe(contexte) != totaux;
     return true;
 }
 
@@ -431,18 +450,22 @@ void ImportPaie::noteDefautsDuPasse()
             seen.matricules << matricule.trimmed();
         }
     }
-    for (const auto& [texte, defaut] : defauts) {
-        constexpr int shown = 5;
-        const auto others = defaut.matricules.size() - shown;
-        journal_.ligne = defaut.ligne;
-        journal_.cle = defaut.matricules.first();
-        QString message = texte + '.';
-        if (defaut.matricules.size() > 1)
-            message += programText(u"IMDPAS").arg(defaut.matricules.mid(0, shown).join(", "));
-        if (others > 0)
-            message += programText(u"IMDPAU").arg(others);
-        journal_.note(LigneImportation::Avertissement, message);
-    }
+    for (const auto& [texte, defaut] : defauts)
+        noteEnsemble(texte, defaut.ligne, defaut.matricules);
+}
+
+void ImportPaie::noteEnsemble(const QString& texte, int ligne, const QStringList& matricules)
+{
+    constexpr int shown = 5;
+    const auto others = matricules.size() - shown;
+    journal_.ligne = ligne;
+    journal_.cle = matricules.first();
+    QString message = texte + '.';
+    if (matricules.size() > 1)
+        message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
+    if (others > 0)
+        message += programText(u"IMDPAU").arg(others);
+    journal_.note(LigneImportation::Avertissement, message);
 }
 
 int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi)
@@ -475,6 +498,48 @@ int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
     return ligne.store() ? 0 : int(BulletinPlein);
 }
 
+// Typed for this payslip alone: the next one starts without it.
+bool ImportPaie::isDuMois(int element, int numero)
+{
+    if (element == typeCumul) {
+        const F_CST* cumul =
+            numero < premierAutreCumul ? donnees_.constanteDuCumul(numero) : nullptr;
+        return cumul && isVariableDuMois(*cumul);
+    }
+    const Operand& ofItem = operandeDeRubrique(*donnees_.rubrique(numero), Element(element));
+    return !(ofItem.flags & IndicateurElement::Conserve);
+}
+
+// What is typed there now for this payslip.
+Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero)
+{
+    if (!isDuMois(element, numero))
+        return {};
+    if (element == typeCumul) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && cumul->VB_.ElementCum.isEntered() ? cumul->VB_.ElementCum : Operand();
+    }
+    const F_RUB& rubrique = *donnees_.rubrique(numero);
+    return LigneBulletin(*contexte.bulletin, rubrique).estActive()
+               ? elementSaisi(donnees_, *contexte.bulletin, *contexte.cumuls,
+                              contexte.fiche->FP_Salaire_.BulletinModele, rubrique,
+                              Element(element))
+               : Operand();
+}
+
+// By a payslip of this month that was closed alone.
+double ImportPaie::dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    const bool nothing = !valeur.operande.isCode() && valeur.operande.value() == 0;
+    if (nothing || !isDuMois(valeur.element, valeur.numero))
+        return 0;
+    if (valeur.element == typeCumul)
+        return CALCCST_LitValeurCumul(contexte, valeur.numero, ValeurCumul::Mois);
+    const LigneBulletin ligne(*contexte.bulletin, *donnees_.rubrique(valeur.numero));
+    const auto totaux = ligne.totaux(Element::MontantSalarial);
+    return totaux ? totaux->mois : 0;
+}
+
 bool ImportPaie::isSeuil(const ShortString<4>& nature)
 {
     if (!seuils_) {
@@ -499,18 +564,56 @@ void ImportPaie::finish()
 {
     for (const auto& [matricule, lus] : absencesLues_)
         nameDisparues(matricule, lus);
+    if (repeteDesValeurs_ || repeteDesAbsences_)
+        nameAbsents();
     noteDefautsDuPasse();
 }
 
-// A corrected file no longer has what its former version gave. Another file may have given it, for
-// other days of the same month: so it is named, and stays.
-void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evenement>& lus)
+// Whoever was taken out of a corrected file keeps what its former version gave him.
+void ImportPaie::nameAbsents()
+{
+    std::vector<Evenement> absences;
+    for (const auto& [matricule, lus] : absencesLues_)
+        absences.insert(absences.end(), lus.begin(), lus.end());
+    std::map<std::pair<int, int>, QStringList> gardent;
+    QStringList absents;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        const QString matricule = salarie.SA_Matricule;
+        if (!hasOpenBulletin(salarie) ||
+            !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
+            continue;
+        if (repeteDesAbsences_ && !absencesLues_.contains(matricule) &&
+            !absencesImportees(salarie.SA_No_Salarie, absences).empty())
+            absents << matricule.trimmed();
+        if (!repeteDesValeurs_)
+            continue;
+        *salarie_ = salarie;
+        if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
+            continue;
+        ContexteEvaluation contexte(owner_);
+        for (const auto& [valeur, lue] : valeursLues_) {
+            const Operand sienne = lue.matricules.contains(matricule)
+                                       ? Operand()
+                                       : saisie(contexte, valeur.first, valeur.second);
+            if (sienne.isEntered() && (sienne.isCode() || sienne.value() != 0))
+                gardent[valeur] << matricule.trimmed();
+        }
+    }
+    for (const auto& [valeur, matricules] : gardent) {
+        const auto& [element, numero] = valeur;
+        const F_CST* cumul = element == typeCumul ? donnees_.constanteDuCumul(numero) : nullptr;
+        const QString titre =
+            cumul ? cumul->CT_Intitule.text() : donnees_.rubrique(numero)->RU_Intitule.text();
+        noteEnsemble(programText(u"IMDGAR").arg(titre), valeursLues_[valeur].ligne, matricules);
+    }
+    if (!absents.isEmpty())
+        noteEnsemble(programText(u"IMDGAB"), absences.back().ligne, absents);
+}
+
+// That were there before this import, of the natures and in the months that the lines speak of.
+std::vector<F_GHRSAL> ImportPaie::absencesImportees(int salarie, const std::vector<Evenement>& lus)
 {
     const auto file = openFile<F_GHRSAL>();
-    const auto salaries = openFile<F_SAL>();
-    if (!found(ChercheSalarie(salaries, matricule)))
-        return;
-    // Those of the same nature in the months that the file speaks of.
     std::map<QString, std::vector<Periode>> mois;
     Periode jours{DateSansFin, 0};
     for (const Evenement& lu : lus) {
@@ -519,28 +622,40 @@ void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evene
         mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
-    // What began in an earlier month was in the file of that one.
-    const auto isOfTheFile = [&](const F_GHRSAL& e) {
-        return std::ranges::any_of(mois[e.NE_CodeNature.text()], [&](Periode siens) {
-            return e.EV_PeriodeDebut <= siens.fin && e.EV_PeriodeDebut >= siens.debut;
-        });
-    };
-
-    const QScopedValueRollback line(journal_.ligne, lus.back().ligne);
-    const QScopedValueRollback key(journal_.cle, matricule.trimmed());
-    std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(file, salaries->SA_No_Salarie, jours);
+    std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(file, salarie, jours);
     std::erase_if(stored, [&](const F_GHRSAL& e) {
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
                e.IdGHrSal > dernierAvant(file);
     });
+    std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
         const F_GHRSAL absence = absenceEntiere(donnees_, parties);
+        // What began in an earlier month was in the file of that one.
+        if (!absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
+            std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
+                return contient(siens, absence.EV_PeriodeDebut);
+            }))
+            absences.push_back(absence);
+    }
+    return absences;
+}
+
+// A corrected file no longer has what its former version gave. Another file may have given it, for
+// other days of the same month: so it is named, and stays.
+void ImportPaie::nameDisparues(const QString& matricule, const std::vector<Evenement>& lus)
+{
+    const auto salaries = openFile<F_SAL>();
+    if (!found(ChercheSalarie(salaries, matricule)))
+        return;
+    const QScopedValueRollback line(journal_.ligne, lus.back().ligne);
+    const QScopedValueRollback key(journal_.cle, matricule.trimmed());
+    for (const F_GHRSAL& absence : absencesImportees(salaries->SA_No_Salarie, lus)) {
         const bool there = std::ranges::any_of(lus, [&](const Evenement& lu) {
             return lu.evenement.NE_CodeNature == absence.NE_CodeNature &&
                    lu.evenement.EV_PeriodeDebut == absence.EV_PeriodeDebut &&
                    lu.evenement.EV_PeriodeFin == absence.EV_PeriodeFin;
         });
-        if (!there && isOfTheFile(absence))
+        if (!there)
             journal_.note(
                 LigneImportation::Avertissement,
                 texteErreur(EvenementDisparu)
@@ -638,6 +753,7 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         std::optional<F_GHRSAL> oublie = evenementStocke(stored, evenement, false);
         if (!oublie || isFrozen(evenement, &nature, *contexte.fiche) ||
             !isFrozen(*oublie, &nature, *contexte.fiche) || estDejaCompte(*oublie)) {
+            repeteDesAbsences_ = true;
             journal_.refuse(texteErreur(EvenementEnregistre));
             return true;
         }

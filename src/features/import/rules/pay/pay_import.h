@@ -43,8 +43,8 @@ public:
     void noteSiDejaDonnee(const ValeurDonnee& valeur);
     // False when a write failed.
     bool save();
-    // After the last line: names the absences that a former version of the file had given, and
-    // whose past pay is still incomplete.
+    // After the last line: names what a former version of the file had given, and whose past pay is
+    // still incomplete.
     void finish();
 
 private:
@@ -80,6 +80,12 @@ private:
     bool estDejaCompte(const F_GHRSAL& evenement);
     int dernierAvant(const File<F_GHRSAL>& file);
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
+    std::vector<F_GHRSAL> absencesImportees(int salarie, const std::vector<Evenement>& lus);
+    void nameAbsents();
+    void noteEnsemble(const QString& texte, int ligne, const QStringList& matricules);
+    bool isDuMois(int element, int numero);
+    Operand saisie(ContexteEvaluation& contexte, int element, int numero);
+    double dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur);
     bool isSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
@@ -102,6 +108,15 @@ private:
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
     std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
+    // Of the whole file, by element and by item or cumul: its last line, and who has one.
+    struct ValeurLue {
+        int ligne = 0;
+        std::set<QString> matricules;
+    };
+    std::map<std::pair<int, int>, ValeurLue> valeursLues_;
+    // It repeats what an earlier import gave, which it may be meant to correct.
+    bool repeteDesValeurs_ = false;
+    bool repeteDesAbsences_ = false;
     std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
     std::vector<Travail> travaux_;
     struct Passe {

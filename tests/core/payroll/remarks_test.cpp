@@ -1,0 +1,314 @@
+// What the calculation remarks on, one line each: a life that it must name, and the way out that
+// the remark gives, after which nothing is left to say. Those that come from another program, from
+// events and from loans have theirs beside the rules that they belong to.
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/events/input_grids.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/periods/advances.h"
+#include "core/platform/paths.h"
+#include "support/core/sandbox.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+#include <QRegularExpression>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::HasSubstr;
+
+constexpr auto him = "0001";
+
+DayNumber day(int jour, int mois = 1)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+Geste modelIs(int numero)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        const auto modeles = openFile<F_BMOD>();
+        PrepareCleBulletinModele(*modeles, numero);
+        ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+        saisie.changeModele(*modeles);
+    });
+}
+
+Geste contractIs(const char* nature)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+    });
+}
+
+Geste lacks(int item)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& b) { b.removeRubrique(itemOf(item)); });
+    };
+}
+
+Geste has(int item)
+{
+    return [=](const QString& matricule) {
+        enterPayslip(matricule, [=](BulletinEnSaisie& b) { b.addRubrique(itemOf(item)); });
+    };
+}
+
+Geste absent(const char* nature, int jour, double nombre)
+{
+    return [=](const QString& matricule) {
+        isAbsent(matricule, nature, {day(jour), day(jour)}, nombre);
+    };
+}
+
+// The week of Monday the 5th.
+Geste works(double hoursADay)
+{
+    return [=](const QString& matricule) {
+        for (int jour = 5; jour <= 9; ++jour)
+            isAbsent(matricule, "1000", {day(jour), day(jour)}, hoursADay);
+    };
+}
+
+void overtimeIsWorkedOut(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(*contexte.fiche, groupe, 0));
+        return true;
+    });
+}
+
+struct Remark {
+    const char* text;
+    std::vector<Geste> life;
+    std::vector<Geste> wayOut;
+    int monthsBefore = 0;
+};
+
+const Element amount = Element::MontantSalarial;
+constexpr int absentHours = 100, complementaryHours = 92;
+constexpr int bonus = 310, untakenLeave = 520, taxedPart = 538, dismissal = 8050;
+
+const Remark remarks[] = {
+    {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
+    {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
+    {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
+    {"sans motif de départ",
+     {fixedTermUntil(day(31)), leavesOn(day(31), "")},
+     {leavesOn(day(31), "FIN")}},
+    {"solde ses congés sans les payer",
+     {leavesOn(day(31)), lacks(untakenLeave)},
+     {has(untakenLeave)}},
+    {"dépasse de 5,00 jour(s) ses droits",
+     {leavesOn(day(31)), typed(untakenLeave, Element::Nombre, 8)},
+     {typed(untakenLeave, Element::Nombre, 3)}},
+    {"est payé avant son départ",
+     {leavesOn(day(28, 2)), typed(dismissal, amount, 1000)},
+     {typed(dismissal, amount, 0)}},
+    {"est payé, et il n'a pas de date de départ",
+     {typed(dismissal, amount, 1000)},
+     {leavesOn(day(31), "LIC")}},
+    {"ne va pas avec son motif",
+     {leavesOn(day(31), "DEM"), typed(dismissal, amount, 1000)},
+     {leavesOn(day(31), "LIC")}},
+    {"dépassent de 3 880,00 deux plafonds",
+     {leavesOn(day(31), "LIC"), typed(dismissal, amount, 100000)},
+     {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},
+    {"s'ajoutent à", {absent("0100", 12, 7), typed(absentHours, 7)}, {typed(absentHours, 0)}},
+    {"dépassent de", {typed(absentHours, 200)}, {typed(absentHours, 100)}},
+    {"de congé de plus qu'il n'en a jamais acquis",
+     {typed(Cumul::CongesPris, 18)},
+     {typed(Cumul::CongesPris, 0)},
+     1},
+    {"son contrat n'est pas un apprentissage",
+     {modelIs(3), contractIs("CDI")},
+     {contractIs("APPRENTI")}},
+    {"Son contrat est un apprentissage", {contractIs("APPRENTI")}, {modelIs(3)}},
+    {"est négatif dans « Variables du mois »",
+     {absent("0100", 12, 7), typed(absentHours, -10)},
+     {typed(absentHours, 0)}},
+    {"sans effet sur la paie", {lacks(400), absent("0100", 12, 7)}, {has(400)}},
+    {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {overtimeIsWorkedOut}},
+    {"6,00 heures au-delà de son contrat",
+     {hoursAre(104, 1300), works(6)},
+     {typed(complementaryHours, 6)}},
+    {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+};
+
+class Remarks : public ::testing::TestWithParam<Remark> {
+protected:
+    std::string said() { return company.remarksOfAll().toStdString(); }
+
+    RecordedInteraction user;
+    MonthCompany company;
+};
+
+TEST_P(Remarks, AreGoneOnceTheirWayOutIsTaken)
+{
+    const Remark& remark = GetParam();
+    hired(day(1))(him);
+    company.runMonths(remark.monthsBefore);
+    EXPECT_EQ(said(), "");
+    for (const Geste& geste : remark.life)
+        geste(him);
+    EXPECT_THAT(said(), HasSubstr(remark.text));
+    for (const Geste& geste : remark.wayOut)
+        geste(him);
+    EXPECT_EQ(said(), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(OfThePayslip, Remarks, ::testing::ValuesIn(remarks));
+
+class PayslipRemarks : public MonthTest {
+protected:
+    std::string said() { return remarksOfAll().toStdString(); }
+};
+
+TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
+{
+    constexpr int advances = 8500;
+    hired(day(1))(him);
+    giveAdvance(him, 1, 200, EtatAcompte::Verse);
+    EXPECT_THAT(said(), HasSubstr("Un acompte versé n'est pas retenu"));
+    DonneesDePaie donnees;
+    select(him);
+    SalarieEnPaie salarie(owner(), donnees);
+    EXPECT_EQ(integreAcomptes(salarie, itemOf(advances), 1, day(20)).total, 200);
+    EXPECT_EQ(said(), "");
+    typed(advances, amount, 50)(him);
+    EXPECT_THAT(said(), HasSubstr("150,00 ne sont plus retenus"));
+    typed(advances, amount, 0)(him);
+    EXPECT_THAT(said(), HasSubstr("n'est plus retenu"));
+    typed(advances, amount, 200)(him);
+    EXPECT_EQ(said(), "");
+}
+
+TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
+{
+    hire(him);
+    EXPECT_THAT(said(), HasSubstr("n'a aucune rubrique"));
+    modelIs(1)(him);
+    hoursAre(151.67, 2500)(him);
+    edited([](SaisieSalarie& saisie) {
+        *saisie.valeurs.operande(Cumul::PeriodesPayees) = Operand::ofValue(1, Operand::Entered);
+    })(him);
+    EXPECT_EQ(said(), "");
+}
+
+// --- Those of the company
+
+class CompanyRemarks : public MonthTest {
+protected:
+    CompanyRemarks() { hired(day(1))(him); }
+
+    QString declarations() { return declarationsDepassees(calculateAll().cotisationsChangees); }
+
+    // As the funds' screen notes it.
+    void declare(int trimestre, int mois, DayNumber jusquAu)
+    {
+        const auto declarations = openFile<F_DUCS1>();
+        *declarations = {};
+        declarations->D1_Annee = 26;
+        declarations->D1_Trimestre = Byte(trimestre);
+        declarations->D1_Mois = Byte(mois);
+        declarations->D1_BulletinsJusquAu = jusquAu;
+        ASSERT_TRUE(written(SCREER(declarations)));
+    }
+};
+
+// A quarter that was declared in January says nothing of February.
+TEST_F(CompanyRemarks, ADeclarationIsPassedOnlyByPayslipsThatItCounted)
+{
+    EXPECT_EQ(declarations(), "");
+    declare(1, 0, day(31));
+    EXPECT_EQ(declarations(), "") << "the same again";
+    typed(bonus, amount, 100)(him);
+    EXPECT_THAT(declarations().toStdString(), HasSubstr("comptent déjà la paie du 31/01/2026"));
+    EXPECT_EQ(declarations(), "");
+    runMonths(1);
+    for (int pass = 0; pass < 2; ++pass) {
+        EXPECT_EQ(declarations(), "");
+        typed(bonus, amount, 50)(him);
+    }
+}
+
+TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
+{
+    const auto said = [] {
+        DonneesDePaie donnees;
+        return valeursDeLAnPasse(donnees).toStdString();
+    };
+    const auto changedOn = [](const char* code, DayNumber jour) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_DateModification = jour;
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    for (const char* code : {"PLAFOND", "SMIC"})
+        changedOn(code, day(5));
+    runMonths(11);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Plafond"));
+    changedOn("PLAFOND", day(20, 12));
+    EXPECT_THAT(said(), ::testing::AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
+    changedOn("SMIC", JourDepuisDate(4, 1, 2027));
+    EXPECT_EQ(said(), "");
+}
+
+TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)
+{
+    constexpr int number = 7;
+    const F_PARFOR_GHR_PGRI grille = create<F_PARFOR_GHR_PGRI>([](F_PARFOR_GHR_PGRI& fiche) {
+        PARFOR_PrepareCleGHRPGRI(fiche, number);
+        fiche.GG_.Gril_.Intitule = "Absences de l'atelier";
+    });
+    select(him);
+    const auto type = [&](DayNumber jour, double nombre) {
+        LigneDeGrille ligne{.matricule = him};
+        ligne.evenement.SA_No_Salarie = fiche().SA_No_Salarie;
+        ligne.evenement.NE_CodeNature = "0100";
+        ligne.evenement.EV_PeriodeDebut = ligne.evenement.EV_PeriodeFin = jour;
+        ligne.evenement.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
+        EXPECT_TRUE(LignesDeGrille(grille).add(ligne));
+    };
+    type(day(12), 0);   // not complete
+    type(day(2, 2), 7); // of the next month
+    EXPECT_EQ(grillesAValider(day(31)), "");
+    type(day(13), 7);
+    EXPECT_THAT(grillesAValider(day(31)).toStdString(), HasSubstr("Absences de l'atelier"));
+    LignesDeGrille::Bilan bilan;
+    EXPECT_TRUE(LignesDeGrille(grille).validate(0, bilan));
+    EXPECT_EQ(bilan.evenements, 2);
+    EXPECT_EQ(grillesAValider(day(28, 2)), "");
+}
+
+// Without one of them, the remark that reads it is never made.
+TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
+{
+    static const QRegularExpression name(R"re((?<!u)"([A-Z][A-Z0-9_]{3,9})")re");
+    const QString sources = QFileInfo(QFileInfo(dataFolder() + "messages").canonicalPath()).path() +
+                            "/src/core/payroll/";
+    DonneesDePaie donnees;
+    std::set<QString> read;
+    for (const char* file : {"calculation/company_remarks.cpp", "calculation/payslip_remarks.cpp",
+                             "calculation/split_leave.cpp", "employees/past_elsewhere.cpp"}) {
+        const QString code = QString::fromUtf8(contentOf(sources + file));
+        for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
+            read.insert(match.captured(1));
+            EXPECT_TRUE(donnees.BSEL_D_LitConstante(match.captured(1)))
+                << file << ' ' << match.captured(1).toStdString();
+        }
+    }
+    EXPECT_GT(read.size(), 20);
+}
+
+} // namespace
+} // namespace ravo::test

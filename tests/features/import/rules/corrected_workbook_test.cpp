@@ -1,0 +1,117 @@
+// A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
+// its former version gave him, so he is named, and nobody else is.
+#include "core/printing/import/format_source.h"
+#include "features/import/rules/import_run.h"
+#include "support/import/workbooks.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+class CorrectedWorkbook : public MonthTest {
+protected:
+    CorrectedWorkbook()
+    {
+        EXPECT_TRUE(installImportFormats());
+        for (const char* matricule : {"0001", "0002", "0003"})
+            hirePaid(matricule, 2500);
+    }
+
+    // The same bonus for each.
+    static std::string bonuses(const QStringList& people, const char* amount = "200")
+    {
+        QString rows = "Matricule;Élément;Rubrique ou constante;Valeur\n";
+        for (const QString& person : people)
+            rows += person + ";Montant;310;" + amount + '\n';
+        return importWorkbook("VALEURS", rows).toStdString();
+    }
+
+    static std::string absences(const QStringList& lines, const char* outcome = " 0 refusée")
+    {
+        return importWorkbook("ABSENCES",
+                              "Matricule;Nature;Du;Au;Nombre\n" + lines.join('\n') + '\n', outcome)
+            .toStdString();
+    }
+};
+
+TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
+{
+    EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(HasSubstr("répète")));
+    EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(HasSubstr("répète")));
+    EXPECT_THAT(bonuses({"0001", "0002"}), HasSubstr("répète des valeurs"));
+    typed(310, Element::MontantSalarial, 0)("0003");
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(HasSubstr("répète")));
+    EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
+}
+
+// What the next month keeps is not that of a former workbook.
+TEST_F(CorrectedWorkbook, SaysNothingOfABonusOfEveryMonth)
+{
+    const auto give = [](const char* person) {
+        return importWorkbook("VALEURS", QString("Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                                 "%1;Montant;300;80\n")
+                                             .arg(person))
+            .toStdString();
+    };
+    give("0002");
+    for (int month = 0; month < 2; ++month) {
+        EXPECT_THAT(give("0001"), Not(HasSubstr("répète")));
+        runMonths(1);
+    }
+}
+
+TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
+{
+    const QString roux = "0001;0100;12/01/2026;12/01/2026;7";
+    const QString petit = "0002;0100;13/01/2026;13/01/2026;7";
+    EXPECT_THAT(absences({roux, petit}), Not(HasSubstr("absences")));
+    EXPECT_THAT(absences({roux}, " 1 refusée"), HasSubstr("répète des absences"));
+    EXPECT_THAT(absences({"0003;0100;14/01/2026;14/01/2026;7"}), Not(HasSubstr("répète")));
+}
+
+// February's leave that goes on into March was in the workbook of February.
+TEST_F(CorrectedWorkbook, DoesNotMissWhatBeganInAnEarlierMonth)
+{
+    absences({"0001;0200;26/01/2026;06/02/2026;11"});
+    runMonths(1);
+    EXPECT_THAT(absences({"0001;0200;16/02/2026;18/02/2026;3"}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(absences({"0001;0200;23/02/2026;24/02/2026;2"}), HasSubstr("n'est plus"));
+}
+
+TEST_F(CorrectedWorkbook, SaysWhatAPayslipClosedAloneHasPaid)
+{
+    bonuses({"0001", "0002"});
+    closesAloneOn("0001", JourDepuisDate(15, 1, 2026));
+    EXPECT_THAT(bonuses({"0001", "0002"}),
+                AllOf(HasSubstr("a compté 200,00"), HasSubstr("s'y ajoute")));
+    EXPECT_THAT(bonuses({"0002"}), Not(HasSubstr("s'y ajoute")));
+}
+
+TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
+{
+    auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {
+        return importWorkbook("SALARIES",
+                              QString("Matricule;Nom;Date d'embauche;Modèle de bulletin;"
+                                      "Type de salaire;Salaire;Horaire mensuel\n"
+                                      "00%1;N%1;05/01/2026;1;%2;%3;%4\n")
+                                  .arg(number++)
+                                  .arg(type, pay, hours))
+            .toStdString();
+    };
+    EXPECT_THAT(hired("Mensuel", "1400", "24"), HasSubstr("donnez-en 104,00"));
+    EXPECT_THAT(hired("Mensuel", "1900", "35"), HasSubstr("L'horaire est celui du mois"));
+    EXPECT_THAT(hired("Horaire", "1900", "151,67"), HasSubstr("« Mensuel »"));
+    for (const auto& [type, pay, hours] : {std::tuple("Mensuel", "400", "24"),
+                                           {"Mensuel", "1400", "104"},
+                                           {"Mensuel", "9000", "151,67"},
+                                           {"Horaire", "45", "20"}})
+        EXPECT_THAT(hired(type, pay, hours), Not(HasSubstr("heure")));
+}
+
+} // namespace
+} // namespace ravo::test

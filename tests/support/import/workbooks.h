@@ -1,0 +1,42 @@
+// The import of a workbook whose first row has the titles of the list, as a user starts it.
+#pragma once
+
+#include "features/import/rules/import_run.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+
+// Answers the lines of the report.
+inline QString importWorkbookFile(const char* list, const QString& name,
+                                  const char* outcome = " 0 refusée")
+{
+    QStringList report;
+    TParamImportation parametres;
+    parametres.fichierImport = name;
+    parametres.fichierDefinition = "STANDARD";
+    parametres.sourceExcel = 1;
+    parametres.mode = ModeImportation::Remplace;
+    parametres.codeListe = list;
+    parametres.valeurConfirmation = &report;
+    parametres.procRapport = [](void* to, const LigneImportation& line) {
+        *static_cast<QStringList*>(to) << line.message.text();
+    };
+    EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
+    EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome));
+    return report.join('\n');
+}
+
+inline QString importWorkbook(const char* list, const QString& rows,
+                              const char* outcome = " 0 refusée")
+{
+    const QString name = QDir::current().filePath("classeur.csv");
+    QFile file(name);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(rows.toUtf8());
+    file.close();
+    return importWorkbookFile(list, name, outcome);
+}
+
+} // namespace ravo::test
