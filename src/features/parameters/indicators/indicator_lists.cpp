@@ -147,6 +147,7 @@ struct FicheCumul : Fiche<F_BILCUM> {
     void recordLoaded() override { intitule_ = intitule(fiche.IB_Code); }
     void beforeWrite() override
     {
+        fiche.BC_Saisie = 1;
         if (fiche.SA_No_Salarie != 0)
             fiche.BC_CalculIndicateur = fiche.BC_CalculValeur != 0;
     }
