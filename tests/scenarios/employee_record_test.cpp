@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_NATIONALITE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/bank_accounts.h"
@@ -687,6 +688,32 @@ TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)
     save();
     EXPECT_EQ(OnFile("0003").fiche->FP_NumeroDeBadge, "B-17");
     EXPECT_EQ(all<F_HST_SALAIRE>().size(), 1u);
+}
+
+TEST_F(EmployeeRecord, WhoLeavesBeforeATrainingSessionMayBeTakenOutOfIt)
+{
+    const auto enrolled = [] {
+        return std::ranges::count_if(all<F_PARTICIPANT>(), [](const F_PARTICIPANT& participant) {
+            return participant.SA_Matricule == "0002";
+        });
+    };
+    const auto participants = openFile<F_PARTICIPANT>();
+    for (const char* session : {"SEC2601", "BIL2602"}) { // before and after his departure
+        SVIDER(participants);
+        participants->SA_Matricule = "0002";
+        participants->FO_Formation = session;
+        ASSERT_TRUE(written(SCREER(participants)));
+    }
+    const auto before = enrolled();
+    open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
+    user.fill("Date de départ", "13/02/2026");
+    user.click("Oui");
+    user.fill("Motif", "DEM");
+    save();
+    user.click("Valider");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Bilan de compétences"), Not(Says("Secourisme"))));
+    user.click("Oui");
+    EXPECT_EQ(enrolled(), before - 1);
 }
 
 TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)

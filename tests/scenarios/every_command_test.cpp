@@ -19,6 +19,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QLineEdit>
+#include <QTreeView>
 
 namespace ravo::test {
 namespace {
@@ -29,6 +30,8 @@ const std::set<int> leaving = {0, 1, 26};
 class EveryCommand : public FebruaryScenario {
 protected:
     void sendEach();
+    void lookAtTheRightsOf(const QString& name);
+    void goRound(const RightsTable& rights, std::map<std::string, std::size_t> (*contents)());
 
     bool somethingIsOpen() const
     {
@@ -128,8 +131,19 @@ TEST_F(EveryCommand, IsSoundOrGreyedWithNoCompany)
 }
 
 constexpr int hiddenLevel = 5;
+const QString hidden = "0010";
 
-// He opens and prints every list, but for the employees of that level, and has no other right.
+// Everything, but for the employees of that level.
+RightsTable rightToTheOthers()
+{
+    RightsTable rights;
+    for (const Fonction& function : functionList())
+        rights.set(function.number(),
+                   function.hasDetailedRights() ? allRights & ~(1 << hiddenLevel) : allRights);
+    return rights;
+}
+
+// He opens and prints every list, but for those employees, and has no other right.
 RightsTable rightToLookOnly()
 {
     constexpr int openCompany = 24600;
@@ -157,6 +171,36 @@ std::map<std::string, std::size_t> contentOfCompany()
         std::size_t& digest = digests[std::string(table->name)];
         for (Status read = SPREMIERE(file, 0); hasRecord(read); read = SAVANCER(file, 0))
             digest = qHashBits(file.buffer().data(), file.buffer().size(), digest + 1);
+    }
+    return digests;
+}
+
+// The same of the records that are the hidden employee's.
+std::map<std::string, std::size_t> contentOfHidden()
+{
+    const int numero = OnFile(hidden).salarie->SA_No_Salarie;
+    std::map<std::string, std::size_t> digests;
+    for (const TableDescription* table : databaseOf()->dictionary().tables) {
+        const FieldDescription* matricule = nullptr;
+        const FieldDescription* number = nullptr;
+        for (const FieldDescription& field : table->fields) {
+            if (field.name == "SA_Matricule")
+                matricule = &field;
+            else if (field.name == "SA_No_Salarie")
+                number = &field;
+        }
+        const RecordFile file;
+        if ((!matricule && !number) ||
+            !opened(SOUVRIRSTRUCTURE(file, table->structure, *databaseOf())))
+            continue;
+        std::size_t& digest = digests[std::string(table->name)];
+        for (Status read = SPREMIERE(file, 0); hasRecord(read); read = SAVANCER(file, 0)) {
+            const bool his = matricule
+                                 ? fieldValue(file.buffer(), *matricule).text().trimmed() == hidden
+                                 : fieldValue(file.buffer(), *number).integer() == numero;
+            if (his)
+                digest = qHashBits(file.buffer().data(), file.buffer().size(), digest + 1);
+        }
     }
     return digests;
 }
@@ -194,10 +238,60 @@ QString shownBy(QWidget& window)
     return text.removeIf([](QChar character) { return character.isSpace(); });
 }
 
-// The lists' commands and buttons are pressed one after the other, and what opens is left by Esc.
-TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
+// Opens the levels of each menu in the tree of a user's rights, which are those of all that it
+// holds, and leaves them as they are.
+void EveryCommand::lookAtTheRightsOf(const QString& name)
 {
-    const QString hidden = "0010";
+    user.command("Liste des utilisateurs");
+    user.selectRow(name);
+    user.command("Droits");
+    // The tree is filled again after each look.
+    const auto nodeAt = [&](const std::vector<int>& path) {
+        auto& tree = dynamic_cast<QTreeView&>(user.list());
+        QModelIndex node;
+        for (const int row : path) {
+            if (node.isValid())
+                tree.expand(node);
+            node = tree.model()->index(row, 0, node);
+        }
+        if (node.isValid())
+            tree.setCurrentIndex(node);
+        return node;
+    };
+    int looked = 0;
+    std::vector<int> path{0};
+    while (!path.empty()) {
+        QModelIndex node;
+        user.run([&] { node = nodeAt(path); });
+        if (!node.isValid()) {
+            path.pop_back();
+            if (!path.empty()) {
+                user.run([&] { dynamic_cast<QTreeView&>(user.list()).collapse(nodeAt(path)); });
+                ++path.back();
+            }
+            continue;
+        }
+        if (user.enabled("Niveaux")) {
+            user.click("Niveaux");
+            user.click("OK");
+            ++looked;
+        }
+        if (path.size() < 2)
+            path.push_back(0);
+        else
+            ++path.back();
+    }
+    EXPECT_GT(looked, 30);
+    user.click("Enregistrer");
+    user.press(Qt::Key_Escape);
+}
+
+// The lists' commands and buttons are pressed one after the other, and what opens is left by Esc.
+// The administrator has looked at all his rights before.
+void EveryCommand::goRound(const RightsTable& rights,
+                           std::map<std::string, std::size_t> (*contents)())
+{
+    const bool looksOnly = contents == contentOfCompany;
     calculateFebruary();
     const auto salaries = openFile<F_SAL>();
     QSet<QString> hisPay = payOf(hidden);
@@ -206,6 +300,7 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
             hisPay -= payOf(salarie.SA_Matricule);
     }
     ASSERT_GT(hisPay.size(), 3);
+    hisPay << OnFile(hidden).fiche->FP_Secu_.Numero.text().trimmed();
     ASSERT_TRUE(found(ChercheSalarie(salaries, hidden)));
     salaries->SA_Confidentialite = hiddenLevel;
     ASSERT_TRUE(written(SMODIFIER(salaries)));
@@ -223,12 +318,14 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
         }
     };
 
-    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") &&
-                writeRights("MDU", rightToLookOnly()));
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && writeRights("MDU", rights));
+    const auto stored = readRights("MDU");
+    lookAtTheRightsOf("Marie Dupont");
+    ASSERT_TRUE(stored && readRights("MDU") == stored);
     setCurrentUserCode("MDU");
     ASSERT_TRUE(UFILED_ChargeDroitsUtilisateur("MDU"));
-    const auto before = contentOfCompany();
-    ASSERT_GT(before.size(), 100);
+    const auto before = contents();
+    ASSERT_GT(before.size(), 30);
 
     int lists = 0;
     int pressed = 0;
@@ -268,6 +365,8 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
             if (!user.screen().findChildren<QAbstractItemView*>().isEmpty() &&
                 !user.rows().filter("|HAMON|").isEmpty())
                 user.selectRow("HAMON");
+            else if (!looksOnly)
+                break; // he isn't there
             const std::vector<std::function<void()>> offered = offeredBy(user.screen());
             if (rank >= offered.size())
                 break;
@@ -276,7 +375,7 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
             ++pressed;
             if (somethingIsOpen())
                 expectHidden(name);
-            if (name == "Modifier" && user.screenNumber() != list &&
+            if (looksOnly && name == "Modifier" && user.screenNumber() != list &&
                 !QApplication::activeModalWidget()) {
                 ++records;
                 EXPECT_TRUE(user.screen().EnConsultation()) << "screen " << user.screenNumber();
@@ -285,7 +384,7 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
                 user.takeErrors();
             else
                 leave(list);
-            const auto after = contentOfCompany();
+            const auto after = contents();
             for (const auto& [file, digest] : after) {
                 EXPECT_EQ(digest, before.at(file))
                     << file << " after \"" << name.toStdString() << "\" in screen " << list;
@@ -297,10 +396,20 @@ TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
             user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
     }
     EXPECT_GT(lists, 50);
-    EXPECT_GT(pressed, 700);
-    EXPECT_GT(records, 30);
+    EXPECT_GT(pressed, looksOnly ? 700 : 50);
+    EXPECT_GT(records, looksOnly ? 30 : -1);
     EXPECT_GT(othersShown, 0) << "the search for amounts finds none";
     setCurrentUserCode(codeAdministrateur);
+}
+
+TEST_F(EveryCommand, ChangesNothingForWhoeverMayOnlyConsult)
+{
+    goRound(rightToLookOnly(), contentOfCompany);
+}
+
+TEST_F(EveryCommand, OpensNothingOfAnEmployeeWhoseLevelIsWithheld)
+{
+    goRound(rightToTheOthers(), contentOfHidden);
 }
 
 class EveryCommandOnAServer : public SqlServer, public EveryCommand {};

@@ -11,6 +11,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/hourly_rates.h"
 #include "core/payroll/training/sessions.h"
 #include "core/report-objects/report_totals.h"
@@ -274,6 +276,38 @@ TEST_F(Training, AParticipantWhoIsDeletedTakesHisCostsAwayAndLeavesHisWish)
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Holds("Déclarations sociales"));
     EXPECT_THAT(pdf.text(), Holds("Demandé"));
+}
+
+TEST_F(Training, ASkillThatASessionRaisedIsTakenBackToWhatItWas)
+{
+    using P = ProprietaireCompetences;
+    const P his{P::Acquises, P::Salarie, "0010"};
+    const auto levels = [&] {
+        std::map<QString, std::pair<int, DayNumber>> levels;
+        for (const F_DESCOMP& skill : competencesEnregistrees(his))
+            levels[skill.CCC_Code] = {skill.CCC_Niveau, skill.CCC_Date};
+        return levels;
+    };
+    const auto before = levels();
+    ASSERT_EQ(before.size(), 1);
+    const F_FORMATION session = formationDe("CNC2601");
+    const auto skills = openFile<F_DESCOMP>();
+    for (const QString& code : {before.begin()->first, QString("CAO")}) {
+        PrepareCleDescriptionCompetence(*skills, P::Acquises, P::Stage, session.ST_Stage, code);
+        skills->CCC_Niveau = 2;
+        ASSERT_TRUE(written(SCREER(skills)));
+    }
+    F_PARTICIPANT participant;
+    participant.SA_Matricule = "0010";
+    participant.FO_Formation = session.FO_Code;
+    participant.PA_MAJCompetencesSalarie = 1;
+    const auto participants = openFile<F_PARTICIPANT>();
+    *participants = participant;
+    ASSERT_TRUE(written(SCREER(participants)) && apporteCompetences(session));
+    EXPECT_EQ(levels().size(), 2);
+    EXPECT_EQ(levels()[before.begin()->first].first, 2);
+    ASSERT_TRUE(retireCompetences(competencesApportees(participant, session)));
+    EXPECT_EQ(levels(), before);
 }
 
 TEST_F(Training, TheDeclarationCountsWhatTheSessionsAndThePayslipsHold)

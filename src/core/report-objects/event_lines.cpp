@@ -1,5 +1,6 @@
 #include "core/report-objects/event_lines.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/payroll/events/event_records.h"
@@ -8,6 +9,8 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+
+#include <map>
 
 namespace ravo {
 
@@ -25,6 +28,33 @@ F_GHRSAL dayOf(F_GHRSAL evenement, DayNumber jour)
         evenement.EV_Matin = 0;
     evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin = jour;
     return evenement;
+}
+
+// The entry of the second series of assignment 0 to 3 that unites this code with others: in
+// "AB______" a "_" stands for any character. Of several, the one that says most.
+std::optional<F_GHRTAB> regroupementDAffectations(int rang, const QString& code)
+{
+    constexpr QChar anyCharacter = u'_';
+    const auto unites = [&](const QString& forme) {
+        for (qsizetype place = 0; place < std::max(forme.size(), code.size()); ++place) {
+            const QChar wanted = place < forme.size() ? forme[place] : u' ';
+            const QChar own = place < code.size() ? code[place] : u' ';
+            if (wanted != anyCharacter && wanted.toUpper() != own.toUpper())
+                return false;
+        }
+        return true;
+    };
+    std::optional<F_GHRTAB> regroupement;
+    const auto libre = [](const F_GHRTAB& entree) {
+        return entree.GT_Code.text().count(anyCharacter);
+    };
+    const auto tables = openFile<F_GHRTAB>();
+    PrepareCleTableEvenement(*tables, rang + TableTemps::SecondeSerie, "");
+    for (const F_GHRTAB& entree : recordsOf(tables, 1, &F_GHRTAB::GT_TypeAffectation)) {
+        if (unites(entree.GT_Code) && (!regroupement || libre(entree) < libre(*regroupement)))
+            regroupement = entree;
+    }
+    return regroupement;
 }
 
 } // namespace
@@ -53,6 +83,12 @@ QString ClassementEvenements::sousGroupeDe(F_GHRSAL evenement) const
                : QString::number(numero).rightJustified(F_GHRSAL().GT_Affectation1.capacity);
 }
 
+QString ClassementEvenements::regroupementDe(const QString& groupe) const
+{
+    const auto entry = parAxe() ? regroupementDAffectations(axe(), groupe) : std::nullopt;
+    return entry ? entry->GT_Code.text() : QString();
+}
+
 QString ClassementEvenements::libelleDuGroupe(const QString& groupe, const F_GHR* nature) const
 {
     if (!parAxe() && tri != TriEvenements::ParGroupe)
@@ -66,6 +102,12 @@ QString ClassementEvenements::libelleDuSousGroupe(const QString& sousGroupe) con
     if (puis >= Numero)
         return LibelleCodeTable(tableTriSecondaire, puis + 1);
     const auto entry = readTableTemps(puis - Affectation, sousGroupe);
+    return entry ? entry->GT_Intitule.text() : QString();
+}
+
+QString ClassementEvenements::libelleDuRegroupement(const QString& regroupement) const
+{
+    const auto entry = readTableTemps(axe() + TableTemps::SecondeSerie, regroupement);
     return entry ? entry->GT_Intitule.text() : QString();
 }
 
@@ -85,11 +127,16 @@ public:
 
     void add(const F_GHRSAL& evenement, const F_GHR& nature, double valeur)
     {
+        const QString groupe = classement_.groupeDe(evenement, nature);
+        auto regroupement = regroupements_.find(groupe);
+        if (regroupement == regroupements_.end())
+            regroupement = regroupements_.emplace(groupe, classement_.regroupementDe(groupe)).first;
         LigneDEvenements& line = lines_.emplace_back(
             LigneDEvenements{.nature = &nature,
                              .evenement = evenement,
                              .valeur = valeur,
-                             .groupe = classement_.groupeDe(evenement, nature),
+                             .regroupement = regroupement->second,
+                             .groupe = groupe,
                              .sousGroupe = classement_.sousGroupeDe(evenement)});
         const int column = nature.NE_CumulEdition;
         if (column >= 1 && column <= int(line.colonnes.size()))
@@ -101,7 +148,8 @@ public:
         if (classement_.tri == TriEvenements::ParEvenement)
             return std::move(lines_);
         std::ranges::stable_sort(lines_, {}, [this](const LigneDEvenements& line) {
-            return std::tuple(line.groupe, line.sousGroupe, dayIn(line), natureIn(line));
+            return std::tuple(line.regroupement.isEmpty(), line.regroupement, line.groupe,
+                              line.sousGroupe, dayIn(line), natureIn(line));
         });
         std::vector<LigneDEvenements> kept;
         for (const LigneDEvenements& line : lines_) {
@@ -145,6 +193,7 @@ private:
     }
 
     const ClassementEvenements& classement_;
+    std::map<QString, QString> regroupements_; // by group
     std::vector<LigneDEvenements> lines_;
 };
 

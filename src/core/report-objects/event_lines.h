@@ -41,12 +41,15 @@ struct ClassementEvenements {
     QString groupeDe(F_GHRSAL evenement, const F_GHR& nature) const;
     QString libelleDuGroupe(const QString& groupe, const F_GHR* nature) const;
     QString libelleDuSousGroupe(const QString& sousGroupe) const;
+    // What unites several assignments, by their second series.
+    QString libelleDuRegroupement(const QString& regroupement) const;
     // "Par chantier, puis par atelier"
     QString libelle() const;
 
 private:
     friend class LignesEnOrdre;
     QString sousGroupeDe(F_GHRSAL evenement) const;
+    QString regroupementDe(const QString& groupe) const;
 };
 
 struct LigneDEvenements {
@@ -56,6 +59,7 @@ struct LigneDEvenements {
     F_GHRSAL evenement = {};       // the first of those that it sums
     double valeur = 0;
     std::array<double, nombreDeColonnes> colonnes = {}; // by NE_CumulEdition
+    QString regroupement = {}; // its groups follow each other; those that have none are last
     QString groupe = {};
     QString sousGroupe = {};
     bool debutDeSousGroupe = false;

@@ -232,6 +232,13 @@ TEST_F(Users, LevelsChangeWhereTheUserChangesThemAndNowhereElse)
     EXPECT_EQ(rights.find(record)->rights, 0x0006);
     EXPECT_EQ(rights.find(deletion)->rights, noRights);
     EXPECT_EQ(rights.find(payslips)->rights, 0x7FFF);
+
+    // "Aucun" means each level, also one that only some of them have.
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    looksAt("Salariés", {"Aucun"});
+    user.click("Enregistrer");
+    for (const int function : {employees, record, deletion})
+        EXPECT_EQ(rights.find(function)->rights, noRights);
 }
 
 TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)

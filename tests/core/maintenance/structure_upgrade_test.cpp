@@ -4,6 +4,8 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_ALRT.h"
+#include "core/datamodel/records/F_ALRTDETAIL.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CST.h"
@@ -144,6 +146,13 @@ void fillWithOldValues(OpenCompany& company)
             record.ACH_CodeMotifDADSU2 = reason == QString("045") ? "232" : "";
         });
     }
+    for (const auto& [text, user] : {std::pair("Visite", "*"), {"Visite", "MDU"}, {"Badge", ""}}) {
+        company.create<F_ALRT>([&](F_ALRT& record) {
+            record.SA_Matricule = "0001";
+            record.AL_Commentaire = text;
+            record.AL_UserDestinataire = user;
+        });
+    }
     for (const int day : {100, 200, 300}) {
         company.create<F_HST_ADRESSE>([&](F_HST_ADRESSE& record) {
             record.SA_Matricule = "0001";
@@ -250,6 +259,15 @@ TEST_F(OldValuesOf170, TakeTheirNewPlaceAndForm)
     const F_ACUMULERGHR target =
         theOne<F_ACUMULERGHR>([](auto& r) { return r.ACG_Nature == "9901"; });
     EXPECT_EQ(std::tuple(target.ACG_Constante.get(), int(target.ACG_Operation)), std::tuple(3, 2));
+
+    std::vector<QString> alerts;
+    for (const F_ALRTDETAIL& raised : all<F_ALRTDETAIL>()) {
+        const F_ALRT definition =
+            theOne<F_ALRT>([&](auto& r) { return r.IdAlerte == raised.IdAlerte; });
+        alerts.push_back(definition.AL_Commentaire.text() + ' ' +
+                         definition.AL_UserDestinataire.text());
+    }
+    EXPECT_THAT(alerts, testing::UnorderedElementsAre("Visite *", "Visite MDU", "Badge *"));
 
     std::vector<int> starts;
     for (const F_HST_ADRESSE& history : all<F_HST_ADRESSE>())

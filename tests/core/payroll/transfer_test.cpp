@@ -8,11 +8,13 @@
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/paths.h"
+#include "core/runtime/amounts.h"
 #include "core/session/rights.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
@@ -294,6 +296,16 @@ TEST_F(Transfer, AContributionIsBookedWithTheOthersOfItsFund)
     EXPECT_EQ(entries("6250"), entries("6200"));
 }
 
+TEST_F(Transfer, AnItemThatComesWithoutItsModelsIsNamed)
+{
+    const QString path = target("CLIENT.RVB");
+    addBonus();
+    const auto noModel = testing::Contains(Says("aucun bulletin modèle"));
+    EXPECT_THAT(errorsOf(transfer(path, {.essai = true})), testing::Not(noModel));
+    demande.marques(GenreTransfert::Modeles) = {};
+    EXPECT_THAT(errorsOf(transfer(path)), noModel);
+}
+
 TEST_F(Transfer, ATargetIsToldOfItsCalculatedPayslipsWhenTheyMayChange)
 {
     calculateAll();
@@ -507,6 +519,183 @@ TEST_F(Transfer, AContributionIsNeverPaidToAnotherFundOfTheSameNumberUnasked)
     EXPECT_EQ(fundOf(renamed), 0);
     EXPECT_THAT(errorsOf(transfer(renamed)), ElementsAre(noContract));
     EXPECT_EQ(fundOf(renamed), health);
+}
+
+// What a payslip owes to the plan, by item: the rates, or the amount of a client's or a new item.
+using PaidItems = std::map<int, std::array<double, 2>>;
+
+// Twelve clients, none like another, and one list before the transfer. What it says of an item is
+// what the next payslip has; whatever is otherwise is the client's own, or the report names it.
+TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
+{
+    enum Item { Added = 9100, Changed, SwitchedOff, TakenOut, Insured, ClientsOwn };
+    constexpr int insurer = 4;
+    const auto place = [](int code, bool inModel) {
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, code);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        ASSERT_TRUE(placeRubriqueDansModeles(
+            items, inModel ? std::set<int>{ModeleNonCadre} : std::set<int>(), true));
+    };
+    const auto pays = [&](int code, double amount, const QString& name) {
+        defineItem(code, RubriqueBrut, FormuleMontant, [&](F_RUB& r) {
+            r.RU_Intitule = name;
+            r.RU_Elements_.MontantSal = Operand::ofValue(amount);
+        });
+        place(code, true);
+    };
+    const auto changeFund = [](const std::function<void(F_KES&)>& change) {
+        const auto funds = openFile<F_KES>();
+        PoseCleNumero(funds, insurer);
+        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+        change(*funds);
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    };
+    const auto insure = [&] {
+        create<F_PREVOYANCE>([](F_PREVOYANCE& contract) { contract.CP_Code = "SANTE"; });
+    };
+    const auto payslipOf = [&](const QString& path) {
+        netIn(path);
+        closeCompany();
+        EXPECT_TRUE(openCompany(path));
+        PaidItems payslip;
+        {
+            FileOwner owner;
+            const File<F_SAL> salarie = owner.files().add<F_SAL>();
+            EXPECT_TRUE(hasRecord(SPREMIERE(salarie, 1)) &&
+                        LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout));
+            for (const F_RUB& item : all<F_RUB>()) {
+                const LigneBulletin line(Get_PBulletinSalarie(owner), item);
+                const auto read = [&](Element element) {
+                    return line.has(element) ? ArrondiDecimales(6, line.valeur(element)) : 0;
+                };
+                if (!line || item.RU_Formule == FormuleTotal ||
+                    (read(Element::MontantSalarial) == 0 && read(Element::MontantPatronal) == 0))
+                    continue;
+                const bool amount = item.RU_Formule == FormuleMontant;
+                // The plan's own amounts follow the gross pay.
+                if (amount && item.RU_Rubrique < Added)
+                    payslip[item.RU_Rubrique] = {};
+                else
+                    payslip[item.RU_Rubrique] = {
+                        read(amount ? Element::MontantSalarial : Element::TauxSalarial),
+                        read(amount ? Element::MontantPatronal : Element::TauxPatronal)};
+            }
+        }
+        reopen();
+        return payslip;
+    };
+
+    pays(Changed, 50, "Prime de panier");
+    pays(SwitchedOff, 100, "Prime de transport");
+    pays(TakenOut, 60, "Prime de salissure");
+    struct Client {
+        bool keepsHisOwn, givesUp, insured, hasItems, behind;
+        int fund; // the same, under another name, of another nature
+    };
+    std::map<QString, Client> clients;
+    for (int rank = 0; rank < 12; ++rank) {
+        const Client client{.keepsHisOwn = rank % 2 == 1,
+                            .givesUp = rank % 4 >= 2,
+                            .insured = rank < 5,
+                            .hasItems = rank % 5 == 0,
+                            .behind = rank == 7,
+                            .fund = rank % 3};
+        const QString path = target(QString("CLIENT%1.RVB").arg(rank), [&] {
+            if (client.keepsHisOwn)
+                changeItem(Changed, [](F_RUB& r) {
+                    r.RU_Intitule = "Panier maison";
+                    r.RU_Elements_.MontantSal = Operand::ofValue(55);
+                });
+            if (client.hasItems)
+                pays(ClientsOwn, 33, "Prime du client");
+            if (client.insured)
+                insure();
+            if (client.behind)
+                changeItem(rateItem, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
+            if (client.fund != 0)
+                changeFund([&](F_KES& fund) {
+                    if (client.fund == 1)
+                        fund.KE_Intitule1 = "Santé du Port";
+                    else
+                        fund.KE_NatureOrganisme = 0;
+                });
+        });
+        clients[path] = client;
+    }
+
+    pays(Added, 120, "Prime du plan");
+    changeItem(Changed, [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofValue(70); });
+    changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+    changeItem(SwitchedOff, [](F_RUB& r) { r.RU_activite = 0; });
+    place(TakenOut, false);
+    insure();
+    defineItem(Insured, RubriqueCotisation, FormuleMontant, [](F_RUB& r) {
+        r.RU_Intitule = "Surcomplémentaire";
+        r.RU_Elements_.MontantPat = Operand::ofValue(12);
+        r.RU_Caisse = insurer;
+        r.RU_ContratPrevoyance = "SANTE";
+    });
+    place(Insured, true);
+    for (const int item :
+         {int(rateItem), int(Added), int(Changed), int(SwitchedOff), int(TakenOut), int(Insured)})
+        markItem(item);
+    mark<F_BMOD>(GenreTransfert::Modeles,
+                 [](const F_BMOD& modele) { return modele.BM_Code == ModeleNonCadre; });
+
+    const PaidItems office = payslipOf(companyPath());
+    ASSERT_TRUE(office.contains(Added) && office.contains(Insured));
+    for (const auto& [path, client] : clients) {
+        SCOPED_TRACE(path.toStdString());
+        const PaidItems before = payslipOf(path);
+        const ResultatTransfert attempt = transfer(path, {.essai = true});
+        OptionsTransfert options{.vus = std::set<ValeurRemplacee>(attempt.remplacements.begin(),
+                                                                  attempt.remplacements.end())};
+        std::set<int> announced{Added, Insured};
+        for (const ValeurRemplacee& each : attempt.remplacements) {
+            if (each.abolie && client.givesUp)
+                options.abolies.insert(each.fiche);
+            const bool his = each.fiche.rubrique == Changed && client.keepsHisOwn;
+            if (his)
+                options.ecartees.insert(each.fiche);
+            if (!his && (!each.abolie || client.givesUp))
+                announced.insert(each.fiche.rubrique);
+        }
+        const ResultatTransfert result = transfer(path, options);
+        ASSERT_TRUE(result.fait) << result.raison.toStdString();
+        const PaidItems after = payslipOf(path);
+
+        const std::vector<QString> errors = errorsOf(result);
+        const auto lineOf = [](const PaidItems& payslip, int item) {
+            const auto line = payslip.find(item);
+            return line == payslip.end() ? std::array<double, 2>{} : line->second;
+        };
+        std::set<int> items;
+        for (const PaidItems* payslip : {&office, &before, &after}) {
+            for (const auto& [item, values] : *payslip)
+                items.insert(item);
+        }
+        for (const int item : items) {
+            EXPECT_EQ(lineOf(after, item), lineOf(announced.contains(item) ? office : before, item))
+                << item;
+            const bool named = std::ranges::any_of(errors, [&](const QString& error) {
+                return error.contains(QString::number(item));
+            });
+            const bool hisOwn = item == ClientsOwn || (item == Changed && client.keepsHisOwn);
+            EXPECT_TRUE(lineOf(after, item) == lineOf(office, item) || named || hisOwn) << item;
+        }
+        // Whom the new contribution is paid to, and for which contract.
+        ScopedBases there;
+        ASSERT_TRUE(openBases(&there, path));
+        const auto insured = openFile<F_RUB>(&there);
+        PrepareCleRubrique(insured, Insured);
+        ASSERT_TRUE(found(SCHERCHER(insured, 2)));
+        EXPECT_EQ(insured->RU_Caisse, client.fund == 2 ? 0 : insurer);
+        EXPECT_EQ(std::ranges::count_if(errors, testing::Matches(Says("SANTE n'existe pas"))),
+                  !client.insured);
+        EXPECT_EQ(std::ranges::count_if(errors, testing::Matches(Says("de nature"))),
+                  client.fund == 2);
+    }
 }
 
 // Users date a change with « Applicable du ».

@@ -97,11 +97,11 @@ void editLevelsUnder(RightsTable& table, const Fonction& function)
     for (const Fonction* each : levelled)
         common &= rightsOf(table, *each);
     std::uint16_t wanted = common;
-    if (!editNiveaux(function.label(), wanted) || wanted == common)
+    std::uint16_t chosen = noRights;
+    if (!editNiveaux(function.label(), wanted, &chosen) || chosen == noRights)
         return;
-    const std::uint16_t added = wanted & ~common, removed = common & ~wanted;
     for (const Fonction* each : levelled)
-        table.set(each->number(), (rightsOf(table, *each) | added) & ~removed);
+        table.set(each->number(), (rightsOf(table, *each) & ~chosen) | (wanted & chosen));
 }
 
 // Whether a function and all that it contains have exactly these rights.
@@ -328,11 +328,12 @@ void applyRights(RightsTable& table, int function, std::uint16_t rights)
         give(table, *above, rights);
 }
 
-bool editNiveaux(const QString& title, std::uint16_t& rights)
+bool editNiveaux(const QString& title, std::uint16_t& rights, std::uint16_t* chosen)
 {
     constexpr int groupe = 203;
     QString shownTitle = title;
     int edited = rights;
+    bool all = false; // "Tous" and "Aucun" choose each level, also one that was so already
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, 3, edited);
     contexte->bind(groupe, 4, shownTitle);
@@ -340,10 +341,13 @@ bool editNiveaux(const QString& title, std::uint16_t& rights)
         if (call.request != TousNiveaux && call.request != AucunNiveau)
             return ScreenAnswer::Close;
         edited = call.request == TousNiveaux ? allRights : noRights;
+        all = true;
         return ScreenAnswer::Redisplay;
     });
     if (OuvreEcran(EcranNiveaux, contexte) != Valider)
         return false;
+    if (chosen)
+        *chosen = all ? allRights : std::uint16_t(edited ^ rights);
     rights = std::uint16_t(edited);
     return true;
 }

@@ -192,13 +192,13 @@ void recomputeDefinition(F_ALRT& alerte, DatesDAlerte& dates)
     alerte.AL_ReferenceFin = 0;
 }
 
-F_ALRT anciennesAlertes(const QString& texte)
+F_ALRT anciennesAlertes(const QString& texte, const QString& destinataire)
 {
     F_ALRT alerte;
     alerte.AL_Etat = DefinitionAlerte;
     alerte.AL_Importance = 1;
     alerte.AL_NbreJoursAff = 30;
-    alerte.AL_UserDestinataire = ToutUtilisateur;
+    alerte.AL_UserDestinataire = destinataire;
     alerte.AL_Commentaire = texte.isEmpty() ? QString("Anciennes alertes") : texte;
     return alerte;
 }
@@ -395,14 +395,14 @@ bool VER_XKQ_CodeClientEtablissements()
 }
 
 // An alert was one employee's; it is now a definition, and the alerts that it raises. Those that
-// were raised belong to a definition made for those that say the same.
+// were raised belong to a definition made for those that say the same to the same user.
 bool VER_XKQ_Alertes()
 {
     constexpr int dureeDAffichage = 60;
     const auto definitions = openFile<F_ALRT>();
     const auto details = openFile<F_ALRTDETAIL>();
     DatesDAlerte dates;
-    std::map<QString, int> anciennes; // by their texts
+    std::map<std::pair<QString, QString>, int> anciennes; // by their texts and users
     bool ecrites = true;
     const bool parcourues = each<F_ALRT>([&](F_ALRT& alerte) {
         if (alerte.AL_Etat == DefinitionAlerte) {
@@ -410,9 +410,12 @@ bool VER_XKQ_Alertes()
             return Sort::Garde;
         }
         const QString texte = alerte.AL_Commentaire.text().trimmed();
-        const auto [definition, nouvelle] = anciennes.try_emplace(texte);
+        const QString destinataire = alerte.AL_UserDestinataire.isBlank()
+                                         ? QString(ToutUtilisateur)
+                                         : alerte.AL_UserDestinataire.text();
+        const auto [definition, nouvelle] = anciennes.try_emplace(std::pair(texte, destinataire));
         if (nouvelle) {
-            ecrites = create(definitions, anciennesAlertes(texte)) && ecrites;
+            ecrites = create(definitions, anciennesAlertes(texte, destinataire)) && ecrites;
             definition->second = definitions->IdAlerte;
         }
         F_ALRTDETAIL detail;

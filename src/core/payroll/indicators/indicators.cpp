@@ -82,19 +82,22 @@ bool CalculDesIndicateurs::commit()
     return done;
 }
 
-bool CalculDesIndicateurs::removeMonth()
+bool CalculDesIndicateurs::removeMonth(bool saisies)
 {
     const auto cumuls = propres_.files().add<F_BILCUM>();
     const int salarie = ownerFile<F_SAL>(fichiers_)->SA_No_Salarie;
     PrepareCleCumulBilan(*cumuls, salarie, {}, 0);
     return changeGroup(
         cumuls, 1, [=](const F_BILCUM& c) { return c.SA_No_Salarie == salarie; },
-        [&](const F_BILCUM& c) { return c.BC_DateDebut != mois_ || written(SDETRUIRE(cumuls)); });
+        [&](const F_BILCUM& c) {
+            return c.BC_DateDebut != mois_ || (c.BC_Saisie && !saisies) ||
+                   written(SDETRUIRE(cumuls));
+        });
 }
 
 bool CalculDesIndicateurs::clear()
 {
-    return change([this] { return removeMonth(); });
+    return change([this] { return removeMonth(true); });
 }
 
 bool CalculDesIndicateurs::compute()
@@ -105,7 +108,8 @@ bool CalculDesIndicateurs::compute()
 bool CalculDesIndicateurs::noteMois(bool avecBulletinOuvert)
 {
     const F_SAL& salarie = *ownerFile<F_SAL>(fichiers_);
-    if (!removeMonth() || !LIRE_SAL(employeeSet(fichiers_), salarie.SA_No_Salarie, LireSal::Tout))
+    if (!removeMonth(false) ||
+        !LIRE_SAL(employeeSet(fichiers_), salarie.SA_No_Salarie, LireSal::Tout))
         return false;
     ContexteEvaluation contexte(fichiers_);
     contexte.donnees->cache.clear();
@@ -118,6 +122,9 @@ bool CalculDesIndicateurs::noteMois(bool avecBulletinOuvert)
     const auto siens = propres_.files().add<F_BILSAL>();
     const auto cumuls = propres_.files().add<F_BILCUM>();
     return std::ranges::all_of(indicateurs_, [&](const F_BIL& indicateur) {
+        PrepareCleCumulBilan(*cumuls, salarie.SA_No_Salarie, indicateur.IB_Code, mois_);
+        if (found(SCHERCHER(cumuls, 1)))
+            return true; // typed
         PrepareCleIndicateurSalarie(*siens, salarie.SA_No_Salarie, indicateur.IB_Code);
         const Operand valeur = found(SCHERCHER(siens, 1)) ? siens->BS_Valeur : indicateur.IB_Valeur;
         PrepareCleCumulBilan(*cumuls, salarie.SA_No_Salarie, indicateur.IB_Code, mois_);

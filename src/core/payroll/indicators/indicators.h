@@ -21,7 +21,7 @@ enum : int { Effectif, Somme, EffectifPaye, SommePayee, Titre, Societe };
 QString codeIndicateur(const QString& saisi);
 
 // Works out, or removes, what the current pay month is worth for one employee after another. A run
-// replaces what an earlier one left, so it commits in groups.
+// replaces what an earlier one left, but for the values that were typed, so it commits in groups.
 class CalculDesIndicateurs {
 public:
     explicit CalculDesIndicateurs(FileOwner& fichiers);
@@ -40,7 +40,7 @@ public:
 
 private:
     [[nodiscard]] bool change(const std::function<bool()>& travail);
-    bool removeMonth();
+    bool removeMonth(bool saisies);
 
     FileOwner& fichiers_;
     const BSEL_D_ChargeConstantesLocales plan_;

@@ -264,11 +264,11 @@ bool isBreakdownOf(const F_VAN& ligne, int rubrique)
 
 } // namespace
 
-std::set<int> modelesDeLaRubrique(const F_RUB& rubrique)
+std::set<int> modelesDeLaRubrique(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
-    const auto bruts = openFile<F_BNSMOD>();
-    const auto cotisations = openFile<F_COTMOD>();
-    const auto modeles = openFile<F_BMOD>();
+    const auto bruts = openFile<F_BNSMOD>(bases);
+    const auto cotisations = openFile<F_COTMOD>(bases);
+    const auto modeles = openFile<F_BMOD>(bases);
     std::set<int> codes;
     for (const F_BMOD& modele : records(modeles, 1)) {
         const int compteur = BMOD_DonneCompteurNumero(modele);

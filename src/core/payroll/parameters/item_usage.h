@@ -11,8 +11,8 @@ namespace ravo {
 struct F_RUB;
 struct TDescripteurBase;
 
-// The codes of the payslip models that hold it.
-std::set<int> modelesDeLaRubrique(const F_RUB& rubrique);
+// The codes of the payslip models that hold it. Null is the open company.
+std::set<int> modelesDeLaRubrique(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 // Whether that model holds it or has room for it.
 bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
 

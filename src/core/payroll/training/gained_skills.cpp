@@ -23,6 +23,8 @@ bool grant(const ShortString<10>& matricule, F_DESCOMP competence, const Day& jo
     if (found(SCHERCHER(siennes, 1))) {
         if (siennes->CCC_Niveau >= competence.CCC_Niveau)
             return true;
+        siennes->CCC_NiveauAvant = Byte(siennes->CCC_Niveau + 1);
+        siennes->CCC_DateAvant = siennes->CCC_Date;
         siennes->CCC_Niveau = competence.CCC_Niveau;
         siennes->CCC_Date = jour;
         return written(SMODIFIER(siennes));
@@ -88,8 +90,14 @@ bool retireCompetences(const std::vector<F_DESCOMP>& apportees)
     Transaction transaction;
     return std::ranges::all_of(apportees,
                                [&](const F_DESCOMP& apportee) {
-                                   return !hasRecord(readRecord(lignes, apportee.NoEnreg)) ||
-                                          written(SDETRUIRE(lignes));
+                                   if (!hasRecord(readRecord(lignes, apportee.NoEnreg)))
+                                       return true;
+                                   if (lignes->CCC_NiveauAvant == 0)
+                                       return written(SDETRUIRE(lignes));
+                                   lignes->CCC_Niveau =
+                                       std::exchange(lignes->CCC_NiveauAvant, Byte(0)) - 1;
+                                   lignes->CCC_Date = std::exchange(lignes->CCC_DateAvant, Day());
+                                   return written(SMODIFIER(lignes));
                                }) &&
            transaction.commit();
 }

@@ -4,6 +4,7 @@
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
@@ -215,8 +216,15 @@ std::optional<F_RUB> Copieur::rubriqueDeLaCible(int code)
 void Copieur::reportCodesAbsents()
 {
     F_RUB vide;
-    for (auto& [rubrique, colonne] : rubriquesCopiees_) {
+    for (auto& [rubrique, colonne, nouvelle] : rubriquesCopiees_) {
         name(colonne, rubrique.RU_Intitule);
+        F_RUB dOrigine = rubrique;
+        if (codesStandard)
+            dOrigine.RU_Rubrique = rubrique.RU_CodeKELM;
+        // Nobody's payslip would have it.
+        if (nouvelle && modelesDeLaRubrique(rubrique, cible).empty() &&
+            !modelesDeLaRubrique(dOrigine, source).empty())
+            erreur(libelle(LibelleTransfert::SurAucunModele));
         // Constants are reported with the operand that names them.
         while (const auto perdu = premierCodePerdu(
                    *databaseOf(cible), {F_RUB::table(), bytesOf(rubrique), bytesOf(vide)})) {

@@ -77,6 +77,7 @@ enum class LibelleTransfert {
     LigneGardee = 8212,
     LigneRetiree = 8213,
     CodeAbsent = 8214,
+    SurAucunModele = 8215,
 };
 QString libelle(LibelleTransfert numero);
 
@@ -233,7 +234,10 @@ public:
     std::optional<F_RUB> rubriqueDeLaCible(int code);
     // The codes that copied items have and the target knows nothing of. Those of the tables come
     // after the items.
-    void retiensRubrique(const F_RUB& copie) { rubriquesCopiees_.emplace_back(copie, code_); }
+    void retiensRubrique(const F_RUB& copie, bool nouvelle)
+    {
+        rubriquesCopiees_.push_back({copie, code_, nouvelle});
+    }
     void reportCodesAbsents();
     // The number of the same cumul there: users' cumuls are known by their constant's code, since
     // each company numbers its own. 0 when it has none: `absent` is then told that code.
@@ -310,7 +314,12 @@ private:
     QString titre_;
     std::set<int> rubriquesEcartees_;
     std::set<int> caissesMontrees_;
-    std::vector<std::pair<F_RUB, QString>> rubriquesCopiees_; // with their columns of codes
+    struct RubriqueCopiee {
+        F_RUB copie;
+        QString colonne; // of codes
+        bool nouvelle;
+    };
+    std::vector<RubriqueCopiee> rubriquesCopiees_;
     const int calcules_; // before anything is written: a changed payslip is to calculate again
 
     // For the lookups.

@@ -245,7 +245,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
                       &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
         if (copieur.estEcartee())
             return;
-        copieur.retiensRubrique(rubrique);
+        copieur.retiensRubrique(rubrique, !ancienne);
         if (!ancienne)
             copieur.exige(comptabiliseCotisation(rubrique, copieur.cible));
     });

@@ -11,6 +11,7 @@
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/situation_screen.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/missed_sessions.h"
 #include "toolkit/windows/field_control.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -202,9 +203,12 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
         return;
     }
 
+    const bool leaves = personnel_.FP_Societe_.DateDepart != lue_.FP_Societe_.DateDepart;
     saisie_.finish();
     if (const QString remark = saisie_.remarque(); !remark.isEmpty())
         MAIN_AfficheBoite(Boite::Information, remark);
+    if (leaves)
+        proposeDeRetirerDesSessions({personnel_.SA_Matricule});
     annexesModifiees_ = lignesModifiees_ = false;
     for (const auto& extension : extensions_)
         extension->saved();

@@ -16,6 +16,7 @@
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/category_model.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/missed_sessions.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -299,6 +300,8 @@ private:
             ligne_ = ligne;
             marque_ = ligne.ancien == ligne.nouveau ? "X" : "";
             changed |= marque_.isEmpty();
+            if (marque_.isEmpty() && ligne.element == DateDepart)
+                partis_ << salarie->SA_Matricule.text();
             compteRendu.ligne({blocElement}, programText(textKey(u"MOD", ligne.element, 3)));
         }
         return changed;
@@ -308,6 +311,7 @@ private:
     {
         bool done = false;
         int changed = 0;
+        partis_.clear();
         sousProgression([&] {
             ModificationGlobale lot(*this, demande_, options());
             const auto step = [&] {
@@ -318,6 +322,8 @@ private:
             done = walkUnasked(step) && lot.commit();
         });
         conclutChangement(call, done, changed);
+        if (done && !simulation_)
+            proposeDeRetirerDesSessions(partis_);
     }
 
     const bool etatsSeuls_;
@@ -330,6 +336,7 @@ private:
 
     SalarieModifie::Ligne ligne_{};
     QString marque_;
+    QStringList partis_;
 };
 
 } // namespace

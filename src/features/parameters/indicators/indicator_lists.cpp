@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_BILSAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -143,10 +144,22 @@ struct FicheCumul : Fiche<F_BILCUM> {
     {
         fiche.SA_No_Salarie = salarie_;
         fiche.BC_DateDebut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        // The report counts it with his others.
+        const auto personnel = openFile<F_RENSSAL>();
+        PrepareCleFichePersonnel(*personnel, salarie_);
+        if (salarie_ == 0 || !found(SCHERCHER(personnel, 1)))
+            return;
+        const auto& affectation = personnel->FP_Affectation_;
+        fiche.ET_Etablissement = personnel->FP_Etab_.Code;
+        fiche.OR_Departement = affectation.Departement;
+        fiche.OR_Service = affectation.Service;
+        fiche.OR_Unite = affectation.Unite;
+        fiche.OR_Categorie = affectation.Categorie;
     }
     void recordLoaded() override { intitule_ = intitule(fiche.IB_Code); }
     void beforeWrite() override
     {
+        fiche.BC_Saisie = 1;
         if (fiche.SA_No_Salarie != 0)
             fiche.BC_CalculIndicateur = fiche.BC_CalculValeur != 0;
     }

@@ -5,7 +5,6 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
@@ -228,14 +227,25 @@ private:
         });
         onField(CouleurDuSousType,
                 [this](FieldCall& call) { return colourCell(call, sousType().Affiche); });
-        const auto constant = [](FieldCall& call) {
+        // Its title is beside it at once.
+        const auto constant = [](Operand& controle, QString& titre, FieldCall& call) {
             const Answer answer = CST_ControleCodeConstante(call);
-            return answer == Answer::Yes && call.changed() ? Answer::YesRedisplay : answer;
+            if (!call.validating() || answer == Answer::No || !call.changed())
+                return answer;
+            controle = *call.value.operand();
+            titre = intituleConstante(controle);
+            return Answer::YesRedisplay;
         };
         champSi(
-            *this, ControleDuJour, [this] { return sousType().ActifJour; }, constant);
+            *this, ControleDuJour, [this] { return sousType().ActifJour; },
+            [=, this](FieldCall& call) {
+                return constant(sousType().ControleJour, titreDuJour_, call);
+            });
         champSi(
-            *this, ControleDeLaPeriode, [this] { return sousType().ActifPeriode; }, constant);
+            *this, ControleDeLaPeriode, [this] { return sousType().ActifPeriode; },
+            [=, this](FieldCall& call) {
+                return constant(sousType().ControlePeriode, titreDeLaPeriode_, call);
+            });
     }
 
     void declareDaysOff()
@@ -254,21 +264,14 @@ private:
     PageDesControles controles_{*this, fiches_.controles};
 
     Byte type_ = TypeNature::Absences - 1;
-    static QString titreDe(const Operand& controle)
-    {
-        const auto constante =
-            controle.isCode() ? readConstante(controle.code().text()) : std::nullopt;
-        return constante ? constante->CT_Intitule.text() : QString();
-    }
-
     QString couleurDuSousType_;
     QString titreDuJour_;
     QString titreDeLaPeriode_;
     MemoryRows sousTypes_{*this, SousTypes, [] { return SubTypesShown; },
                           [this](int) {
                               couleurDuSousType_ = colourOf(sousType().Affiche).name();
-                              titreDuJour_ = titreDe(sousType().ControleJour);
-                              titreDeLaPeriode_ = titreDe(sousType().ControlePeriode);
+                              titreDuJour_ = intituleConstante(sousType().ControleJour);
+                              titreDeLaPeriode_ = intituleConstante(sousType().ControlePeriode);
                           }};
     QString jourChome_;
     QString couleurDuJour_;

@@ -1,5 +1,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
@@ -12,6 +13,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/indicators/indicators.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/periods/advances.h"
@@ -93,6 +95,35 @@ protected:
 
     IssueCloture issue{};
 };
+
+TEST_F(Months, ClosingCountsTheIndicatorsThatNobodyTyped)
+{
+    constexpr int typed = 42;
+    const DayNumber january = JourDepuisDate(1, 1, 2026);
+    select("0001");
+    const int numero = fiche().SA_No_Salarie;
+    for (const auto& [code, byHand] : {std::pair("9010", 1), {"9020", 0}}) {
+        create<F_BIL>([&](F_BIL& indicator) {
+            indicator.IB_Code = QString(code);
+            indicator.IB_Formule = FormuleIndicateur::Somme;
+            indicator.IB_Valeur = Operand::ofCode(u"BRUT");
+        });
+        create<F_BILCUM>([&](F_BILCUM& value) {
+            PrepareCleCumulBilan(value, numero, QString(code), january);
+            value.BC_CalculValeur = typed;
+            value.BC_Saisie = Byte(byHand);
+        });
+    }
+    calculateAndPrint();
+    ASSERT_TRUE(closeMois().moisCloture);
+    std::map<QString, std::vector<double>> values;
+    for (const F_BILCUM& value : all<F_BILCUM>()) {
+        if (value.SA_No_Salarie == numero && value.IB_Code.text() >= "9")
+            values[value.IB_Code].push_back(value.BC_CalculValeur);
+    }
+    EXPECT_EQ(values,
+              (std::map<QString, std::vector<double>>{{"9010", {typed}}, {"9020", {3000}}}));
+}
 
 TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
 {

@@ -1,6 +1,8 @@
 // The reports on events and on the planning, in February on the demonstration company.
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
@@ -96,6 +98,33 @@ TEST_F(EventReports, AnAssignmentIsOrderedByItsNumbers)
         numbers.push_back(row[0].toInt());
     EXPECT_EQ(numbers.size(), 3);
     EXPECT_TRUE(std::ranges::is_sorted(numbers));
+}
+
+TEST_F(EventReports, AssignmentsThatACodeUnitesHaveATotalTogether)
+{
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    constexpr std::array codes{"TILLEUL", "HALLES", "HALTE"};
+    std::size_t rank = 0;
+    const auto events = openFile<F_GHRSAL>();
+    for (F_GHRSAL& event : records(events, 0)) {
+        if (event.EV_PeriodeFin > january.fin)
+            continue;
+        event.SA_No_Salarie = 6;
+        event.GT_Affectation1 = codes[rank++ % codes.size()];
+        ASSERT_TRUE(written(SMODIFIER(events)));
+    }
+    const auto tables = openFile<F_GHRTAB>();
+    for (const char* code : {"HAL_______", "HAZ_______"}) {
+        PrepareCleTableEvenement(*tables, TableTemps::SecondeSerie, code);
+        tables->GT_Intitule = "Le port";
+        ASSERT_TRUE(written(SCREER(tables)));
+    }
+    const Sheet list = sheet(Evenements, TObjetEvStd::ParAffectation, {}, january);
+    const auto total = [&](const char* code) { return cents(list.rows(code).back()[4]); };
+    ASSERT_EQ(list.rows("HAL").size(), 3); // both, and then their total
+    EXPECT_GT(total("HALLES"), 0);
+    EXPECT_EQ(total("HAL"), total("HALLES") + total("HALTE"));
+    EXPECT_TRUE(list.rows("HAZ").empty());
 }
 
 TEST_F(EventReports, AbsencesAndOvertimeAddUpToWhatThePayslipsCount)

@@ -23,6 +23,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/training/missed_sessions.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -242,7 +243,14 @@ bool ImportSalaries::write()
     note(sansEmbauche_, saisie_.fiche.FP_Societe_.DateDEmbauche == 0);
     note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
     note(sansModele_, paie.BulletinModele == 0);
+    const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
+    if (leaves) {
+        for (const auto& each : inscriptionsApresSonDepart(saisie_.fiche.SA_Matricule))
+            journal_.note(LigneImportation::Avertissement,
+                          programText(u"FORTOU").arg(each.session.FO_Intitule.text(),
+                                                     FormateDate(each.session.FO_DateDebut)));
+    }
     journal_.crees += hired;
     return true;
 }

@@ -20,6 +20,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/employee_lock.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/common/missed_sessions.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
@@ -287,9 +288,12 @@ bool AssistantDepart::writeDeparture()
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         return false;
     }
+    const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
     if (const QString remark = saisie_.remarque(); !remark.isEmpty())
         MAIN_AfficheBoite(Boite::Information, remark);
+    if (leaves)
+        proposeDeRetirerDesSessions({saisie_.fiche.SA_Matricule});
     if (departDejaPaye(saisie_.fiche))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
     return load();

@@ -17,6 +17,8 @@
 #include "features/time/parameters/natures.h"
 #include "toolkit/launcher/report_screen.h"
 
+#include <QRegularExpression>
+
 namespace ravo {
 
 namespace {
@@ -27,7 +29,7 @@ constexpr int cumulDeLaLettre = 224;
 constexpr int tableCivilites = 22;
 constexpr int tableVariantes = 5430;
 constexpr int messageDeuxNatures = 5405;
-constexpr int blocSousTitre = 27;
+constexpr int blocSousTitre = 27, blocRegroupement = 29;
 
 QString codeOf(const F_GHR& nature)
 {
@@ -161,6 +163,8 @@ void TObjetEditionEvenements::BlocsFicheVariante(Blocs& blocs)
     // A total of columns says it all.
     if (phase == Phase::Totaux && naturesEnColonnes())
         return void(blocs.set(BlocEdition::Fiche));
+    if (!ligne_.regroupement.isEmpty())
+        return void(blocs.set(blocRegroupement));
     TObjetEditionRien::BlocsFicheVariante(blocs);
     if (ligne_.sousTitre)
         blocs.set(blocSousTitre);
@@ -200,7 +204,7 @@ double TObjetEditionEvenements::sommeDeColonne(int colonne,
 {
     double sum = 0;
     for (const LigneEvenement& ligne : lignes_) {
-        if (!groupe || ligne.groupe == *groupe)
+        if (ligne.regroupement.isEmpty() && (!groupe || ligne.groupe == *groupe))
             sum += ligne.colonnes[colonne - 1];
     }
     return sansBruit(sum);
@@ -240,11 +244,21 @@ void TObjetEvStd::EnregistreGestionnaires()
     bindComputed("sousGroupe", [this] { return ligne_.sousGroupe; });
     bindComputed("libelleSousGroupe",
                  [this] { return classement_.libelleDuSousGroupe(ligne_.sousGroupe); });
+    // What its codes begin with.
+    bindComputed("regroupement", [this] {
+        static const QRegularExpression any("_+$");
+        return QString(ligne_.regroupement).remove(any);
+    });
+    bindComputed("libelleRegroupement",
+                 [this] { return classement_.libelleDuRegroupement(ligne_.regroupement); });
+    bindComputed("totalDuRegroupement", [this] { return ligne_.realise; });
     for (int colonne = 1; colonne <= LigneDEvenements::nombreDeColonnes; ++colonne) {
         const auto named = [colonne](const char* name) { return name + QString::number(colonne); };
         bindComputed(named("titreColonne"), [this, colonne] { return titreDeColonne(colonne); });
         bindComputed(named("totalDuGroupe"),
                      [this, colonne] { return sommeDeColonne(colonne, ligne_.groupe); });
+        bindComputed(named("totalDuRegroupement"),
+                     [this, colonne] { return ligne_.colonnes[colonne - 1]; });
         bindComputed(named("total"), [this, colonne] {
             return phase == Phase::Totaux ? totalDe(colonnes.front().groupe, Realise, colonne)
                                           : sommeDeColonne(colonne);
@@ -358,8 +372,19 @@ std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
 {
     std::vector<LigneEvenement> lines;
     const auto own = [this](const ShortString<4>& code) { return nature(code); };
+    LigneEvenement total;
+    const auto endTotal = [&](const QString& next) {
+        if (!total.regroupement.isEmpty() && total.regroupement != next)
+            lines.push_back(total);
+        if (total.regroupement != next)
+            total = {.regroupement = next};
+    };
     for (const LigneDEvenements& each : lignesDEvenements(
-             *evaluation().donnees, own, evenementsDe(salarie), periode(), classement_))
+             *evaluation().donnees, own, evenementsDe(salarie), periode(), classement_)) {
+        endTotal(each.regroupement);
+        total.realise = sansBruit(total.realise + each.valeur);
+        for (std::size_t colonne = 0; colonne < each.colonnes.size(); ++colonne)
+            total.colonnes[colonne] = sansBruit(total.colonnes[colonne] + each.colonnes[colonne]);
         lines.push_back({.nature = each.nature,
                          .evenement = each.evenement,
                          .realise = each.valeur,
@@ -367,6 +392,8 @@ std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
                          .sousGroupe = each.sousGroupe,
                          .sousTitre = each.debutDeSousGroupe,
                          .colonnes = each.colonnes});
+    }
+    endTotal({});
     return lines;
 }
 

@@ -18,11 +18,12 @@ struct LigneEvenement {
     F_GHRSAL evenement = {}; // the one that it prints, or the first of those that it sums
     double realise = 0;
     double prevu = 0;
-    double comparee = 0;     // of the nature that it is set beside
-    QString groupe = {};     // the lines of a group follow each other, and then its totals
-    int page = 1;            // a line of another page starts one
-    QString sousGroupe = {}; // within its group
-    bool sousTitre = false;  // the first of its sub-group
+    double comparee = 0;       // of the nature that it is set beside
+    QString groupe = {};       // the lines of a group follow each other, and then its totals
+    int page = 1;              // a line of another page starts one
+    QString sousGroupe = {};   // within its group
+    bool sousTitre = false;    // the first of its sub-group
+    QString regroupement = {}; // the total of the groups that it unites, which precede it
     std::array<double, 7> autres = {}; // of other natures, side by side
     std::array<double, LigneDEvenements::nombreDeColonnes> colonnes = {}; // by NE_CumulEdition
 };
