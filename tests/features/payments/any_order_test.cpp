@@ -15,6 +15,7 @@ public:
     {
         declare(); // January
         for (month_ = february; month_ < february + 5; ++month_) {
+            told_ << QString("in month %1").arg(month_);
             for (int steps = draw(8); steps > 0; --steps)
                 step();
             settle();

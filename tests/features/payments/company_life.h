@@ -134,10 +134,17 @@ public:
     void divide(const QString& matricule, int day)
     {
         const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const DayNumber last = addDays(mois.debut, day - 1);
+        bool begun = true;
         changeRecord(matricule, [&](F_RENSSAL& fiche) {
-            fiche.FP_Salaire_.FinPeriodePaie = addDays(mois.debut, day - 1);
-            fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+            begun = !isBefore(last, fiche.FP_Salaire_.DebutPeriodePaie);
+            if (begun) {
+                fiche.FP_Salaire_.FinPeriodePaie = last;
+                fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+            }
         });
+        if (!begun) // an earlier payslip has these days
+            return;
         print();
         closeAlone(matricule, day);
     }

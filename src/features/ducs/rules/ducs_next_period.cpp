@@ -53,7 +53,7 @@ public:
         std::erase_if(declarations_,
                       [&](const F_DUCS1& entete) { return estRecapitulatif(entete, tables); });
         const Periode derniere = lastEndedBy(jusquAu, genre);
-        const DayNumber annee = periodeContenant(jusquAu, GenreDUCS::Annee).debut;
+        const DayNumber annee = periodeContenant(dernierJourClos(), GenreDUCS::Annee).debut;
         const DayNumber depuis =
             std::max({tables.reprise().premierMois, premiere_,
                       premiere_ != 0 ? SocieteCourante->DonnePAI().DonneDatesPeriode(-1).debut
