@@ -95,16 +95,28 @@ void changeConstant(Scenario& user, const QString& value)
     user.fill("SMIC horaire", value);
 }
 
-void computeDeclarations(Scenario& user)
+void computeDeclarations(Scenario& user, const char* form = "Papier")
 {
     const PrintedPdf pdf;
     user.command("Déclarations aux caisses");
     user.command("Calculer les déclarations");
+    user.choose("Forme", form);
     user.choose("Période", "Un mois");
     user.fill("Du", "01/01/2026");
     user.fill("au", "31/01/2026");
     user.click("Calculer");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+}
+
+// Up to the file, which is right and has not left yet.
+void startDeclaring(Scenario& user)
+{
+    user.command("Déclarations aux caisses");
+    user.command("Générer le fichier EDI");
+    user.click("Continuer");
+    user.click("Suivant");
+    user.click("Générer le fichier");
+    user.click("Contrôler");
 }
 
 void startPaying(Scenario& user)
@@ -165,7 +177,12 @@ struct WithColleague {
              changeConstant(user, "13");
              user.click("Enregistrer");
          }},
-        {"declare", computeDeclarations},
+        {"declare", [](Scenario& user) { computeDeclarations(user); }},
+        {"send",
+         [](Scenario& user) {
+             startDeclaring(user);
+             user.click("Terminer");
+         }},
         {"pay", pay},
         {"book",
          [](Scenario& user) {
@@ -220,8 +237,17 @@ TEST_F(TwoPrograms, ADeclarationThatIsOpenKeepsWhatWasTyped)
     EXPECT_NEAR(due(), computed - 100, 0.005);
 }
 
-TEST_F(TwoPrograms, WhatBothPayAndBookAtOnceGoesOutOnce)
+TEST_F(TwoPrograms, WhatBothPayBookAndDeclareAtOnceGoesOutOnce)
 {
+    computeDeclarations(user, "EDI");
+    closeAll(user);
+    startDeclaring(user);
+    EXPECT_THAT(colleague.play("send"), Says("Le fichier est prêt"));
+    user.click("Terminer");
+    EXPECT_THAT(user.boxText(), Says("Un autre utilisateur vient d'envoyer"));
+    colleague.play("close");
+    closeAll(user);
+
     startPaying(user);
     EXPECT_THAT(colleague.play("pay"), Says("paiement(s)"));
     user.click("Créer le fichier");

@@ -1,6 +1,7 @@
 // Quarters of the company's year, and the periods that contribution returns cover.
 #include "core/datamodel/helpers/quarters.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_DUCS1.h"
@@ -42,6 +43,20 @@ Periode PeriodeDUCS(const F_DUCS1& declaration)
     // A quarter that spans the new year bears the year in which it starts.
     const bool spansNewYear = finTrimestre == 13 || finTrimestre == 14;
     return monthsEndingWith(3, finTrimestre, annee + spansNewYear);
+}
+
+bool marqueBulletinsARevoir(DayNumber jour)
+{
+    const auto declarations = openFile<F_DUCS1>();
+    for (const F_DUCS1& declaration : records(declarations, 1)) {
+        const Periode periode = PeriodeDUCS(declaration);
+        if (isBefore(jour, periode.debut) || isBefore(periode.fin, jour))
+            continue;
+        declarations->ZR_D1_FlagInfosGenerales |= bulletinsARevoir;
+        if (!written(SMODIFIER(declarations)))
+            return false;
+    }
+    return true;
 }
 
 int NombreDeJoursDuMois(DayNumber jour)

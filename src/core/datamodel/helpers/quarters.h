@@ -17,6 +17,11 @@ Periode PeriodeDUCS(const F_DUCS1& declaration);
 // In ZR_D1_FlagInfosGenerales: payslips of the period have been purged since the return was made. A
 // computation would cut it short, and so asks first.
 constexpr Byte bulletinsPurges = 0x08;
+// There too: the return counted payslips that may owe another amount by now, as their month was
+// still open, or as one of them was corrected since. What looks for the next period compares them.
+constexpr Byte bulletinsARevoir = 0x40;
+// Tells the returns that count the payslips of that day. Writes inside the caller's transaction.
+[[nodiscard]] bool marqueBulletinsARevoir(DayNumber jour);
 
 int NombreDeJoursDuMois(DayNumber jour);
 

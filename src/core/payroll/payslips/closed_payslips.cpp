@@ -1,6 +1,7 @@
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
+#include "core/datamodel/helpers/quarters.h"
 
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -108,6 +109,7 @@ bool correctItem(SalarieEnPaie& salarie, const LigneCloturee& line, Day R::*date
            (!withheld ||
             suitRetenueCorrigee(salarie.salarie->SA_Matricule, line.code, (*file).*date,
                                 line.valeurs[int(Element::MontantSalarial)])) &&
+           (line.genre != LigneCloturee::Cotisation || marqueBulletinsARevoir((*file).*date)) &&
            (!rubrique || carryEcarts(salarie.bulletin, *rubrique, *changes,
                                      totalsOf(salarie, (*file).*date, rubrique->RU_Cloture)));
 }

@@ -150,6 +150,10 @@ private:
             for (auto& [key, source] : sources_) {
                 source.reste =
                     periodesADeclarer(source.entete, key.second, source.dus, jusquAu, tables_);
+                if (!confirme(source.reste.confirmees)) {
+                    bilan_.issue = BilanDUCS::Echec;
+                    return false;
+                }
                 // Of the open month there is nothing to declare before its payslips are calculated.
                 if (jusquAu != dernierJourClos() && !source.dus.contains(DonneDebutDeMois(jusquAu)))
                     source.reste = {};
@@ -167,6 +171,23 @@ private:
         if (!sources_.empty())
             bilan_.toutDeclare = awaitsPayslips() ? dernierJourClos() : finDesPaies();
         return false;
+    }
+
+    // They need not be compared again.
+    static bool confirme(const std::vector<F_DUCS1>& declarations)
+    {
+        if (declarations.empty())
+            return true;
+        Transaction transaction;
+        const auto entetes = openFile<F_DUCS1>();
+        return std::ranges::all_of(declarations,
+                                   [&](const F_DUCS1& entete) {
+                                       if (!found(readRecord(entetes, entete.NoEnreg)))
+                                           return false;
+                                       entetes->ZR_D1_FlagInfosGenerales &= Byte(~bulletinsARevoir);
+                                       return written(SMODIFIER(entetes));
+                                   }) &&
+               transaction.commit();
     }
 
     // Fills sources_ with what the payslips owe since the oldest month that may not be declared.
@@ -194,7 +215,8 @@ private:
         // Nobody may be paid any more for what was declared.
         for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
             if (const auto source = currentSource(entete);
-                source && !isBefore(PeriodeDUCS(entete).fin, dernierJourClos()))
+                source &&
+                (!isBefore(PeriodeDUCS(entete).fin, dernierJourClos()) || estARevoir(entete)))
                 sources_.try_emplace({keyOf(source->first), source->second}, source->first);
         }
     }
@@ -978,6 +1000,9 @@ private:
         const DayNumber comptes = awaitsPayslips(entete) ? dernierJourClos() : finDesPaies();
         entete.D1_BulletinsJusquAu = std::min(declaration.periode.fin, comptes);
         entete.D1_TotalBulletins = enCentimes(declaration.total);
+        entete.ZR_D1_FlagInfosGenerales &= Byte(~bulletinsARevoir);
+        if (isBefore(dernierJourClos(), entete.D1_BulletinsJusquAu))
+            entete.ZR_D1_FlagInfosGenerales |= bulletinsARevoir;
     }
 
     bool awaitsPayslips()

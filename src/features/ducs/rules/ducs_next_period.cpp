@@ -53,7 +53,7 @@ public:
         std::erase_if(declarations_,
                       [&](const F_DUCS1& entete) { return estRecapitulatif(entete, tables); });
         const Periode derniere = lastEndedBy(jusquAu, genre);
-        const DayNumber annee = periodeContenant(jusquAu, GenreDUCS::Annee).debut;
+        const DayNumber annee = periodeContenant(dernierJourClos(), GenreDUCS::Annee).debut;
         const DayNumber depuis =
             std::max({tables.reprise().premierMois, premiere_,
                       premiere_ != 0 ? SocieteCourante->DonnePAI().DonneDatesPeriode(-1).debut
@@ -78,21 +78,26 @@ public:
         });
     }
 
-    // What its payslips owe may be another amount than was counted.
-    bool vientDeFinir(const Periode& periode) const { return periode.fin == jusquAu_; }
-
-    bool aChange(const Periode& periode, double total) const
+    // Those of the period whose payslips may owe another amount than was counted.
+    std::vector<F_DUCS1> aRevoir(const Periode& periode) const
     {
-        constexpr Byte purged = bulletinsPurges;
-        return vientDeFinir(periode) &&
-               std::ranges::any_of(declarations_, [&](const F_DUCS1& entete) {
-                   const Byte flags = entete.ZR_D1_FlagInfosGenerales;
-                   if (PeriodeDUCS(entete) != periode || (flags & purged) != 0)
-                       return false;
-                   return entete.D1_BulletinsJusquAu != 0
-                              ? enCentimes(total - entete.D1_TotalBulletins) != 0
-                              : (flags & calculeeEtIntacte) != 0 && !entete.D1_DeclarationNeant;
-               });
+        std::vector<F_DUCS1> found;
+        std::ranges::copy_if(declarations_, std::back_inserter(found), [&](const F_DUCS1& entete) {
+            return PeriodeDUCS(entete) == periode &&
+                   (entete.ZR_D1_FlagInfosGenerales & bulletinsPurges) == 0 &&
+                   (periode.fin == jusquAu_ || estARevoir(entete));
+        });
+        return found;
+    }
+
+    static bool aChange(const std::vector<F_DUCS1>& declarations, double total)
+    {
+        return std::ranges::any_of(declarations, [&](const F_DUCS1& entete) {
+            const Byte flags = entete.ZR_D1_FlagInfosGenerales;
+            return entete.D1_BulletinsJusquAu != 0
+                       ? enCentimes(total - entete.D1_TotalBulletins) != 0
+                       : (flags & calculeeEtIntacte) != 0 && !entete.D1_DeclarationNeant;
+        });
     }
 
 private:
@@ -118,6 +123,11 @@ Periode dernierePeriodeFinie(GenreDUCS genre)
     return lastEndedBy(dernierJourClos(), genre);
 }
 
+bool estARevoir(const F_DUCS1& entete)
+{
+    return (entete.ZR_D1_FlagInfosGenerales & bulletinsARevoir) != 0;
+}
+
 bool estComplete(const F_DUCS1& entete)
 {
     return !isBefore(bulletinsJusquAu(entete), PeriodeDUCS(entete).fin);
@@ -138,7 +148,8 @@ DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const Tab
     const PeriodesFinies finies(declarationsDe(source.ET_Etablissement, source.EC_Caisse, tables),
                                 source.EC_Caisse, genre, finDesPaies(), tables);
     for (const Periode& periode : finies.periodes) {
-        const bool mayChange = !isBefore(periode.fin, dernierJourClos());
+        const bool mayChange =
+            !isBefore(periode.fin, dernierJourClos()) || !finies.aRevoir(periode).empty();
         if (mayChange ||
             anyMonth(periode, [&](DayNumber mois) { return !finies.estTenu(mois, true); }))
             return periode.debut;
@@ -166,8 +177,12 @@ PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, cons
             total += du->second.total;
             return du->second.declare && !finies.estTenu(mois, false);
         });
-        if (!left && !finies.aChange(periode, total))
+        const std::vector<F_DUCS1> aRevoir = finies.aRevoir(periode);
+        if (!left && !finies.aChange(aRevoir, total)) {
+            if (!isBefore(dernierJourClos(), periode.fin))
+                std::ranges::copy_if(aRevoir, std::back_inserter(reste.confirmees), estARevoir);
             continue;
+        }
         F_DUCS1& entete = reste.suivantes.emplace_back(source);
         setPeriodeDUCS(entete, genre, periode);
     }

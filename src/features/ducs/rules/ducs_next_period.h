@@ -25,6 +25,8 @@ struct PeriodesADeclarer {
     std::vector<F_DUCS1> suivantes;
     // Of the year, and of before the first declaration: they may have been made elsewhere.
     std::vector<F_DUCS1> anterieures;
+    // Declared, and found again to hold what their payslips owe.
+    std::vector<F_DUCS1> confirmees;
 };
 // For the establishment, fund and group of `source`, whose periods are of that kind.
 PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, const DusParMois& dus,
@@ -36,6 +38,8 @@ DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const Tab
 // The last period of that kind whose months are all closed.
 Periode dernierePeriodeFinie(GenreDUCS genre);
 
+// Its payslips may owe another amount than it counted.
+bool estARevoir(const F_DUCS1& entete);
 // It counts every payslip of its period.
 bool estComplete(const F_DUCS1& entete);
 // The service has it, or a file that was made for it. Older versions didn't note the files: theirs

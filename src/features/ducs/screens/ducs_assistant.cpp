@@ -13,12 +13,14 @@
 #include "core/runtime/exceptions.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/reservations.h"
 #include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_periods.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_xml.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "toolkit/fields/addresses.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/screens/step_assistant.h"
@@ -46,6 +48,7 @@ constexpr int messageRefus = 61;
 constexpr int messageControleImpossible = 63;
 constexpr int messageEchec = 6410;
 constexpr int messageFichierPret = 6408;
+constexpr int messageChangees = 6438;
 constexpr int messageNonNotees = 6417;
 
 bool replaceContent(const QString& path, const QByteArray& content)
@@ -213,12 +216,35 @@ private:
         }
     }
 
+    // Those that somebody has sent, computed again, corrected or deleted since they were read.
+    std::vector<F_DUCS1> changedSince() const
+    {
+        std::vector<F_DUCS1> changed;
+        for (const DeclarationDUCS& declaration : declarations_) {
+            for (const PartieDUCS& partie : declaration.parties) {
+                const std::optional<F_DUCS1> stored = findDUCS(partie.entete);
+                if (!stored || !sameBytes(*stored, partie.entete) ||
+                    !std::ranges::equal(lignesDUCS(*stored), partie.lignes, sameBytes<F_DUCS2>))
+                    changed.push_back(partie.entete);
+            }
+        }
+        return changed;
+    }
+
     // Only what was generated and has passed the check.
     void send()
     {
         QFile document(fichiers_.xml);
         if (!passed_ || !document.open(QIODevice::ReadOnly))
             return;
+        const Reservation sortie = ReserveSorties(); // until they are marked
+        if (!sortie)
+            return;
+        if (const std::vector<F_DUCS1> changed = changedSince(); !changed.empty()) {
+            MAIN_AfficheMessage(Boite::Information, messageChangees,
+                                listeAbregee(parPeriode(changed)));
+            return;
+        }
         const ReponseEnLigne reponse =
             TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
         const bool ready = reponse.issue == IssueEnvoi::SansService; // the user sends it himself

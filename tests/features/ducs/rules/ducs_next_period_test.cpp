@@ -1,17 +1,15 @@
-// Somebody who declares to the funds as the program proposes, and does nothing else about it, has
-// declared and sent at the end all that the payslips owe, once.
+// Which period comes next, for somebody who is late or who corrects what he has declared.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
-#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/payroll/calculation/batch_calculation.h"
-#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
-#include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/core/recorded_interaction.h"
 #include "support/payroll/mark_printed.h"
@@ -20,8 +18,7 @@
 namespace ravo::test {
 namespace {
 
-enum Fund { Urssaf = 1, Pensions, Provident, Health };
-const QString angers = "   1", nantes = "   2";
+constexpr int urssaf = 1;
 
 void calculateMonth()
 {
@@ -34,127 +31,19 @@ void calculateMonth()
     markAllPrinted();
 }
 
-void worksAt(const QString& matricule, const QString& site)
+// In the history, as its window does.
+void correctJanuary()
 {
     FileOwner owner;
-    const auto salaries = owner.files().add<F_SAL>();
-    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
-    SaisieSalarie saisie(owner);
-    ASSERT_TRUE(saisie.load());
-    saisie.fiche.FP_Etab_.Code = site;
-    ASSERT_FALSE(saisie.prepare());
-    ASSERT_TRUE(saisie.write(salaries.recordNumber()));
-    saisie.finish();
-}
-
-class AsProposed : public ::testing::TestWithParam<bool> {
-protected:
-    AsProposed()
-    {
-        const auto attachments = openFile<F_ETC>();
-        for (F_ETC& each : records(attachments, 1)) {
-            constexpr Byte toTheCent = 3;
-            auto& rules = each.EC_PDUCS_;
-            rules.Periodicite = each.EC_NoCaisse == Urssaf   ? PeriodiciteDUCS::Mois
-                                : each.EC_NoCaisse == Health ? PeriodiciteDUCS::Annee
-                                                             : PeriodiciteDUCS::Trimestre;
-            rules.Base.Arrondi = rules.Montant.Arrondi = toTheCent;
-            EXPECT_TRUE(written(SMODIFIER(attachments)));
-        }
-    }
-
-    BilanDUCS declare()
-    {
-        const BilanDUCS bilan = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(), .edi = true});
-        EXPECT_NE(bilan.issue, BilanDUCS::Echec);
-        EXPECT_EQ(bilan.suivantes.size(), 0u) << "nothing is ever late";
-        EXPECT_EQ(bilan.autres, QStringList()) << parametresPaie().PP_MoisEnCours;
-        return bilan;
-    }
-
-    // The file, with the dates that its screen has.
-    void send()
-    {
-        const Class_PAI& paie = SocieteCourante->DonnePAI();
-        const SelectionDUCS file{
-            .plage = PlageDUCS::entiere(),
-            .periode = {paie.DonneDatesPeriode(-1).debut, paie.DonneDatesPeriode().fin},
-            .sortie = SelectionDUCS::EDI};
-        std::vector<F_DUCS1> sent;
-        for (const DeclarationDUCS& declaration : declarationsRetenues(file)) {
-            sent_[declaration.entete().EC_Caisse] += declaration.aPayer;
-            for (const PartieDUCS& partie : declaration.parties)
-                sent.push_back(partie.entete);
-        }
-        ASSERT_TRUE(markTransmises(sent));
-    }
-
-    static std::map<int, double> owed(DayNumber monthlyUntil, DayNumber othersUntil)
-    {
-        const TablesDUCS tables;
-        std::map<int, int> funds;
-        for (const F_RUB& item : tables.cotisations)
-            funds[item.RU_Rubrique] = item.RU_Caisse;
-        std::map<int, double> sums;
-        for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
-            const auto fund = funds.find(line.HC_Rubrique);
-            if (fund != funds.end() &&
-                line.HC_Date <= (fund->second == Urssaf ? monthlyUntil : othersUntil))
-                sums[fund->second] += line.HC_Montant_Salarial + line.HC_Montant_Patronal;
-        }
-        return sums;
-    }
-
-    // Everybody works in one place for a quarter.
-    void moveStaff(int month)
-    {
-        if (month == 4) {
-            for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-                if (salarie.ET_Etablissement == nantes)
-                    moved_ << salarie.SA_Matricule;
-            }
-        }
-        for (const QString& matricule : month == 4 || month == 7 ? moved_ : QStringList())
-            worksAt(matricule, month == 4 ? angers : nantes);
-    }
-
-    RecordedInteraction user;
-    const OpenSample sample; // January 2026 is closed
-    std::map<int, double> sent_;
-    QStringList moved_;
-};
-
-TEST_P(AsProposed, AllThatThePayslipsOweIsDeclaredAndSentOnce)
-{
-    const bool opensFirst = GetParam();
-    const DayNumber lastYear = JourDepuisDate(31, 12, 2026), end = JourDepuisDate(31, 1, 2027);
-    for (;;) {
-        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
-        if (opensFirst) { // last month is declared by now
-            declare();
-            send();
-        }
-        if (isBefore(end, month.debut))
-            break;
-        moveStaff(DateDepuisJour(month.debut).mois);
-        calculateMonth();
-        if (!opensFirst) {
-            for (int twice = 0; twice < 2; ++twice) {
-                declare();
-                send();
-            }
-        }
-        if (month.debut > lastYear) {
-            EXPECT_GT(purgeDUCS(lastYear).value_or(0), 0);
-        }
-        ASSERT_TRUE(closeMois().moisCloture);
-        ASSERT_TRUE(openNextMonth());
-    }
-
-    const std::map<int, double> due = owed(end, lastYear);
-    ASSERT_EQ(due.size(), 4u);
-    for (const auto& [fund, amount] : due)
-        EXPECT_NEAR(sent_[fund], amount, 3) << fund;
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+    DonneesDePaie donnees;
+    SalarieEnPaie employee(owner, donnees);
+    const F_HAFF january = bulletinsClotures(donnees, employee.salarie->SA_No_Salarie).front();
+    std::vector<LigneCloturee> lines = lignesDuBulletin(donnees, january);
+    const auto line = std::ranges::find(lines, 2200, &LigneCloturee::code);
+    ASSERT_NE(line, lines.end());
+    line->valeurs[std::size_t(Element::MontantSalarial)] += 50;
+    ASSERT_FALSE(corrigeHistorique(employee, {*line}));
 }
 
 // February was forgotten, then March is corrected after it was sent.
@@ -164,7 +53,7 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     const OpenSample sample;
     const auto declare = [](const AccordDUCS& accord = {}) {
         OptionsDUCS monthly{.plage = PlageDUCS::entiere()};
-        monthly.plage.derniereCaisse = Urssaf;
+        monthly.plage.derniereCaisse = urssaf;
         return DUCS_E_LanceCalcul(monthly, {}, accord);
     };
     const auto closeMonth = [] {
@@ -201,9 +90,12 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     EXPECT_EQ(declare(refuses).toutDeclare, JourDepuisDate(31, 3, 2026)) << "he has decided";
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode.debut, JourDepuisDate(1, 4, 2026));
-}
 
-INSTANTIATE_TEST_SUITE_P(TheNextMonthIsOpenedFirstOrNot, AsProposed, ::testing::Bool());
+    correctJanuary();
+    calculateMonth();
+    EXPECT_EQ(declare(refuses).periode, periodOfMonths(1, 2026, 1));
+    EXPECT_NE(declare(refuses).toutDeclare, 0) << "he has decided again";
+}
 
 } // namespace
 } // namespace ravo::test
