@@ -469,11 +469,11 @@ TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
     for (const bool itemsFirst : {true, false}) {
         company.reset();
         company.emplace(2026, 4);
-        import("SALARIES", "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;"
-                           "Nature du contrat;Modèle de bulletin;Salaire\n"
-                           "0001;ROUX;01/04/2026;30/04/2026;FIN;CDD;1;2000\n");
-        import(itemsFirst ? "HR" : "HC", itemsFirst ? items : cumuls);
-        import(itemsFirst ? "HC" : "HR", itemsFirst ? cumuls : items);
+        importWorkbook("SALARIES", "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;"
+                                   "Nature du contrat;Modèle de bulletin;Salaire\n"
+                                   "0001;ROUX;01/04/2026;30/04/2026;FIN;CDD;1;2000\n");
+        importWorkbook(itemsFirst ? "HR" : "HC", itemsFirst ? items : cumuls);
+        importWorkbook(itemsFirst ? "HC" : "HR", itemsFirst ? cumuls : items);
         EXPECT_EQ(firstRemarks(), "");
         Pay pay = payOf("0001");
         EXPECT_EQ(pay["rubrique 610"], 200);
