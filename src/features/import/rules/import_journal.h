@@ -194,7 +194,6 @@ enum : int {
     SoldesGardes = 967,
     SoldesRemplaces = 968,
     CompteurRemplace = 969,
-    RetourAvantSolde = 971,
     BadgePartage = 975,
     HeureManquante = 980,
     DetailConserve = 985,
