@@ -160,27 +160,35 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 struct LeaveYear {
     double months = 0, weeks = 0, illness = 0; // of work, as above
     double pay = 0;                            // of which leave is the tenth
-    double cars = 0;
+    double premiums = 0, cars = 0;             // likewise, unless he has them on leave too
     double taken = 0;
     double paid = 0; // for what was taken
 
-    // 2.5 days a month (L3141-3), of which four weeks make one (L3141-4), and which an absence
-    // lowers no more than in proportion (L3141-6); 2 for a month of illness (L3141-5-1).
-    double earned() const
+    // 2.5 days a month (L3141-3), which an absence lowers no more than in proportion (L3141-6); 2
+    // for a month of illness (L3141-5-1).
+    double earnedIn(double worked) const
     {
-        const double whole = std::floor(weeks / 4 + 1e-6);
         const double ill = months == 0 ? 0 : illness / months;
-        return (2.5 - 0.5 * ill) * std::min(12.0, std::max(months, whole));
+        return (2.5 - 0.5 * ill) * std::min(12.0, worked);
     }
-    // A part of a day is a day (L3141-7).
-    double entitled() const { return std::ceil(earned() - 1e-6); }
+    double earned() const { return earnedIn(months); }
+    // In the end four weeks make a month too (L3141-4), and a part of a day is a day (L3141-7).
+    double entitled() const
+    {
+        const double byWeeks = std::floor(weeks / 4 + 1e-6);
+        return std::ceil(earnedIn(std::max(months, byWeeks)) - 1e-6);
+    }
     double left() const { return entitled() - taken; }
 
     // A day is paid by the better of the tenth, which stands for all days of the year, and of what
-    // he would have had at work (L3141-24). His car counts unless he has it meanwhile (L3141-25).
-    double day(double daysOfYear, double atWork, bool withCar) const
+    // he would have had at work (L3141-24). What he has meanwhile doesn't count (L3141-25).
+    struct Kept {
+        bool premium = false;
+        bool car = false;
+    };
+    double day(double daysOfYear, double atWork, Kept kept) const
     {
-        const double tenth = (pay + (withCar ? cars : 0)) / 10;
+        const double tenth = (pay + (kept.premium ? 0 : premiums) + (kept.car ? 0 : cars)) / 10;
         return daysOfYear > 0 ? std::max(atWork, tenth / daysOfYear) : atWork;
     }
 };
@@ -236,15 +244,16 @@ public:
             settled_[each] = brought;
         }
 
-        // A month has 26 working days on average. Who is paid by the hour has no hours on leave,
-        // and everybody keeps his premium.
+        // A month has 26 working days on average. Leave replaces the salary and the premium, but
+        // who is paid by the hour has no hours on leave, and keeps his premium.
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, hired_, of) / 26;
         const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
-        const double replaced = premium + (contract.byTheHour ? 0 : salary);
+        const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
-                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays, salary + premium,
-                                         carIn(life, of) == 0)),
+                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
+                                         contract.byTheHour ? salary : replaced,
+                                         {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
                 .taken = all.leaveDays,
                 .employed = all.employed,
@@ -253,19 +262,25 @@ public:
                 .overtime = all.overtime,
                 .overtimePay = all.overtimePay};
 
+        // A year that is over was due in whole days, and still is.
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
-            LeaveYear& year = years_[leaveYearOf(each++)];
-            due.earned -= year.earned();
+            const std::size_t rank = leaveYearOf(each++);
+            LeaveYear& year = years_[rank];
+            const auto days = [&] {
+                return rank < leaveYearOf(of) ? year.entitled() : year.earned();
+            };
+            due.earned -= days();
             year.months += brought.months;
             year.weeks += brought.weeks;
             year.illness += brought.illness;
-            due.earned += year.earned();
+            due.earned += days();
         }
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.extras = all.premium + all.car + bonus + yearly;
-        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + all.premium + bonus;
+        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus;
+        years_[leaveYearOf(of)].premiums += all.premium;
         years_[leaveYearOf(of)].cars += all.car;
         gross_ += due.gross();
         atWork_ = salary + premium + carIn(life, of) / 26;
@@ -287,14 +302,14 @@ public:
         double untaken = 0;
         for (const LeaveYear& year : years_)
             untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
-                                                      : year.day(year.entitled(), atWork_, true));
+                                                      : year.day(year.entitled(), atWork_, {}));
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
     }
 
 private:
     // The days that former years left come first, then those of this year, ahead (L3141-12).
-    double takeLeave(std::size_t current, double days, double atWork, bool withCar)
+    double takeLeave(std::size_t current, double days, double atWork, LeaveYear::Kept kept)
     {
         double pay = 0;
         for (std::size_t rank = 0; rank <= current; ++rank) {
@@ -309,7 +324,7 @@ private:
             }
             const double taken = rank == current ? days : std::min(days, year.left());
             const double ofYear = rank == current ? year.earned() : year.entitled();
-            const double paid = taken * year.day(ofYear, atWork, withCar);
+            const double paid = taken * year.day(ofYear, atWork, kept);
             year.taken += taken;
             year.paid += paid;
             pay += paid;

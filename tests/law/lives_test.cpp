@@ -12,70 +12,62 @@
 namespace ravo::law {
 namespace {
 
-bool isAway(const Life& life, Away kind)
-{
-    return std::ranges::count(life.absences, kind, &Absence::kind) != 0;
-}
-
 // What the program is known to pay otherwise.
 constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"a day of leave has 151.67 / 26 hours in the reduction of who is paid by the hour",
+    {"who comes back in the month in which his departure is learnt: the general reduction of his "
+     "new "
+     "contract knows the payslip that ended the former one",
      [](const Life& life) {
-         return isAway(life, Away::PaidLeave) &&
-                std::ranges::any_of(life.contracts, &Contract::byTheHour);
+         return life.contracts.size() > 1 &&
+                life.contracts[0].leavingTold == monthOf(life.contracts[1].hired);
      }},
-    {"an absence learnt late lowers the ceiling by days of the wrong month",
-     [](const Life& life) {
-         return std::ranges::any_of(life.absences, [](const Absence& absence) {
-             return absence.told != 0 && absence.kind != Away::PaidLeave;
-         });
-     }},
-    {"an untaken day leaves out a car that the first of two payslips of the month gave",
-     [](const Life& life) { return !life.cars.empty() && !life.secondPayslips.empty(); }},
-    {"leave taken ahead in a month of two payslips has a price that knows the first",
-     [](const Life& life) {
-         return isAway(life, Away::PaidLeave) && !life.secondPayslips.empty();
-     }},
-    {"leave that was never earned is given back at the price of the last, and not of all of it",
-     [](const Life& life) {
-         return std::ranges::any_of(
-                    life.contracts,
-                    [](const Contract& contract) { return bool(endOf(contract)); }) &&
-                std::ranges::count(life.absences, Away::PaidLeave, &Absence::kind) > 1;
-     }},
-    {"leave that ends on a public holiday takes the days after it, though the contract or the week "
-     "has ended",
+    {"an absence of May that is learnt in June counts in the days of the new leave year",
      [](const Life& life) {
          return std::ranges::any_of(life.absences, [](const Absence& absence) {
-             return absence.kind == Away::PaidLeave && isPublicHoliday(absence.days.last);
+             return absence.told % 12 == 6 && monthOf(absence.days.first) < absence.told;
          });
      }},
-    {"leave of somebody who leaves: its last days, and its price after a new salary, differ in "
-     "part",
+    {"leave that was never earned is given back at the average price of the year's leave, that of "
+     "the former year's days included",
      [](const Life& life) {
-         return isAway(life, Away::PaidLeave) &&
-                std::ranges::any_of(life.contracts, [](const Contract& contract) {
-                    return endOf(contract).has_value();
-                });
+         return std::ranges::count(life.absences, Away::PaidLeave, &Absence::kind) > 1 &&
+                std::ranges::any_of(life.contracts,
+                                    [](const Contract& each) { return bool(endOf(each)); });
      }},
-    {"leave taken ahead by who was hired in the course of a month: its weeks are counted otherwise",
+    {"leave up to a month that has another week, which isn't known yet",
      [](const Life& life) {
-         return isAway(life, Away::PaidLeave) &&
-                std::ranges::any_of(life.contracts, [](const Contract& contract) {
-                    return contract.hired != firstDay(monthOf(contract.hired));
-                });
+         return std::ranges::any_of(life.absences, [&](const Absence& absence) {
+             return absence.kind == Away::PaidLeave &&
+                    std::ranges::count(life.contracts.front().terms,
+                                       monthOf(absence.days.last + std::chrono::days(6)),
+                                       &Terms::from) != 0;
+         });
      }},
-    {"a car of two payslips of one month has its ceiling twice",
-     [](const Life& life) { return !life.cars.empty() && !life.secondPayslips.empty(); }},
 };
 
 // They differed once.
 constexpr const char* kept[] = {
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
+    "permanent 2026-10-01, pays 2000 for 151.67, left 2027-01-10 resignation told 14, "
+    "permanent 2027-02-01, pays 2000 for 151.67",
+    "fixed 2026-01-01 2026-10-13, pays 2000 for 151.67, prolonged 2027-02-06, "
+    "accident 2026-12-30 2027-02-06 told 13",
+    "permanent 2026-01-01, pays 4090 for 151.67, accident 2026-06-27 2026-08-05 told 7",
+    "permanent 2026-01-01, pays 6660 for 151.67, ill 2026-02-14 2026-03-11 told 3",
+    "permanent 2026-01-01, pays 7300 for 151.67, ill 2026-08-21 2026-08-21 told 9, "
+    "car 2026-09-01 2027-02-24 100",
+    "permanent 2026-01-01, pays 2000 for 151.67, from 11 pays 3000 for 151.67, "
+    "accident 2026-10-06 2026-10-06 told 11",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-06-30 resignation told 7, "
+    "car 2026-06-01 2026-06-26 100",
+    "permanent 2026-01-01, pays 2000 for 151.67 week 0 7 7 7 7 7 0, left 2026-10-16 resignation",
+    "permanent 2026-06-26, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2027-01-31 resignation",
+    "permanent hourly 2026-01-01, pays 24.1 for 169, leave 2026-11-09 2026-11-09",
+    "permanent hourly 2026-01-01, pays 18.7 for 151.67, leave 2026-02-10 2026-02-10, premium 2 100",
 };
 
 bool isLeftOut(const Life& life)

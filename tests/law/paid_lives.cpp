@@ -32,6 +32,7 @@ using test::Recit;
 // The items of the standard plan.
 enum Item {
     Salary = 100,
+    SalaryOfBefore = 110,
     MonthlyPremium = 300,
     VariablePay = 305,
     SingleBonus = 310,
@@ -108,33 +109,9 @@ private:
 
 // --- What the user does
 
-constexpr const char* natureOf(Away kind)
-{
-    switch (kind) {
-    case Away::UnpaidAbsence:
-        return "0100";
-    case Away::Illness:
-        return "0110";
-    case Away::WorkAccident:
-        return "0120";
-    case Away::PaidLeave:
-        return "0200";
-    }
-    return nullptr;
-}
-
-constexpr const char* reasonOf(Leaving reason)
-{
-    switch (reason) {
-    case Leaving::Resignation:
-        return "DEM";
-    case Leaving::Dismissal:
-        return "LIC";
-    case Leaving::EndOfTerm:
-        return "FIN";
-    }
-    return nullptr;
-}
+// By Away, and by Leaving.
+constexpr const char* natures[] = {"0100", "0110", "0120", "0200"};
+constexpr const char* reasons[] = {"DEM", "LIC", "FIN"};
 
 bool goesOn(const Contract& before, const Contract& contract)
 {
@@ -211,13 +188,19 @@ private:
         if (end && (last || !goesOn(contract, *(&contract + 1)))) {
             const Leaving reason = contract.left ? contract.reason : Leaving::EndOfTerm;
             const Month told = contract.leavingTold != 0 ? contract.leavingTold : monthOf(*end);
-            in(told, test::leavesOn(dayNumber(*end), reasonOf(reason)));
+            in(told, test::leavesOn(dayNumber(*end), reasons[int(reason)]));
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
-                in(told + 1, test::furtherPayslip(false));
                 if (hasPremium(told))
                     in(told, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
                 takesBack(contract, told);
+                // Who comes back in that month is paid the end of his former contract first.
+                const bool isBack = !last && monthOf((&contract + 1)->hired) == told;
+                if (isBack && !life_.cars.empty())
+                    in(told, givenUp(CompanyCar));
+                if (isBack)
+                    in(told, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
+                in(isBack ? told : told + 1, test::furtherPayslip(false));
             }
         }
     }
@@ -225,7 +208,7 @@ private:
     // Of the days that were paid after the departure, the calculation asks for all that they gave.
     void takesBack(const Contract& contract, Month told)
     {
-        const Due& excess = due_[told - 1];
+        const Due excess = dueOfFormer(contract, told);
         if (excess.employed >= 0)
             return;
         if (!contract.byTheHour)
@@ -237,18 +220,18 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
-    // His former premium, which the calculation names, isn't his any more, nor what was taken back.
+    // What that contract and those before it give in that month.
+    Due dueOfFormer(const Contract& contract, Month month) const
+    {
+        Life former = life_;
+        former.contracts.resize(&contract - life_.contracts.data() + 1);
+        return due(former)[month - 1];
+    }
+
+    // His former premium, which the calculation names, isn't his any more.
     void returns(Month month, const Contract& contract)
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
-        if ((&contract - 1)->leavingTold != 0) {
-            in(month, [](const QString& matricule) {
-                test::enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
-                    for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
-                        payslip.enter(test::itemOf(HealthCover), share, Operand());
-                });
-            });
-        }
         if (hasPremium(month))
             in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
     }
@@ -276,7 +259,7 @@ private:
         }
         in(absence.told != 0 ? absence.told : monthOf(absence.days.first),
            [&, number](const QString& matricule) {
-               test::isAbsent(matricule, natureOf(absence.kind), periodOf(absence.days), number,
+               test::isAbsent(matricule, natures[int(absence.kind)], periodOf(absence.days), number,
                               absence.halfDay);
            });
     }
@@ -332,8 +315,15 @@ private:
         const std::vector<Due> usual = due(always);
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
-            if (isEmployedByTheHour(month))
+            if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
+                // Hours of another rate leave a difference.
+                const double rate = termsOf(contractOn(firstDay(month + 1) - days(1)), month).pay;
+                const double rest = his.salary - hundredths(his.hours) * rate;
+                if (std::abs(rest) > 0.05)
+                    in(month,
+                       test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
+            }
             if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
                 in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
                 rightsTyped_.insert(month);

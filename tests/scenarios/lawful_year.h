@@ -157,9 +157,10 @@ private:
         double gross = 0;
         double ceiling = 0;
 
+        // An absence learnt late may take off more than the year has had.
         double upTo(int ceilings) const
         {
-            return gross < 0 ? gross : std::min(gross, ceilings * ceiling);
+            return gross < 0 ? gross : std::min(gross, ceilings * std::max(ceiling, 0.0));
         }
         bool exceeds() const { return upTo(1) < gross; }
     };

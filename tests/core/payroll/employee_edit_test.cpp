@@ -288,6 +288,14 @@ protected:
                           datesOf(&F_HST_AFFECTATION::AO_Date));
     }
 
+    // His last payslip, without which he doesn't come back.
+    static void isPaid(SaisieSalarie& saisie)
+    {
+        auto& paie = saisie.fiche.FP_Salaire_;
+        paie.DateDeCloture = january(15);
+        paie.DebutPeriodePaie = paie.FinPeriodePaie = paie.DateDePaie = january(16);
+    }
+
     const DayNumber hired = JourDepuisDate(2, 6, 2025);
 };
 
@@ -324,12 +332,13 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         {{sleep(true), sleep(false)}, {}},
         {{hire(hired + 7), hire(hired)}, {}},
         // After another departure: a return, which is then taken back.
-        {{leave(january(15), "DEM"), hire(january(20)), hire(hired)}, {leave(january(15), "DEM")}},
+        {{leave(january(15), "DEM"), isPaid, hire(january(20)), hire(hired)},
+         {leave(january(15), "DEM"), isPaid, hire(hired)}},
         {{leave(january(15), "DEM"), leave(january(22), "LIC")}, {leave(january(22), "LIC")}},
-        {{leave(january(15), "DEM"), hire(january(18)), hire(january(20))},
-         {leave(january(15), "DEM"), hire(january(20))}},
-        {{leave(january(15), "DEM"), hire(january(20)), leave(january(25), "LIC"), stay},
-         {leave(january(15), "DEM"), hire(january(20))}},
+        {{leave(january(15), "DEM"), isPaid, hire(january(18)), hire(january(20))},
+         {leave(january(15), "DEM"), isPaid, hire(january(20))}},
+        {{leave(january(15), "DEM"), isPaid, hire(january(20)), leave(january(25), "LIC"), stay},
+         {leave(january(15), "DEM"), isPaid, hire(january(20))}},
         {{pay(2600), pay(2700)}, {pay(2700)}},
     };
     const auto traceOf = [this](const std::vector<Edit>& edits) {
@@ -343,6 +352,7 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         EXPECT_TRUE(left == expected) << (&corrected - &mistakes.front().first) / 2;
     }
     edit(leave(january(15), "DEM"));
+    edit(isPaid);
     edit(hire(january(20)));
     EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, 0) << "a new stay has no end";
 }
@@ -375,6 +385,7 @@ TEST_F(CorrectedEdits, AReturnTakenBackKeepsTheEndTypedSince)
         saisie.changeDepart(january(15));
         carryDateDeDepart(saisie.fiche);
     });
+    edit(isPaid);
     edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(january(20)); });
     EXPECT_EQ(fiche().FP_Contrat_.DateDebutt, january(20)) << "another contract";
     edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.DateFint = january(31); });

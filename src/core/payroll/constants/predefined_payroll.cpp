@@ -66,6 +66,14 @@ double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Per
     return montantTrancheCumulee(numero, assiette) - assessed;
 }
 
+// An absence learnt late may take off more than there was.
+Assiette withCeiling(Assiette assiette)
+{
+    for (double* limit : {&assiette.plafond, &assiette.plafondB, &assiette.plafondC})
+        *limit = std::max(*limit, 0.0);
+    return assiette;
+}
+
 // A regularised employee is assessed on the year so far, less what was already assessed.
 double tranche(ContexteEvaluation& contexte, int numero)
 {
@@ -85,8 +93,8 @@ double tranche(ContexteEvaluation& contexte, int numero)
     if (const Periode worked = closedTimeWorked(contexte); worked.debut != 0)
         return trancheAfterDeparture(contexte, numero, worked, regularised ? ofYear : own,
                                      regularised ? contexte.dejaCotise : 0);
-    return regularised ? montantTrancheCumulee(numero, ofYear) - contexte.dejaCotise
-                       : montantTranche(numero, own);
+    return regularised ? montantTrancheCumulee(numero, withCeiling(ofYear)) - contexte.dejaCotise
+                       : montantTranche(numero, withCeiling(own));
 }
 
 // The deduction leaves at least the minimum that cumul 61 names, and has a yearly ceiling.

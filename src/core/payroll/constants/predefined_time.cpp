@@ -44,6 +44,9 @@ enum SubEvenement {
     HeuresDesMoisPasses,  // then as many hours of the open month as cost the same
     MemesHeuresAuPrixDuMois,
     JoursOuvrablesDuConge,
+    HeuresDuContratPassees, // of the months already paid, whose first day comes next
+    PremierMois,
+    PartDesMoisPasses, // of its calendar days
     DateValeur = 50,
     DateValidite,
 };
@@ -69,6 +72,7 @@ enum SubTempsDeTravail {
     HeuresAPayer,      // on the days that the payslip pays
     JoursAPayer,       // those of them that have hours
     SuitUnPlanning,
+    SemainesDeConges, // up to the last day that the payslip pays
 };
 
 // From the weekly model of the event's first day.
@@ -125,8 +129,15 @@ double eventValue(const DemandePredefinie& demande)
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
     case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
     case HeuresDesMoisPasses:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::Prevues);
     case MemesHeuresAuPrixDuMois:
-        return heuresDesMoisPasses(demande.contexte, demande.sub == MemesHeuresAuPrixDuMois);
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::AuPrixDuMois);
+    case HeuresDuContratPassees:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::DuContrat);
+    case PartDesMoisPasses:
+        return partDesMoisPasses(demande.contexte, F_GHRSAL(e));
+    case PremierMois:
+        return demande.date(DonneDebutDeMois(joursComptes(F_GHRSAL(e)).debut));
     case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
@@ -182,6 +193,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
+    case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

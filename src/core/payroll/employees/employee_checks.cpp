@@ -120,6 +120,8 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
     const Operand& impot = valeurs.tauxImpot;
     refuseIf(impot != valeursLues.tauxImpot && !impot.isCode() && impot.value() > 100,
              TauxImpotTropGrand, valeurs.tauxImpot);
+    if (retour_)
+        refus.push_back({*retour_, fiche.FP_Societe_.DateDEmbauche});
     refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
     refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
     refuseIf(refus.empty() && losesPrintedPayslip(lue, fiche), BulletinEdite);

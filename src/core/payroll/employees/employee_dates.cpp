@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/dates.h"
 
@@ -364,11 +365,17 @@ bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
            (isHere && isBefore(cloture, depart));
 }
 
-double congesDUnDepartTardif(const F_RENSSAL& avant, DayNumber embauche)
+double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls, DayNumber embauche)
 {
     constexpr double negligible = 0.005;
+    const auto duMois = [&](int numero) -> double {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        return cumul ? cumul->VB_.ValeurCum_.Mois.get() : 0;
+    };
     const auto& conges = avant.FP_Conges_;
-    const double restent = conges.ResteAPrendre + conges.AcquisEnCours;
+    const double restent = conges.ResteAPrendre + conges.AcquisEnCours +
+                           duMois(Cumul::CongesAcquis) + duMois(Cumul::CongesSupplementaires) -
+                           duMois(Cumul::CongesPris);
     return restent > negligible && departDejaPaye(avant) &&
                    isBefore(avant.FP_Societe_.DateDepart, embauche) &&
                    !poursuitSonContrat(avant, embauche)

@@ -2,6 +2,7 @@
 // here speaks to the user.
 #pragma once
 
+#include "core/datamodel/lines/cumuls.h"
 #include "core/runtime/stored_types.h"
 
 #include <optional>
@@ -69,9 +70,10 @@ bool departReporte(const F_RENSSAL& fiche);
 // He comes back before the last payslip of his former stay is closed. It would no longer be made:
 // that stay, and what its end gives right to, would be lost.
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);
-// The days of leave that nobody paid him: his last payslip was closed before his departure was
-// known. 0 when his next contract keeps them.
-double congesDUnDepartTardif(const F_RENSSAL& avant, DayNumber embauche);
+// The days of leave that nobody paid him, with those of his closed payslips of the month: his last
+// one didn't know his departure. 0 when his next contract keeps them.
+double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls,
+                             DayNumber embauche);
 // Somebody with closed payslips whose hiring date, given or taken away, keeps him from being paid
 // in the open month: most often a typing error, which nothing else would tell.
 bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche);

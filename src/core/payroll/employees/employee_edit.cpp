@@ -113,6 +113,7 @@ void SaisieSalarie::takeAsRead()
     valeursLues = valeurs;
     tentative_.reset();
     situation_.reset();
+    retour_.reset();
 }
 
 void SaisieSalarie::takeMatricule(const QString& matricule)
@@ -128,8 +129,14 @@ bool SaisieSalarie::modifiee() const
     return fiche != lue || valeurs.saisies() || brutCongesModifie();
 }
 
-void SaisieSalarie::changeEmbauche(DayNumber date)
+void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
 {
+    const bool wasLeaver = fiche.FP_Societe_.DateDepart != 0;
+    std::optional<RefusSalarie::Motif> retour;
+    if (revientAvantSonSolde(fiche, date))
+        retour = RefusSalarie::RetourAvantSolde;
+    else if (!gardeSesConges && congesDeSonDepart(date) != 0)
+        retour = RefusSalarie::CongesDuDepart;
     // A record may have been saved before its hiring date was known.
     const auto& presence = fiche.FP_Societe_;
     if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
@@ -137,6 +144,14 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
         fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
     putDateDEmbauche(owner_, fiche, lue, date);
+    // Another date of the same return changes nothing: his departure is no longer on the record.
+    if (wasLeaver || fiche.FP_Societe_.DateDepart != 0)
+        retour_ = retour;
+}
+
+double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
+{
+    return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
 }
 
 void SaisieSalarie::changeDepart(DayNumber date)

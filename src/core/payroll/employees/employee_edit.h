@@ -44,6 +44,8 @@ struct RefusSalarie {
         EtablissementInconnu = 5204,
         BulletinEdite = 5206,
         TauxImpotTropGrand = 5207,
+        RetourAvantSolde = 5208,
+        CongesDuDepart = 5209,
         BulletinAClore = 9700,
     };
 
@@ -75,7 +77,11 @@ public:
     bool creation() const { return creation_; }
     bool modifiee() const;
 
-    void changeEmbauche(DayNumber date);
+    // Who comes back is first paid the end of his former contract: check() refuses him otherwise,
+    // unless the user was asked, and leaves him the days of leave of a departure learnt late.
+    void changeEmbauche(DayNumber date, bool gardeSesConges = false);
+    // Those days, if he comes back on that date.
+    double congesDeSonDepart(DayNumber embauche);
     void changeDepart(DayNumber date);
     // The pay of another type is not kept: his former pay comes back with its type.
     void changeTypeDeSalaire(Byte type);
@@ -172,6 +178,7 @@ private:
     Propose propose_{};
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
+    std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
     QStringList indemnitesRetirees_;
     QStringList indemnitesPayees_;
     QStringList saisiesPerdues_;

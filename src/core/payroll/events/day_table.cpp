@@ -272,7 +272,10 @@ DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 
 DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    // A fixed-term contract ends on its term, until something else is known.
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart != 0 ? fiche.FP_Societe_.DateDepart
+                                                               : fiche.FP_Contrat_.DateFint;
     const DayNumber reprise = prochainJourTravaille(contexte, addDays(absence.EV_PeriodeFin, 1));
     return depart != 0 && absence.EV_PeriodeFin <= depart ? std::min(reprise, addDays(depart, 1))
                                                           : reprise;

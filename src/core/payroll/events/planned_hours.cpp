@@ -63,6 +63,13 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
     return prevus;
 }
 
+// Of the month of that day, as absences count them.
+double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    return HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+}
+
 double agreed(ContexteEvaluation& contexte, int numero)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
@@ -240,13 +247,11 @@ double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return contrat.tauxHoraire;
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const double heures =
-        HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+    const double heures = heuresDuMois(contexte, jour);
     return heures == 0 ? 0 : contrat.salaire / heures;
 }
 
-double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
+double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     if (!contexte.evenements.evenement || periode == 0)
@@ -257,18 +262,66 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois)
     if (jours.debut >= mois)
         return 0;
     const HeuresPrevues prevues(contexte, jours);
-    const double prixDuMois = auPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
-    double before = 0, all = 0, prix = 0;
+    const double prixDuMois =
+        mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+    const auto weightOn = [&](DayNumber jour) {
+        if (mesure == HeuresPassees::DuContrat) {
+            const double heures = heuresDuMois(contexte, jour);
+            return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;
+        }
+        const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
+        return prix != 0 ? prix / prixDuMois : 1;
+    };
+    double before = 0, all = 0, weight = 1;
     for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
         const double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
         all += hours;
         if (jour >= mois)
             continue;
-        if (prixDuMois != 0 && (jour == jours.debut || jour == DonneDebutDeMois(jour)))
-            prix = prixDeLHeure(contexte, jour);
-        before += prixDuMois != 0 && prix != 0 ? hours * prix / prixDuMois : hours;
+        if (jour == jours.debut || jour == DonneDebutDeMois(jour))
+            weight = weightOn(jour);
+        before += hours * weight;
     }
     return all == 0 ? 0 : evenement.EV_Valeur * before / all;
+}
+
+double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    const Periode jours = joursComptes(evenement);
+    const double all = daysBetween(jours.debut, jours.fin) + 1;
+    return periode == 0 || all <= 0
+               ? 0
+               : std::clamp(daysBetween(jours.debut, DonneDebutDeMois(periode)) / all, 0.0, 1.0);
+}
+
+// --- Their weeks
+
+double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
+    const CalendarDate date = DateDepuisJour(jour);
+    const int cloture = contexte.donnees->moisClotureConges(fiche);
+    const DayNumber contrat = fiche.FP_Contrat_.DateDebutt != 0 ? fiche.FP_Contrat_.DateDebutt
+                                                                : fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber debut =
+        std::max(contrat, JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
+    if (fin < debut)
+        return 0;
+    const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),
+                                           addDays(DonneLundiDeLaSemaine(fin), DaysInAWeek - 1)});
+    double semaines = 0;
+    for (DayNumber lundi = DonneLundiDeLaSemaine(debut); lundi <= fin;
+         lundi = addDays(lundi, DaysInAWeek)) {
+        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
+        const Periode sienne{std::max(debut, semaine.debut), std::min(fin, semaine.fin)};
+        const double heures = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+        semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
+                                : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
+    }
+    return semaines;
 }
 
 } // namespace ravo

@@ -93,8 +93,16 @@ double heuresParSemaine(double heuresParMois);
 // by the hour loses his rate.
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
 
-// The hours of the current event in the months before that of the open payslip. At the price of
-// the open month, they are as many of its hours as cost the same.
-double heuresDesMoisPasses(ContexteEvaluation& contexte, bool auPrixDuMois);
+// The hours of the current event in the months before that of the open payslip: as they were
+// planned; as many hours of the open month as cost the same; or the part that they are of the
+// contract's hours, of which every month has as many.
+enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat };
+double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
+// The part of an event's calendar days that is in those months.
+double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+// The weeks that he was to work in the leave year or in his contract, up to that day or to his
+// departure. One that is cut counts for its part of the hours.
+double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour);
 
 } // namespace ravo

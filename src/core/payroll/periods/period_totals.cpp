@@ -56,8 +56,8 @@ bool isFurther(const F_RENSSAL& fiche)
 // What an employee's payslips keep from one to the next.
 class KeptEntries {
 public:
-    KeptEntries(const File<F_SAISIEGARDEE>& file, int salarie, bool further)
-        : file_(file), salarie_(salarie), further_(further)
+    KeptEntries(const File<F_SAISIEGARDEE>& file, int salarie, bool further, bool parted)
+        : file_(file), salarie_(salarie), further_(further), parted_(parted)
     {
         PrepareCleSaisieGardee(*file_, salarie_);
         for (const F_SAISIEGARDEE& entry : recordsOf(file_, 1, &F_SAISIEGARDEE::SA_No_Salarie))
@@ -74,6 +74,9 @@ public:
             const auto before = before_.find(key);
             typed = before == before_.end() ? Operand() : before->second;
         }
+        // What is typed after his departure is for that payslip alone, should he come back.
+        if (parted_ && !emptied && (!before_.contains(key) || before_.at(key) != typed))
+            typed = {};
         if (typed.isEntered())
             now_[key] = typed;
     }
@@ -100,6 +103,7 @@ private:
     const File<F_SAISIEGARDEE> file_;
     const int salarie_;
     const bool further_;
+    const bool parted_;
     bool read_ = false;
     std::map<std::pair<int, int>, Operand> before_; // by item and element
     std::map<std::pair<int, int>, Operand> now_;
@@ -247,8 +251,10 @@ void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)
 
 bool SalarieEnPaie::emptyPeriode(bool garderTaux)
 {
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
     KeptEntries entries(donnees.file<F_SAISIEGARDEE>(), salarie->SA_No_Salarie,
-                        garderTaux && isFurther(fiche));
+                        garderTaux && isFurther(fiche),
+                        depart != 0 && isBefore(depart, fiche.FP_Salaire_.DebutPeriodePaie));
     for (const F_RUB* rubrique : rubriques())
         clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux, entries);
     for (F_CUMSAL* ligne : cumuls.lignes<F_CUMSAL>()) {

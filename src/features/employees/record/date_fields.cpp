@@ -16,7 +16,6 @@ namespace {
 constexpr int boxDefaultingToNo = 4951;
 constexpr int messageReporterDepart = 130;
 constexpr int messageRecalculerAnciennete = 911;
-constexpr int messageRetourAvantSolde = 5208;
 
 RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 {
@@ -59,17 +58,18 @@ Answer FicheSalarie::enterEmbauche(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     if (revientAvantSonSolde(personnel_, typedDate(call))) {
-        MAIN_AfficheMessage(Boite::Information, messageRetourAvantSolde);
+        MAIN_AfficheMessage(Boite::Information, RefusSalarie::RetourAvantSolde);
         return Answer::No;
     }
-    if (const double jours = congesDUnDepartTardif(personnel_, typedDate(call));
+    if (const double jours = saisie_.congesDeSonDepart(typedDate(call));
         jours != 0 &&
         MAIN_AfficheBoite(boxDefaultingToNo, programText(u"SALRET").arg(formatAmount(jours))) !=
             Reponse::Oui)
         return Answer::No;
     // In another stay, the other dates are his to give.
     const bool returns = HST_EstRetour(personnel_, typedDate(call));
-    saisie_.changeEmbauche(typedDate(call));
+    constexpr bool gardeSesConges = true;
+    saisie_.changeEmbauche(typedDate(call), gardeSesConges);
     if (embaucheSortDeLaPaie(lue_, personnel_))
         MAIN_AfficheBoite(Boite::Information, programText(u"SALSOR").arg(duMoisDePaie()));
     else if (returns)

@@ -33,6 +33,8 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::EtablissementInconnu:
     case RefusSalarie::BulletinAClore:
     case RefusSalarie::BulletinEdite:
+    case RefusSalarie::RetourAvantSolde:
+    case RefusSalarie::CongesDuDepart:
         return PageSalarie::EntreeSortie;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;

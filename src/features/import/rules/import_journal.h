@@ -194,7 +194,6 @@ enum : int {
     SoldesGardes = 967,
     SoldesRemplaces = 968,
     CompteurRemplace = 969,
-    RetourAvantSolde = 971,
     BadgePartage = 975,
     DejaPayeeCeMois = 976,
     HoraireDUneSemaine = 977,

@@ -583,8 +583,6 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
-        if (revientAvantSonSolde(saisie_.fiche, date))
-            return refuseChamp(RetourAvantSolde);
         if (HST_EstRetour(saisie_.fiche, date))
             IMPORTE_FixeErreur(EmbaucheChangee);
         saisie_.changeEmbauche(date);
