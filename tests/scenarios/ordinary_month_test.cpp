@@ -136,10 +136,11 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     company.leaveEverything();
 
     enterIllness(before, 0);
-    constexpr int kept = 12, allowances = 13, netAllowances = 64, bonus = 7; // their rows, once added
-    for (const auto& [item, line, column, amount] :
-         {std::tuple("420", kept, 5, "1150"), {"430", allowances, 6, "300"},
-          {"8200", netAllowances, 5, "279,90"}}) {
+    constexpr int kept = 12, allowances = 13, netAllowances = 64,
+                  bonus = 7; // their rows, once added
+    for (const auto& [item, line, column, amount] : {std::tuple("420", kept, 5, "1150"),
+                                                     {"430", allowances, 6, "300"},
+                                                     {"8200", netAllowances, 5, "279,90"}}) {
         before.click("Ajouter une rubrique");
         before.row(item);
         before.click("Choisir");
@@ -175,7 +176,7 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     now.click("OK");
     company.leaveEverything();
 
-    EXPECT_EQ(calculate(), "Bulletins calculés : 20.");
+    EXPECT_THAT(calculate(), Says("Bulletins calculés : 20"));
     for (int rank = 0; rank < half; ++rank)
         EXPECT_EQ(paid(rank), paid(half + rank)) << rank;
     EXPECT_EQ(paid(half + 1).at(8500).first, 200);

@@ -457,8 +457,8 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
     QStringList sites;
     for (const Paiement& paiement : paiements) {
         const QString& code = paiement.emetteur.etablissement;
-        const QString titre = ChercheEtablissement(site, code) ? site->ET_Intitule.text().trimmed()
-                                                               : code.trimmed();
+        const QString titre =
+            ChercheEtablissement(site, code) ? site->ET_Intitule.text().trimmed() : code.trimmed();
         if (!sites.contains(titre))
             sites << titre;
     }

@@ -285,8 +285,8 @@ bool TObjetVir::preparesFiles()
         if (nouveau && format == Sepa) {
             showEmetteur(emetteur);
             if (!emetteur_.iban.isEmpty())
-                rang->second = rangsDesIbans.try_emplace(emetteur_.iban, fichiers_.size())
-                                   .first->second;
+                rang->second =
+                    rangsDesIbans.try_emplace(emetteur_.iban, fichiers_.size()).first->second;
         }
         if (rang->second == fichiers_.size())
             fichiers_.emplace_back();

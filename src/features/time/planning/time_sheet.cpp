@@ -336,15 +336,14 @@ private:
         constexpr int boxDefaultingToNo = 4951;
         EnsembleMarques autres = marques_;
         autres.remove(montre_.salarie.recordNumber());
-        if (autres.isEmpty() || MAIN_AfficheBoite(boxDefaultingToNo, programText(u"TPSAAM").arg(
-                                                                         autres.count())) !=
-                                    Reponse::Oui)
+        if (autres.isEmpty() ||
+            MAIN_AfficheBoite(boxDefaultingToNo, programText(u"TPSAAM").arg(autres.count())) !=
+                Reponse::Oui)
             return;
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
-            const std::vector<F_GHRSAL> siens =
-                evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                      contexte.salarie->SA_No_Salarie,
-                                      {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
+            const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
+                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
             for (const F_GHRSAL& sien : siens) {
                 const F_GHRSAL absence = evenementAMontrer(contexte, sien);
                 const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);

@@ -262,10 +262,9 @@ void ImportPaie::takeEvenement(bool pointage)
     if (evenement_.EV_DateValidite == 0) {
         // An absence from a month that was paid here is late. Any other event may be history, so it
         // is stored as it is written.
-        evenement_.EV_DateValidite =
-            nature->NE_TypeNombre == TypeNature::Absences
-                ? validiteDuJour(nature, *fiche_, evenement_.EV_PeriodeFin)
-                : evenement_.EV_PeriodeFin.get();
+        evenement_.EV_DateValidite = nature->NE_TypeNombre == TypeNature::Absences
+                                         ? validiteDuJour(nature, *fiche_, evenement_.EV_PeriodeFin)
+                                         : evenement_.EV_PeriodeFin.get();
         tardif = evenement_.EV_DateValidite != evenement_.EV_PeriodeFin;
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
