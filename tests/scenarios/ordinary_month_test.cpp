@@ -160,8 +160,9 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     payAdvances(now, half, "Oui");
     enterIllness(now, half);
     now.click("Ajouter une rubrique");
-    for (const char* item : {"420", "430", "8200"})
-        now.row(item, Qt::ControlModifier);
+    now.row("420");
+    now.row("430", Qt::ControlModifier);
+    now.row("8200", Qt::ControlModifier);
     now.click("Choisir");
     now.cell(allowances, 6, "300");
     now.click("Enregistrer");

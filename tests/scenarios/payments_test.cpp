@@ -333,6 +333,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
     user.command("Saisie des bulletins");
     user.selectRow("0013");
     user.press(Qt::Key_Return);
+    user.click("Terminer"); // of the assistant
     EXPECT_THAT(user.rows().filter("8500|").join(' '), Says("250,00"));
 }
 

@@ -315,7 +315,7 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
                          {"Nombre", hours}});
         EXPECT_EQ(run(), 0);
         select("0001");
-        EXPECT_TRUE(calculate());
+        EXPECT_FALSE(calculate().ecritureRefusee);
         return cumul(Cumul::Brut);
     };
     const double withheld = gross("12/12/2025", "14");
