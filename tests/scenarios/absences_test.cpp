@@ -133,6 +133,41 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
 }
 
+TEST_F(AbsenceStories, AClosureIsCancelledForAllThoseMarked)
+{
+    const auto closed = [] {
+        int count = 0;
+        for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 5))
+            count += e.EV_PeriodeDebut == JourDepuisDate(23, 2, 2026) && !isCancelled(e);
+        return count;
+    };
+    const int before = closed();
+    user.command("Absences");
+    for (const char* name : {"DELORME", "ÉTIENNE"}) {
+        user.selectRow(name);
+        user.press(Qt::Key_Plus);
+    }
+    user.command("Saisir un événement");
+    user.selectRow("0200");
+    user.press(Qt::Key_Return);
+    user.fill("Du", "23/02/2026");
+    user.fill("au", "24/02/2026");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 2"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(closed(), before + 2);
+
+    user.selectRow("ÉTIENNE");
+    user.press(Qt::Key_Return);
+    user.selectRow("23/02/2026");
+    user.press(Qt::Key_Delete);
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("autres salariés marqués (1)"));
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
+    EXPECT_EQ(closed(), before);
+}
+
 TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
 {
     openPayslip();

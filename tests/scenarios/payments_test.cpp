@@ -8,6 +8,7 @@
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
+#include "core/session/rights.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
 #include "support/online/portal_server.h"
@@ -15,6 +16,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -160,6 +162,26 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
 
+TEST_F(Payments, TwoSitesThatPayFromOneAccountHaveOneFile)
+{
+    std::optional<F_RIB> first;
+    const auto accounts = openFile<F_RIB>();
+    for (F_RIB& account : records(accounts, 1)) {
+        if (!first)
+            first = account;
+        account.RI_ = first->RI_;
+        account.RI_CFONB_ = first->RI_CFONB_;
+        ASSERT_TRUE(written(SMODIFIER(accounts)));
+    }
+    const QString path = productPath("TOUS.xml");
+    user.command("Virements");
+    user.files = {path};
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, "), Says("Nantes, "), Says("18 paiement(s)")));
+    EXPECT_EQ(announced(path), "18 42660.89");
+}
+
 // The second file would replace the first.
 TEST_F(Payments, ADateInTheNameOfAFileIsNotItsExtension)
 {
@@ -275,6 +297,44 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("1 paiement(s), 250,00")));
     user.click("Non");
     EXPECT_EQ(user.screenNumber(), 5662);
+}
+
+// The bank may refuse it afterwards: it is paid again, and not taken back again.
+TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "250");
+    user.click("Enregistrer");
+    close();
+    const auto pay = [this](bool again) {
+        user.command("Virements des acomptes");
+        user.file = productPath("ACOMPTE.xml");
+        user.click("Créer le fichier de virements");
+        if (again)
+            user.click("Oui");
+        user.click("Créer le fichier");
+        EXPECT_EQ(announced(*user.file), "1 250.00");
+        return user.boxText();
+    };
+    const auto asks = Says("retenir sur les bulletins du mois");
+    {
+        const QScopedValueRollback rights(currentRights());
+        currentRights().set(14400, noRights);
+        EXPECT_THAT(pay(false), Not(asks));
+        close();
+    }
+    EXPECT_THAT(pay(true), asks);
+    user.click("Oui");
+    close();
+    EXPECT_THAT(pay(true), Not(asks));
+    close();
+    user.command("Saisie des bulletins");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.click("Terminer"); // of the assistant
+    EXPECT_THAT(user.rows().filter("8500|").join(' '), Says("250,00"));
 }
 
 // Whatever is typed once it has left.

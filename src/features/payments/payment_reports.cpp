@@ -24,6 +24,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/payments/accounting/entry_report.h"
+#include "features/payments/paid_advances.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pending_advances.h"
@@ -453,9 +454,15 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
     const CompteEmetteur& emetteur = paiements.front().emetteur;
     const F_RIB compte = readCompte(apart, emetteur).value_or(F_RIB());
     const auto site = apart.files().add<F_ETA>();
-    QString name = ChercheEtablissement(site, emetteur.etablissement)
-                       ? site->ET_Intitule.text().trimmed()
-                       : emetteur.etablissement.trimmed();
+    QStringList sites;
+    for (const Paiement& paiement : paiements) {
+        const QString& code = paiement.emetteur.etablissement;
+        const QString titre =
+            ChercheEtablissement(site, code) ? site->ET_Intitule.text().trimmed() : code.trimmed();
+        if (!sites.contains(titre))
+            sites << titre;
+    }
+    QString name = sites.join(", ");
     if (!compte.RI_NomBanque.isBlank())
         name += ", " + compte.RI_NomBanque.text().trimmed();
     return programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total));
@@ -608,6 +615,8 @@ std::function<void()> TObjetChe::noteDesCheques() const
         if (!noted)
             MAIN_AfficheMessage(Boite::Information, NonNotes);
         name(ChequesEnTrop, changes);
+        if (noted)
+            proposeDeRetenir(cheques, date, {});
     };
 }
 

@@ -17,6 +17,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "features/payments/paid_advances.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 
@@ -276,12 +277,25 @@ bool TObjetVir::preparesFiles()
         return false;
     }
     sansCompte_ = liste_->gardeLesVirements(FormatVirement(format));
+    // Two sites may pay from one account, whose bank takes one file.
+    std::map<CompteEmetteur, std::size_t> rangs;
+    std::map<QString, std::size_t> rangsDesIbans;
+    const auto fichierDe = [&](const CompteEmetteur& emetteur) -> std::vector<Paiement>& {
+        const auto [rang, nouveau] = rangs.try_emplace(emetteur, fichiers_.size());
+        if (nouveau && format == Sepa) {
+            showEmetteur(emetteur);
+            if (!emetteur_.iban.isEmpty())
+                rang->second =
+                    rangsDesIbans.try_emplace(emetteur_.iban, fichiers_.size()).first->second;
+        }
+        if (rang->second == fichiers_.size())
+            fichiers_.emplace_back();
+        return fichiers_[rang->second];
+    };
     for (const Paiement& paiement : liste_->paiements) {
         if (format == Sepa && !paiement.compte.bicValide())
             sansBic_ << designation(paiement.salarie);
-        if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
-            fichiers_.emplace_back();
-        fichiers_.back().push_back(paiement);
+        fichierDe(paiement.emetteur).push_back(paiement);
     }
     if (fichiers_.empty())
         return !name(SansCompte, std::exchange(sansCompte_, {}));
@@ -545,6 +559,7 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     if (written && sortie == Fichier) {
         noteDe(fichiers_[courant_])();
         liste_->relisLesSorties(fichiers_[courant_]);
+        verses_.insert(verses_.end(), fichiers_[courant_].begin(), fichiers_[courant_].end());
     }
     sorties_.release();
     if (!written && ecrits_.size() > courant_)
@@ -575,8 +590,12 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     if (controle_)
         liste_.reset(); // who is not paid does not matter to it
     TObjetEP::TesteSelection(reponse);
-    if (!totals.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"NOU06"), totals.join('\n'));
+    const std::vector<Paiement> verses = std::exchange(verses_, {});
+    if (!totals.isEmpty()) {
+        totals.prepend(programText(u"NOU06"));
+        if (!proposeDeRetenir(verses, datePaiement, totals.join('\n')))
+            MAIN_AfficheBoite(Boite::Information, totals.join('\n'));
+    }
     if (!totals.isEmpty() && sortie == Fichier && bulletinEnCours && !isAcompte())
         nommeLeMoisPrecedent();
 }

@@ -73,6 +73,7 @@ private:
     QString libellePropose_;
     bool controle_ = false;                       // of the bank details
     std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account
+    std::vector<Paiement> verses_;                // by the files that are written
     std::size_t courant_ = 0;
     bool enSuite_ = false; // the run goes on with the next file
     bool envoie_ = false;  // to the banks, once they are all written

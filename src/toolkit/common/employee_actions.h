@@ -98,6 +98,8 @@ struct DemandeSalarie {
     std::function<bool(const F_SAL&)> accepte = {};
     // Those that the user ticked; null in a list without marks.
     EnsembleMarques* marques = nullptr;
+    // Selected with him, for RubriquesDuSalarie: `accepte` is still to be asked about them.
+    std::vector<RecordNumber> autres = {};
 };
 
 using EmployeeAction = std::function<void(const DemandeSalarie&)>;

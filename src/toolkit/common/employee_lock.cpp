@@ -9,13 +9,13 @@
 
 namespace ravo {
 
-VerrouSalarie::VerrouSalarie(RecordNumber salarie)
+VerrouSalarie::VerrouSalarie(RecordNumber salarie, bool enSilence)
 {
     const auto fichier = cursor_.files().add<F_SAL>();
     if (std::ranges::none_of(fenetresDuSalarie(salarie), &ContexteFiche::modified) &&
         readAt(fichier, salarie))
         lock_.emplace(fichier);
-    if (!*this)
+    if (!*this && !enSilence)
         MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
                             parQuelAutrePoste());
 }

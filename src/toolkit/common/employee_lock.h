@@ -15,7 +15,8 @@ class ContexteFiche;
 // of this workstation's windows.
 class VerrouSalarie {
 public:
-    explicit VerrouSalarie(RecordNumber salarie);
+    // Quietly, for a run that names those whom it leaves out.
+    explicit VerrouSalarie(RecordNumber salarie, bool enSilence = false);
     explicit operator bool() const { return lock_ && *lock_; }
 
 private:

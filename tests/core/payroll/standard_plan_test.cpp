@@ -828,6 +828,25 @@ TEST_F(StandardPlan, DaysOfAbsenceWithoutPayLowerTheCeiling)
     EXPECT_EQ(ceiling(), 1937.90);
 }
 
+// Article 81, 8° of the tax code. They may come a month later.
+TEST_F(StandardPlan, TheBenefitsOfAnAccidentAtWorkAreTaxedByHalf)
+{
+    hirePaid("1", 2400);
+    runMonths(1);
+    select("1");
+    const auto taxed = [&] {
+        enter(430, Element::MontantSalarial, 300);
+        EXPECT_TRUE(calculate());
+        return value(8700, Element::Base) - cumul(Cumul::NetImposable);
+    };
+    addEvent("0120", {day(2, 2), day(13, 2)}, 70);
+    EXPECT_NEAR(taxed(), 300 * 0.962 / 2, 0.005);
+    closeMonth();
+    EXPECT_NEAR(taxed(), 300 * 0.962 / 2, 0.005);
+    addEvent("0110", {day(2, 3), day(13, 3)}, 70);
+    EXPECT_NEAR(taxed(), 300 * 0.962, 0.005);
+}
+
 TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
 {
     hirePaid("1", 2000);

@@ -82,6 +82,29 @@ QStringList groupesDuModele(DonneesDePaie& plan, int modele)
     return groupes;
 }
 
+// The standard plan works out the salary that is kept during a stoppage. That item stays on the
+// payslips that follow, whose stoppages may be unpaid: so its amount is proposed for one payslip,
+// to whoever adds the item or types the benefits that come with it.
+constexpr int maintienDeSalaire = 420;
+constexpr int indemnitesBrutes = 430;
+const QString maintienPropose = "MAINTIEN";
+
+void proposeMaintien(BulletinEnSaisie& bulletin, DonneesDePaie& plan, bool voulu)
+{
+    const std::vector<F_RUB>& rubriques = bulletin.rubriques();
+    const auto known = std::ranges::find(rubriques, maintienDeSalaire,
+                                         [](const F_RUB& r) { return r.RU_Rubrique.get(); });
+    if (known == rubriques.end() || !plan.BSEL_D_LitConstante(maintienPropose))
+        return;
+    const F_RUB rubrique = *known;
+    const Element montant = Element::MontantSalarial;
+    const Operand typed = bulletin.saisi(rubrique, montant);
+    const bool propose = typed.isEntered() && typed.isCode() && typed.code() == maintienPropose;
+    if (voulu ? !typed.isEntered() : propose)
+        bulletin.enter(rubrique, montant,
+                       voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand());
+}
+
 void say(QStringView key, const F_SAL& salarie)
 {
     MAIN_AfficheBoite(Boite::Information,
@@ -203,6 +226,8 @@ bool BulletinEnSaisie::addRubrique(const F_RUB& rubrique)
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
+    if (added && rubrique.RU_Rubrique == maintienDeSalaire)
+        proposeMaintien(*this, *plan_, true);
     return added;
 }
 
@@ -258,6 +283,8 @@ void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Opera
         own.valeur(element) = 0; // or what was entered would still show
     own.store();
     ++changes_;
+    if (rubrique.RU_Rubrique == indemnitesBrutes && element == Element::MontantSalarial)
+        proposeMaintien(*this, *plan_, operande.isCode() || operande.value() != 0);
 }
 
 Operand BulletinEnSaisie::operandeParDefaut(const F_RUB& rubrique, Element element)

@@ -216,4 +216,22 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
                                                    : AcomptesIntegres{AcomptesIntegres::Echec};
 }
 
+AcomptesIntegres verseEtIntegre(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero,
+                                DayNumber jour)
+{
+    Transaction transaction;
+    const RecordLock lock(salarie.salarie);
+    if (lock.status() == Status::Locked)
+        return {AcomptesIntegres::Verrouille};
+    if (!lock || !salarie.read() ||
+        !payAcompte(salarie.set, NumeroCumul::PremierAcompte + numero - 1, 0, jour) ||
+        !salarie.write())
+        return {AcomptesIntegres::Echec};
+    const AcomptesIntegres result =
+        integreAcomptes(salarie, rubrique, ChoixAcomptes().set(numero - 1), jour);
+    return result.issue != AcomptesIntegres::Integres || transaction.commit()
+               ? result
+               : AcomptesIntegres{AcomptesIntegres::Echec};
+}
+
 } // namespace ravo

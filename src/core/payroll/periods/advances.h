@@ -64,4 +64,9 @@ struct AcomptesIntegres {
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
                                  DayNumber aujourdhui);
 
+// The same for one advance, from 1, that a bank file or a cheque has just paid: notes it as paid on
+// that day first. Both or neither.
+AcomptesIntegres verseEtIntegre(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero,
+                                DayNumber jour);
+
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/marks/shared_selection.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/switches.h"
@@ -327,9 +328,11 @@ void ListeSalaries::declareActions()
                                 (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
         const bool onMarks =
             action.exigence == Action::Marques || action.exigence == Action::MarquesOuLigne;
+        const Needs needs = onMarks                               ? Needs::Marks
+                            : action.numero == RubriquesDuSalarie ? Needs::Rows
+                                                                  : Needs::Row;
         offre(
-            action.numero, available, [this, &action] { start(action); },
-            onMarks ? Needs::Marks : Needs::Row);
+            action.numero, available, [this, &action] { start(action); }, needs);
         if (available && action.numero == profil_.impression)
             onListCommand(Commande::Imprimer, [this, &action] { start(action); });
     }
@@ -378,13 +381,23 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
         return !isReservedCode(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
                UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
     };
+    // It takes the selected rows all at once.
+    std::vector<RecordNumber> autres;
+    const EnsembleMarques* selected =
+        action == RubriquesDuSalarie ? GBITMAP_SelectionCourante(*this) : nullptr;
+    if (selected) {
+        autres.assign(selected->positions().begin(), selected->positions().end());
+        std::erase(autres, salarie.recordNumber());
+        GBITMAP_VideSelection(*this);
+    }
     (*findEmployeeAction(action))({.salarie = salarie,
                                    .commande = commande,
                                    .genre = genre(),
                                    .consultation = consultation || consultation_,
                                    .readOnly = consultation_,
                                    .accepte = accepte,
-                                   .marques = profil_.marquage ? &marques : nullptr});
+                                   .marques = profil_.marquage ? &marques : nullptr,
+                                   .autres = std::move(autres)});
 }
 
 void ListeSalaries::SAL_L_SaisitBulletin()

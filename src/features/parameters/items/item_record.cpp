@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/accounting/copied_item.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
@@ -436,12 +437,16 @@ void FicheRubrique::completeCopie()
     remplaceSaSource_ = sameBase && !beside && (!together || !bases.isEmpty());
     if (confirms(u"RUBSOM", sommesSans(fiche.RU_Rubrique, source_, remplaceSaSource_)))
         prendSesSommes_ = source_;
+    // A contribution goes with its fund.
+    prendSesEcritures_ = !(isCotisation() && fiche.RU_Caisse != 0) &&
+                         confirms(u"RUBECR", comptesSansLaCopie(source_, fiche.RU_Rubrique));
 }
 
 // Another new item is declared nowhere.
 void FicheRubrique::completeCreation()
 {
     prendSesSommes_ = 0;
+    prendSesEcritures_ = false;
     if (creating() && source_ != 0)
         completeCopie();
     F_RUB complete = fiche;
@@ -548,6 +553,8 @@ bool FicheRubrique::writeDependances()
     if (remplacante_)
         return writeRemplacante();
     if (prendSesSommes_ != 0 && !joinsSommes(fiche.RU_Rubrique, prendSesSommes_, remplaceSaSource_))
+        return false;
+    if (prendSesEcritures_ && !joinsSesEcritures(source_, fiche.RU_Rubrique))
         return false;
     if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
         return false;

@@ -99,6 +99,7 @@ private:
     F_RUB lue_;
     std::optional<F_RUB> remplacante_; // takes the place of this one from this month on
     int prendSesSommes_ = 0;           // the item whose sums the new one joins
+    bool prendSesEcritures_ = false;   // and the accounting lines of its source
     bool remplaceSaSource_ = false;    // so also those of its bases
 
     std::array<bool, nbElements> importable_{};

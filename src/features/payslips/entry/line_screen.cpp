@@ -9,6 +9,7 @@
 #include "core/session/choosers.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/employee_lock.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -24,11 +25,14 @@ constexpr int champValeur = 2;
 
 class FicheLigne : public ContexteStandard {
 public:
-    FicheLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
+    // `salaries` get what is typed.
+    FicheLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique, int salaries = 1)
         : bulletin_(bulletin), rubrique_(rubrique),
-          commentaire_(bulletin.commentaire(rubrique.RU_Rubrique))
+          commentaire_(bulletin.commentaire(rubrique.RU_Rubrique)), commentaireLu_(commentaire_)
     {
         titre_ = QString("%1  %2").arg(rubrique.RU_Rubrique.get()).arg(rubrique.RU_Intitule.text());
+        if (salaries > 1)
+            titre_ = programText(u"BSPLUS").arg(titre_).arg(salaries);
         listElements();
         int numero = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
@@ -50,17 +54,26 @@ public:
                               .validate = [this](FieldCall& call) { return validate(call); }});
     }
 
-    void apply()
+    // On the payslip that was shown, or on that of somebody else who is to have the same. False
+    // when it can't take a value.
+    bool apply(BulletinEnSaisie& bulletin) const
     {
-        if (!active_)
-            return bulletin_.removeRubrique(rubrique_);
-        for (Row& row : elements_) {
+        if (!active_) {
+            bulletin.removeRubrique(rubrique_);
+            return true;
+        }
+        bool taken = true;
+        for (const Row& row : elements_) {
             if (!row.modifie)
                 continue;
-            row.operande.flags |= Operand::Entered;
-            bulletin_.enter(rubrique_, row.element, row.saisi ? row.operande : Operand());
+            Operand operande = row.saisi ? row.operande : Operand();
+            operande.flags |= row.saisi ? Operand::Entered : 0;
+            bulletin.enter(rubrique_, row.element, operande);
+            taken &= bulletin.saisi(rubrique_, row.element).isEntered() == row.saisi;
         }
-        bulletin_.commente(rubrique_.RU_Rubrique, commentaire_);
+        if (commentaire_ != commentaireLu_)
+            bulletin.commente(rubrique_.RU_Rubrique, commentaire_);
+        return taken;
     }
 
 private:
@@ -111,6 +124,7 @@ private:
     BulletinEnSaisie& bulletin_;
     const F_RUB rubrique_;
     CommentaireRubrique commentaire_;
+    const CommentaireRubrique commentaireLu_;
     QString titre_;
     bool active_ = true;
     std::vector<Row> elements_;
@@ -119,15 +133,22 @@ private:
                      [this](int row) { shown_ = elements_[row]; }};
 };
 
+// Null when the user gave up.
+std::shared_ptr<const FicheLigne> saisitLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique,
+                                              int salaries = 1)
+{
+    const auto fiche = std::make_shared<FicheLigne>(bulletin, rubrique, salaries);
+    if (OuvreEcran(ecranLigne, fiche, {.alwaysModal = true}) != Commande::Valider)
+        return nullptr;
+    fiche->apply(bulletin);
+    return fiche;
+}
+
 } // namespace
 
 bool editLigne(BulletinEnSaisie& bulletin, F_RUB rubrique)
 {
-    const auto fiche = std::make_shared<FicheLigne>(bulletin, rubrique);
-    if (OuvreEcran(ecranLigne, fiche, {.alwaysModal = true}) != Commande::Valider)
-        return false;
-    fiche->apply();
-    return true;
+    return saisitLigne(bulletin, rubrique) != nullptr;
 }
 
 void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
@@ -159,7 +180,8 @@ bool addToBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
     return false;
 }
 
-void BRUB_G_RubriquesSalarie(RecordNumber salarie)
+void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumber>& autres,
+                             const std::function<bool(const F_SAL&)>& accepte)
 {
     const std::optional<F_RUB> rubrique =
         chooseRubrique(0, [](const F_RUB& r) { return r.RU_activite != 0; });
@@ -170,8 +192,26 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie)
     if (!verrou || !bulletin.load(salarie) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    while (editLigne(bulletin, *rubrique) && !bulletin.save()) {
+    std::shared_ptr<const FicheLigne> saisie;
+    do
+        saisie = saisitLigne(bulletin, *rubrique, int(autres.size()) + 1);
+    while (saisie && !bulletin.save());
+    if (!saisie)
+        return;
+
+    QStringList sans;
+    for (const RecordNumber autre : autres) {
+        const Sablier waiting;
+        const VerrouSalarie tenu(autre, true);
+        BulletinEnSaisie sien;
+        const bool read = sien.load(autre);
+        const bool done = tenu && read && (!accepte || accepte(sien.salarie())) &&
+                          sien.addRubrique(*rubrique) && saisie->apply(sien) && sien.save();
+        if (!done && read)
+            sans << identiteSalarie(sien.salarie());
     }
+    if (!sans.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));
 }
 
 } // namespace ravo

@@ -1,9 +1,12 @@
 // The lines and the cumuls. The absences are in absence_grid.cpp.
 #include "features/payslips/entry/payslip_grids.h"
 
+#include "core/database/company/bases.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
+#include "features/parameters/items/items.h"
 #include "features/payslips/entry/line_screen.h"
 #include "toolkit/fields/grids/list_grid.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -137,12 +140,25 @@ Answer GrilleLignes::validateCell(FieldCall& call)
 
 ScreenAnswer GrilleLignes::add()
 {
-    const std::optional<F_RUB> rubrique = chooseRubrique(
-        0, [this](const F_RUB& r) { return r.RU_activite && !bulletin_.ligne(r).estActive(); });
-    if (!rubrique || !addToBulletin(bulletin_, *rubrique))
+    const auto absente = [this](const F_RUB& rubrique) {
+        return rubrique.RU_activite && !bulletin_.ligne(rubrique).estActive();
+    };
+    EnsembleMarques choisies;
+    if (!ChoisitChamp({.filtre = absente, .marques = &choisies}))
+        return ScreenAnswer::Stay;
+    std::set<int> ajoutees;
+    const auto rubrique = openFile<F_RUB>();
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, rubrique, &choisies);) {
+        if (!absente(*rubrique))
+            continue;
+        if (!addToBulletin(bulletin_, *rubrique))
+            break;
+        ajoutees.insert(rubrique->RU_Rubrique);
+    }
+    if (ajoutees.empty())
         return ScreenAnswer::Stay;
     const auto& all = bulletin_.rubriques();
-    const auto isNew = [&](const F_RUB& r) { return r.RU_Rubrique == rubrique->RU_Rubrique; };
+    const auto isNew = [&](const F_RUB& r) { return ajoutees.contains(r.RU_Rubrique); };
     rows_.select(int(std::ranges::find_if(all, isNew) - all.begin()));
     return ScreenAnswer::Redisplay;
 }

@@ -31,7 +31,7 @@ void registerListActions()
         ASSIST_LanceAssistant({NiveauReponses::Salarie, d.salarie.recordNumber(), d.accepte});
     });
     registerEmployeeAction(ActionSalarie::RubriquesDuSalarie, [](const DemandeSalarie& d) {
-        BRUB_G_RubriquesSalarie(d.salarie.recordNumber());
+        BRUB_G_RubriquesSalarie(d.salarie.recordNumber(), d.autres, d.accepte);
     });
 }
 

@@ -46,6 +46,8 @@ public:
     FeuilleDeTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
         : absences_(absences), montre_(*this, demande)
     {
+        if (demande.marques)
+            marques_ = *demande.marques;
         readOnly_ = demande.readOnly;
         vue_ = jour != 0 ? Mois : DepuisEnregistrement;
         moment_ = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -321,13 +323,47 @@ private:
                                      ? programText(u"TPSAAN").arg(FormateDate(lu.EV_PeriodeDebut),
                                                                   FormateDate(lu.EV_PeriodeFin))
                                      : numberedMessage(Boite::Question, Annulation).text();
-        if (MAIN_AfficheBoite(Boite::Question, question, dejaPaye(lu)) == Reponse::Oui)
+        if (MAIN_AfficheBoite(Boite::Question, question, dejaPaye(lu)) == Reponse::Oui &&
             montre_.travaille([&](ContexteEvaluation& contexte) {
                 return cancelEvenement(contexte, lu) && recomputeHeures(contexte, {&lu, 1});
-            });
+            }))
+            cancelForMarked(lu);
+    }
+
+    // A closure is the same absence of many.
+    void cancelForMarked(const F_GHRSAL& lu)
+    {
+        constexpr int boxDefaultingToNo = 4951;
+        EnsembleMarques autres = marques_;
+        autres.remove(montre_.salarie.recordNumber());
+        if (autres.isEmpty() ||
+            MAIN_AfficheBoite(boxDefaultingToNo, programText(u"TPSAAM").arg(autres.count())) !=
+                Reponse::Oui)
+            return;
+        handleMarques(autres, [lu](ContexteEvaluation& contexte) {
+            const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
+                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
+            for (const F_GHRSAL& sien : siens) {
+                const F_GHRSAL absence = evenementAMontrer(contexte, sien);
+                const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+                if (absence.NE_CodeNature != lu.NE_CodeNature || isCancelled(sien) ||
+                    absence.EV_PeriodeDebut != lu.EV_PeriodeDebut ||
+                    absence.EV_PeriodeFin != lu.EV_PeriodeFin)
+                    continue;
+                if (!refuseAnnulation(absence, nature, *contexte.fiche))
+                    return cancelEvenement(contexte, absence) &&
+                           recomputeHeures(contexte, {&absence, 1});
+                contexte.report(programText(u"TPSFIG"));
+                return false;
+            }
+            contexte.report(programText(u"TPSSAN"));
+            return false;
+        });
     }
 
     const bool absences_;
+    EnsembleMarques marques_; // as the list had them
     SalarieMontre montre_;
     const File<F_GHRSAL> evenement_ = files().add<F_GHRSAL>();
     Vue vue_ = DepuisEnregistrement;

@@ -295,6 +295,39 @@ TEST_F(ImportDonnees, ALateAbsenceCountsOnceItSaysOnWhichPayslip)
     EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
 }
 
+TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    save();
+    const auto payslips = openFile<F_HAFF>();
+    payslips->SA_No_Salarie = fiche().SA_No_Salarie;
+    payslips->HA_DebutPaiement = JourDepuisDate(1, 12, 2025);
+    payslips->HA_Date = payslips->HA_FinPaiement = JourDepuisDate(31, 12, 2025);
+    payslips->HA_No_Cloture = 1;
+    ASSERT_TRUE(written(SCREER(payslips)));
+    const auto gross = [&](const char* last, const char* hours) {
+        file.clear();
+        add("ABSENCES", {{"Matricule", "0001"},
+                         {"Nature", "0100"},
+                         {"Du", "11/12/2025"},
+                         {"Au", last},
+                         {"Nombre", hours}});
+        EXPECT_EQ(run(), 0);
+        select("0001");
+        EXPECT_FALSE(calculate().ecritureRefusee);
+        return cumul(Cumul::Brut);
+    };
+    const double withheld = gross("12/12/2025", "14");
+    EXPECT_LT(withheld, 2500);
+    EXPECT_THAT(said(), HasSubstr("c'est le bulletin ouvert qui la compte"));
+    EXPECT_EQ(gross("12/12/2025", "14"), withheld);
+    EXPECT_THAT(said(), HasSubstr("est déjà enregistré"));
+    // Its correction would be withheld beside it.
+    EXPECT_EQ(gross("11/12/2025", "7"), withheld);
+    EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));
+}
+
 TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
 {
     hirePaid("0001", 2500);

@@ -260,15 +260,20 @@ void ImportPaie::takeEvenement(bool pointage)
         evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
         evenement_.CT_Nombre = Operand::ofValue(
             DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin), Operand::Entered);
+    bool tardif = false;
     if (evenement_.EV_DateValidite == 0) {
-        evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
-        // It may be history, so it is stored as it is written.
+        // An absence from a month that was paid here is late. Any other event may be history, so it
+        // is stored as it is written.
+        evenement_.EV_DateValidite = nature->NE_TypeNombre == TypeNature::Absences
+                                         ? validiteDuJour(nature, *fiche_, evenement_.EV_PeriodeFin)
+                                         : evenement_.EV_PeriodeFin.get();
+        tardif = evenement_.EV_DateValidite != evenement_.EV_PeriodeFin;
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
     if (heures && pointage && completeLaJournee())
         return;
-    evenements_.push_back({journal_.ligne, evenement_, pointage});
+    evenements_.push_back({journal_.ligne, evenement_, pointage, tardif});
     if (!pointage && !toujoursCreer_) {
         dernierAvant(openFile<F_GHRSAL>());
         absencesLues_[ouvert_].push_back(evenements_.back());
@@ -704,6 +709,18 @@ bool ImportPaie::estDejaCompte(const F_GHRSAL& evenement)
     });
 }
 
+// On some of its days: a corrected file gives what a closed payslip may have counted already.
+bool ImportPaie::hasOtherAbsence(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    const std::vector<F_GHRSAL> autres = evenementsDeLaPeriode(
+        file, evenement.SA_No_Salarie, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
+    return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
+        const F_GHR* nature = donnees_.nature(autre.NE_CodeNature);
+        return nature && nature->NE_TypeNombre == TypeNature::Absences && !isCancelled(autre) &&
+               autre.IdGHrSal <= dernierAvant(file);
+    });
+}
+
 bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
                         std::vector<F_GHRSAL>& saisis)
 {
@@ -761,10 +778,19 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         oublie->EV_DateValidite = evenement.EV_DateValidite;
         oublie->EV_FlagsControl.set(EtatEvenement::Valorise, false);
         saisis.push_back(*oublie);
+        if (lu.tardif)
+            journal_.note(LigneImportation::Avertissement, programText(u"RAP972"));
         return reecritEvenement(contexte, *oublie);
     } else if (!toujoursCreer_ && valeurEvenement(evenement) >= 0 && // or it gives days back
                evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
+    }
+    if (lu.tardif) {
+        const bool corrige = hasOtherAbsence(stored, evenement);
+        if (corrige)
+            evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+        journal_.note(LigneImportation::Avertissement,
+                      corrige ? texteErreur(MoisClos) : programText(u"RAP972"));
     }
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))

@@ -64,6 +64,7 @@ private:
         int ligne = 0;
         F_GHRSAL evenement;
         bool pointage = false;
+        bool tardif = false; // of a closed month, and given no date on which it counts
     };
 
     void writeTravaux(ContexteEvaluation& contexte);
@@ -78,6 +79,7 @@ private:
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
     bool estDejaCompte(const F_GHRSAL& evenement);
+    bool hasOtherAbsence(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
     int dernierAvant(const File<F_GHRSAL>& file);
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     std::vector<F_GHRSAL> absencesImportees(int salarie, const std::vector<Evenement>& lus);

@@ -164,6 +164,15 @@ int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue)
                : int(BulletinPlein);
 }
 
+// Who has none yet takes the usual bounds and key with what the line gives.
+int putParticipation(ContexteEvaluation& contexte, const LigneDeFiche& lue)
+{
+    TBaseF& set = contexte.fichiers.files();
+    if (!SAL_L_LitCumul271(set) && !SAL_L_EcritCumul271(set, SAL_L_ChargeDefautsCumul271()))
+        return BulletinPlein;
+    return putCumul<F_CUMPARTSAL>(contexte, lue, NumeroCumul::Participation);
+}
+
 } // namespace
 
 // Their numbers in the line start from 0 or 1.
@@ -211,13 +220,6 @@ void ImportFichesDePaie::commence(int genre)
 
 void ImportFichesDePaie::take(ImportPaie& paie)
 {
-    const auto cumul = [&]<typename R>(std::type_identity<R>, auto numero) {
-        paie.takeTravail(
-            [lue = fiches_.ligneDe(R::table()), numero](ContexteEvaluation& c) {
-                return putCumul<R>(c, lue, numero(lu<R>(lue)));
-            },
-            true);
-    };
     switch (genre_) {
     case FicheDePaie::Ligne:
         return paie.takeTravail(
@@ -231,8 +233,9 @@ void ImportFichesDePaie::take(ImportPaie& paie)
                                     ContexteEvaluation& c) { return putAcompte(c, lue); },
                                 true);
     case FicheDePaie::Participation:
-        return cumul(std::type_identity<F_CUMPARTSAL>(),
-                     [](const F_CUMPARTSAL&) { return NumeroCumul::Participation; });
+        return paie.takeTravail([lue = fiches_.ligneDe(F_CUMPARTSAL::table())](
+                                    ContexteEvaluation& c) { return putParticipation(c, lue); },
+                                true);
     default:
         compteurs_.push_back(fiches_.ligneDe(F_CUMCOMPTEURSAL::table()));
         for (const LigneDeFiche& each : compteurs_)

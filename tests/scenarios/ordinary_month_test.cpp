@@ -1,0 +1,188 @@
+// An ordinary month: an advance for two, an illness with pay kept, a bonus for all. One half of the
+// staff has it the long way and the other the short way, and both get the same payslips.
+#include "starting_company.h"
+#include "support/ui/grid_cells.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Not;
+
+// The user, whose steps are counted.
+class Clerk {
+public:
+    explicit Clerk(Scenario& user) : user_(user) {}
+
+    int steps = 0;
+
+    void command(const char* text) { ++steps, user_.command(text); }
+    void click(const char* label) { ++steps, user_.click(label); }
+    void fill(const char* label, const char* text) { ++steps, user_.fill(label, text); }
+    void row(const QString& cell, Qt::KeyboardModifiers modifiers = {})
+    {
+        ++steps, user_.selectRow(cell, modifiers);
+    }
+    void open(const QString& cell) { row(cell), user_.press(Qt::Key_Return); }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        ++steps, user_.press(key, modifiers);
+    }
+    void cell(int line, int column, const char* text)
+    {
+        ++steps, fillCell(user_, line, column, text);
+    }
+
+private:
+    Scenario& user_;
+};
+
+class OrdinaryMonth : public StartingCompany {
+protected:
+    static constexpr int half = 10;
+
+    OrdinaryMonth()
+    {
+        create("février");
+        std::vector<Row> staff;
+        for (int rank = 0; rank < 2 * half; ++rank)
+            staff.push_back({{"Matricule", matricule(rank)},
+                             {"Nom", QString("NOM") + QChar('A' + rank)},
+                             {"Date d'embauche", "01/02/2022"},
+                             {"Modèle de bulletin", "1"},
+                             {"Salaire", QString::number(2100 + 100 * (rank % half))},
+                             {"IBAN", "FR7630006000011234567890189"},
+                             {"BIC", "AGRIFRPPXXX"},
+                             {"Taux d'impôt", "2"}});
+        import("Salariés", "SALARIES", staff);
+        user.command("Établissements");
+        user.selectRow("1");
+        user.command("Banques");
+        user.command("Créer");
+        user.fill("BIC", "AGRIFRPPXXX");
+        user.click("Saisir l'IBAN plutôt que le RIB");
+        user.fill("IBAN", "FR7630006000011234567890189");
+        user.click("Enregistrer");
+        company.leaveEverything();
+    }
+
+    static QString matricule(int rank) { return QString("%1").arg(rank + 1, 4, 10, QChar('0')); }
+
+    void payAdvances(Clerk& clerk, int first, const char* answer)
+    {
+        clerk.command("Acomptes");
+        for (const auto& [rank, amount] : {std::pair(first + 1, "200"), {first + 4, "300"}}) {
+            clerk.open(matricule(rank));
+            clerk.fill("À verser", amount);
+            clerk.click("Enregistrer");
+        }
+        clerk.press(Qt::Key_Escape);
+        clerk.command("Virements des acomptes");
+        user.file = productPath("ACOMPTES.xml");
+        clerk.click("Créer le fichier de virements");
+        if (first != 0)
+            user.click("Non"); // those of the other half are not paid again
+        clerk.click("Créer le fichier");
+        EXPECT_THAT(user.boxText(), AllOf(Says("2 paiement(s), 500,00"), Says(matricule(first + 1)),
+                                          Says("retenir sur les bulletins")));
+        clerk.click(answer);
+        clerk.press(Qt::Key_Escape);
+    }
+
+    void enterIllness(Clerk& clerk, int first)
+    {
+        clerk.command("Saisie des bulletins");
+        clerk.open(matricule(first + 2));
+        clerk.click("Absences et heures");
+        clerk.cell(0, 0, "0110");
+        clerk.cell(0, 2, "02/02/2026");
+        clerk.cell(0, 3, "13/02/2026");
+        clerk.click("Rubriques");
+    }
+
+    // What the payslip pays and withholds, by item.
+    static std::map<int, std::pair<double, double>> paid(int rank)
+    {
+        OnFile employee(matricule(rank));
+        std::map<int, std::pair<double, double>> lines;
+        for (const F_RUB& item : records(openFile<F_RUB>(), 2)) {
+            const LigneBulletin line(Get_PBulletinSalarie(employee), item);
+            const auto amount = [&](Element element) {
+                return line && line.has(element) ? line.valeur(element).get() : 0;
+            };
+            const std::pair amounts(amount(Element::MontantSalarial),
+                                    amount(Element::MontantPatronal));
+            if (amounts != std::pair(0., 0.))
+                lines[item.RU_Rubrique] = amounts;
+        }
+        return lines;
+    }
+};
+
+TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
+{
+    Clerk before(user);
+    payAdvances(before, 0, "Non");
+    before.command("Acomptes");
+    for (const int rank : {1, 4}) {
+        before.row(matricule(rank));
+        before.press(Qt::Key_Plus);
+    }
+    before.command("Noter comme versé");
+    before.click("Oui");
+    before.press(Qt::Key_Escape);
+    before.command("Intégrer les acomptes");
+    before.click("Intégrer");
+    company.leaveEverything();
+
+    enterIllness(before, 0);
+    constexpr int kept = 12, allowances = 13, netAllowances = 64,
+                  bonus = 7; // their rows, once added
+    for (const auto& [item, line, column, amount] : {std::tuple("420", kept, 5, "1150"),
+                                                     {"430", allowances, 6, "300"},
+                                                     {"8200", netAllowances, 5, "279,90"}}) {
+        before.click("Ajouter une rubrique");
+        before.row(item);
+        before.click("Choisir");
+        before.cell(line, column, amount);
+    }
+    before.click("Enregistrer");
+    before.press(Qt::Key_Escape);
+    before.open(matricule(0));
+    for (int rank = 0; rank < half; ++rank) {
+        before.cell(bonus, 5, "100");
+        before.click("Salarié suivant");
+        before.click("Enregistrer");
+    }
+    company.leaveEverything();
+
+    Clerk now(user);
+    payAdvances(now, half, "Oui");
+    enterIllness(now, half);
+    now.click("Ajouter une rubrique");
+    now.row("420");
+    now.row("430", Qt::ControlModifier);
+    now.row("8200", Qt::ControlModifier);
+    now.click("Choisir");
+    now.cell(allowances, 6, "300");
+    now.click("Enregistrer");
+    now.press(Qt::Key_Escape);
+    now.row(matricule(half));
+    now.row(matricule(2 * half - 1), Qt::ShiftModifier);
+    now.command("Saisir une rubrique");
+    now.row("310");
+    now.click("Choisir");
+    EXPECT_THAT(user.boxText(), Says("pour 10 salariés"));
+    now.cell(0, 2, "100");
+    now.click("OK");
+    company.leaveEverything();
+
+    EXPECT_THAT(calculate(), Says("Bulletins calculés : 20"));
+    for (int rank = 0; rank < half; ++rank)
+        EXPECT_EQ(paid(rank), paid(half + rank)) << rank;
+    EXPECT_EQ(paid(half + 1).at(8500).first, 200);
+    EXPECT_LT(2 * now.steps, before.steps);
+}
+
+} // namespace
+} // namespace ravo::test
