@@ -12,11 +12,45 @@ namespace ravo {
 
 namespace {
 
-// The fields are listed in the order of Element; null stands for one that is not kept.
 template <typename Field>
-Field* pick(Element element, std::initializer_list<Field*> fields)
+using Same = std::type_identity_t<Field>;
+
+// Null stands for one that is not kept. A payslip asks for thousands: only that one is looked for.
+template <typename Field>
+Field* pick(Element element, Field* nombre, Same<Field>* base, Same<Field>* tauxSalarial,
+            Same<Field>* montantSalarial, Same<Field>* tauxPatronal = nullptr,
+            Same<Field>* montantPatronal = nullptr, Same<Field>* plafond = nullptr,
+            Same<Field>* plancher = nullptr, Same<Field>* rapportTB = nullptr,
+            Same<Field>* rapportTC = nullptr, Same<Field>* assiette = nullptr,
+            Same<Field>* baseCotisation = nullptr)
 {
-    return std::size_t(element) < fields.size() ? fields.begin()[int(element)] : nullptr;
+    switch (element) {
+    case Element::Nombre:
+        return nombre;
+    case Element::Base:
+        return base;
+    case Element::TauxSalarial:
+        return tauxSalarial;
+    case Element::MontantSalarial:
+        return montantSalarial;
+    case Element::TauxPatronal:
+        return tauxPatronal;
+    case Element::MontantPatronal:
+        return montantPatronal;
+    case Element::Plafond:
+        return plafond;
+    case Element::Plancher:
+        return plancher;
+    case Element::RapportTB:
+        return rapportTB;
+    case Element::RapportTC:
+        return rapportTC;
+    case Element::Assiette:
+        return assiette;
+    case Element::BaseCotisation:
+        return baseCotisation;
+    }
+    return nullptr;
 }
 
 // For the groups that name the six elements of a contribution alike.
@@ -24,9 +58,8 @@ template <typename Group, typename Field>
 Field* pickOfContribution(Element element, Group& six, Field* plafond, Field* plancher, Field* b,
                           Field* c, std::type_identity_t<Field>* assiette, Field* base)
 {
-    return pick<Field>(element,
-                       {&six.Nombre, &six.BaseDeCalcul, &six.TauxSalarial, &six.MontantSal,
-                        &six.TauxPat, &six.MontantPat, plafond, plancher, b, c, assiette, base});
+    return pick<Field>(element, &six.Nombre, &six.BaseDeCalcul, &six.TauxSalarial, &six.MontantSal,
+                       &six.TauxPat, &six.MontantPat, plafond, plancher, b, c, assiette, base);
 }
 
 template <typename Periods>
@@ -61,8 +94,8 @@ Real& LigneBulletin::valeur(Element element) const
 {
     if (brut_) {
         auto& l = brut_->RB_Rub_;
-        return *pick(element, {&l.Valeur_Nombre, &l.Valeur_BaseCalcul, &l.Valeur_TauxSal,
-                               &l.Valeur_MontantSal});
+        return *pick(element, &l.Valeur_Nombre, &l.Valeur_BaseCalcul, &l.Valeur_TauxSal,
+                     &l.Valeur_MontantSal);
     }
     auto& l = cotisation_->CB_Rub_;
     return *pickOfContribution(element, l.Valeurs_, &l.Plafond_.Intermediaire,
@@ -74,8 +107,8 @@ Operand& LigneBulletin::operande(Element element) const
 {
     if (brut_) {
         auto& l = brut_->RB_Rub_;
-        return *pick(element, {&l.EltNombre, &l.Element_BaseDeCalcul, &l.Element_TauxSal,
-                               &l.Element_MontantSal});
+        return *pick(element, &l.EltNombre, &l.Element_BaseDeCalcul, &l.Element_TauxSal,
+                     &l.Element_MontantSal);
     }
     auto& l = cotisation_->CB_Rub_;
     return *pickOfContribution(element, l.Elements_, &l.Plafond, &l.Plancher, &l.RapportTB,
@@ -86,8 +119,8 @@ Real& LigneBulletin::valeurEvenement(Element element) const
 {
     if (brut_) {
         auto& l = brut_->RB_Rub_;
-        return *pick(element, {&l.Valeur_NombreEvt, &l.Valeur_BaseCalculEvt, &l.Valeur_TauxSalEvt,
-                               &l.Valeur_MontantSalEvt});
+        return *pick(element, &l.Valeur_NombreEvt, &l.Valeur_BaseCalculEvt, &l.Valeur_TauxSalEvt,
+                     &l.Valeur_MontantSalEvt);
     }
     auto& l = cotisation_->CB_Rub_;
     return *pickOfContribution(element, l.ValeursEvt_, &l.PlafondEvt, &l.PlancherEvt,
@@ -161,7 +194,7 @@ const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB&
         if (!ligne)
             return nullptr;
         const auto& l = ligne->RM_Rubrique_;
-        return pick(element, {&l.EltNombre, &l.EltBaseDeCalcul, &l.EltTauxSal, &l.EltMontantSal});
+        return pick(element, &l.EltNombre, &l.EltBaseDeCalcul, &l.EltTauxSal, &l.EltMontantSal);
     }
     const auto* ligne = modele.LireLigne<F_COTMOD>(rubrique.RU_Rubrique);
     if (!ligne)
@@ -178,15 +211,15 @@ Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, E
 
 Real* valeurHistorique(F_HBNS& h, Element element)
 {
-    return pick(element, {&h.HB_Nombre, &h.HB_Base, &h.HB_Taux, &h.HB_Montant});
+    return pick(element, &h.HB_Nombre, &h.HB_Base, &h.HB_Taux, &h.HB_Montant);
 }
 
 Real* valeurHistorique(F_HCOT& h, Element element)
 {
-    return pick<Real>(element,
-                      {&h.HC_Nombre, &h.HC_Base, &h.HC_Taux_Salarial, &h.HC_Montant_Salarial,
-                       &h.HC_Taux_Patronal, &h.HC_Montant_Patronal, &h.HC_.Plafond, &h.HC_.Plancher,
-                       &h.HC_.Rapport_TB, &h.HC_.Rapport_TC, nullptr, &h.HC_.ValeurBase});
+    return pick<Real>(element, &h.HC_Nombre, &h.HC_Base, &h.HC_Taux_Salarial,
+                      &h.HC_Montant_Salarial, &h.HC_Taux_Patronal, &h.HC_Montant_Patronal,
+                      &h.HC_.Plafond, &h.HC_.Plancher, &h.HC_.Rapport_TB, &h.HC_.Rapport_TC,
+                      nullptr, &h.HC_.ValeurBase);
 }
 
 } // namespace ravo

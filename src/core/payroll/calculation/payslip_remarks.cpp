@@ -517,16 +517,16 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const bool isMinor =
         naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double smic = value("SMIC");
-    if (smic <= 0 || hours <= 0 || isMinor || isExempted(bulletin) ||
+    const double hour = hours > 0 ? ArrondiDecimales(2, brut / hours) : smic;
+    // Hardly anybody: what may explain it is only worked out for them.
+    if (smic <= 0 || hour >= smic || isMinor || isExempted(bulletin) ||
         natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
         value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;
-    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
-    const double hour = ArrondiDecimales(2, brut / hours);
-    if (hour < smic)
-        bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
-                     formatAmount(smic));
+    bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
+                 formatAmount(smic));
 }
 
 // The net would be paid on top of it.

@@ -231,9 +231,9 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
 // The row of a constant that may be evaluated at this point; otherwise null, and a failure.
 const F_CST* admittedRow(ContexteEvaluation& contexte, const CodeConstante& code, int ligne)
 {
-    if (code.isBlank())
-        return nullptr;
     const F_CST* row = contexte.donnees->BSEL_D_LitConstante(code, ligne);
+    if (!row && code.isBlank())
+        return nullptr;
     const auto isSameRow = [row](const F_CST* open) { return open->NoEnreg == row->NoEnreg; };
 
     int failure = 0;

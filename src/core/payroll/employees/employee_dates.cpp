@@ -176,6 +176,8 @@ F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour)
 bool isFixedTerm(const F_RENSSAL& fiche)
 {
     constexpr int dureeDeterminee = 1;
+    if (fiche.FP_Contrat_.Nature.isBlank())
+        return false;
     const auto natures = openFile<F_TAB>();
     return TABLE_ChercheCode(natures, TypeTable::NatureContrat, fiche.FP_Contrat_.Nature) &&
            natures->TA_NatureDeContrat == dureeDeterminee;
