@@ -78,8 +78,9 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Recalculer les montants");
-    // January pays his leave.
-    EXPECT_TRUE(showsLabel("Le bulletin du 31/01/2026 le paie encore"));
+    // January pays his leave, and is the first month that is known.
+    EXPECT_TRUE(showsLabel("Aucun bulletin n'est conservé avant le 01/01/2026 : complétez les mois "
+                           "qui manquent.\nLe bulletin du 31/01/2026 le paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");

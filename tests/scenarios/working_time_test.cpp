@@ -8,11 +8,13 @@
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/dates.h"
@@ -486,6 +488,36 @@ TEST_F(WorkingTime, ACorrectedDayKeepsItsTypedBreakAndItsEnd)
     EXPECT_THAT(user.rows().value(0), Says("9,00|1,00|8,00|08:00|17:00"));
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
+}
+
+// The company is closed then, and it stays ticked that nobody works on closed days.
+TEST_F(WorkingTime, SaturdaysOfANewWeekCountAsSoonAsTheyHaveHours)
+{
+    constexpr int heures = 7;
+    const auto worksOnSaturdays = [] {
+        for (const F_PARFOR_GHR_PSEM& modele : records(openFile<F_PARFOR_GHR_PSEM>(), 1)) {
+            if (modele.GS_.P_.Libelle == "Du mardi au samedi")
+                return !estChomeChaqueSemaine(modele, {.etatHabituel = JourFerme});
+        }
+        return false;
+    };
+    user.command("Modèles hebdomadaires");
+    user.command("Créer");
+    user.fill("Intitulé", "Du mardi au samedi");
+    for (const int jour : {1, 2, 3, 4, 5})
+        fillCell(user, jour, heures, "7");
+    user.command("Enregistrer");
+    EXPECT_TRUE(worksOnSaturdays());
+
+    // Unticked by mistake, saved, and ticked again.
+    for (int time = 0; time < 2; ++time) {
+        user.selectRow("Du mardi au samedi");
+        user.press(Qt::Key_Return);
+        user.click("On ne travaille pas les jours où la société est fermée");
+        user.command("Enregistrer");
+        EXPECT_TRUE(worksOnSaturdays());
+    }
+    leave();
 }
 
 TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)

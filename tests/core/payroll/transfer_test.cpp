@@ -248,6 +248,35 @@ TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
     reopen();
 }
 
+TEST_F(Transfer, ARuleMayTakeAnotherFormAndLeavesNothingOfTheFormerOne)
+{
+    const auto addSum = [this](const char* code) {
+        defineConstant(code, ConstanteSommeRubriques, [](F_CST&) {});
+        create<F_CST_RUBRIQUE>(
+            [=](F_CST_RUBRIQUE& ligne) { BSEL_D_PoseCleRubriqueConstante(ligne, code, rateItem); });
+    };
+    const QString path = target("AUTRE.RVB", [&] {
+        addSum("BAREME");
+        addScale("SOMME", 150);
+    });
+    addScale("BAREME", 150);
+    addSum("SOMME");
+    markConstant("BAREME");
+    markConstant("SOMME");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+
+    const auto rows = [this] {
+        return std::tuple(readDetail(*readConstante("BAREME")).bareme.size(),
+                          readDetail(*readConstante("SOMME")).rubriques.size(), all<F_CST>().size(),
+                          all<F_CST_RUBRIQUE>().size());
+    };
+    const auto here = rows();
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(rows(), here);
+    reopen();
+}
+
 TEST_F(Transfer, AContributionIsBookedWithTheOthersOfItsFund)
 {
     const QString path = target("BOOKS.RVB");

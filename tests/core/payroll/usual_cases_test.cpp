@@ -1,5 +1,7 @@
 // What every small company meets in a year, beside plain wages: each case gives the amount that is
 // due.
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
@@ -23,6 +25,16 @@ protected:
         fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
         enterCumul(Cumul::SalaireHoraire, rate);
         enterCumul(Cumul::HeuresPeriode, hours);
+    }
+
+    // From January on, with the default scale of the income tax.
+    void hasContract(const char* nature, DayNumber fin)
+    {
+        constexpr int tauxDImpot = 58;
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+        fiche().FP_Contrat_.DateDebutt = day(1, 1);
+        fiche().FP_Contrat_.DateFint = fin;
+        enterCumul(tauxDImpot, -1);
     }
 
     // A month of leave, after a year at this monthly pay.
@@ -86,6 +98,7 @@ TEST_F(UsualCases, GiveWhatIsDue)
     const auto heures = [this] { return cumul(Cumul::HeuresTravaillees); };
     const auto conge = [this] { return value(510); };
     const auto baseCsg = [this] { return value(7100, Element::Base); };
+    const auto baseImpot = [this] { return value(8700, Element::Base); };
     const struct {
         const char* name;
         double salaire;
@@ -146,6 +159,12 @@ TEST_F(UsualCases, GiveWhatIsDue)
          [&] { return value(2640, Element::MontantPatronal) + brut() + netSocial(); },
          4000 + 2000 + 11561.25},
         {"who retires of his own will", 2000, ModeleNonCadre, [&] { pays(535, 1000); }, brut, 3000},
+        {"his CSG, with no abatement on it", 2000, ModeleNonCadre, [&] { pays(535, 5000); },
+         baseCsg, 6985},
+        {"the tax of a contract of two months", 2600, ModeleNonCadre,
+         [&] { hasContract("CDD", day(28, 2)); }, baseImpot, 1383.35},
+        {"that of a longer one", 2600, ModeleNonCadre, [&] { hasContract("CDD", day(31, 3)); },
+         baseImpot, 2130.87},
         {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(8060, 1000); }, netSocial,
          2561.25},
     };
@@ -190,6 +209,23 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     enterCumul(Cumul::CongesPris, 10);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), 1230.8); // (5 x 2,600 + 3,000) / 10 / 13 a day
+}
+
+// He was ill then, or had left already.
+TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
+{
+    hirePaid("1", 2600);
+    runMonths(1);
+    select("1");
+    addEvent("0200", {day(9, 2), day(14, 2)}, 6);
+    runMonths(1);
+    select("1");
+    addEvent("0200", {day(9, 2), day(14, 2)}, -3,
+             [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(31, 3); });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(500, Element::Nombre), -3);
+    EXPECT_EQ(value(510, Element::Nombre), -3);
+    EXPECT_EQ(cumul(Cumul::CongesPris), -3);
 }
 
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)

@@ -115,17 +115,17 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
     return total;
 }
 
-double resteDuSurSesPrets(ContexteEvaluation& contexte)
+RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
 {
     const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    double total = 0;
+    RemboursementDePrets total;
     std::map<int, double> prelevees; // by the item that repays them
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
         if (!pret.PR_Pretdebloque)
             continue;
         const std::vector<F_AMORTIS> echeances =
             echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret);
-        total += situationDuPret(pret, echeances, fin).due;
+        total.restent += situationDuPret(pret, echeances, fin).due;
         if (!isPreleve(pret))
             continue;
         double& siennes = prelevees[pret.RU_RubriqueRembourse];
@@ -137,10 +137,17 @@ double resteDuSurSesPrets(ContexteEvaluation& contexte)
         if (!rubrique)
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne.estActive() && ligne.operande(Element::MontantSalarial).isEntered())
-            total -= ligne.valeur(Element::MontantSalarial) - echeances;
+        if (!ligne.estActive())
+            continue;
+        const double retenu = ligne.valeur(Element::MontantSalarial);
+        total.retenu += retenu;
+        if (ligne.operande(Element::MontantSalarial).isEntered()) {
+            total.tape = true;
+            total.restent -= retenu - echeances;
+        }
     }
-    return ArrondiDecimales(contexte.decimales.montant, total);
+    total.restent = ArrondiDecimales(contexte.decimales.montant, total.restent);
+    return total;
 }
 
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)

@@ -39,9 +39,14 @@ bool isPreleve(const F_PRET& pret);
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant);
 
-// What he still owes of those that were paid out to him, after the payslips of this month and what
-// was typed on his last one. Negative when that is too much.
-double resteDuSurSesPrets(ContexteEvaluation& contexte);
+// What a payslip does for the loans that were paid out to him.
+struct RemboursementDePrets {
+    double retenu = 0;
+    bool tape = false; // in place of the instalments
+    // After the payslips of this month. Negative when he has repaid too much.
+    double restent = 0;
+};
+RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte);
 
 // Marks the instalments that an earlier calculation took as due again. Answers the items whose
 // amount is the loans' to give: those of running loans, and those that a loan stopped since has

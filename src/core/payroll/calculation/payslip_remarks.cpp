@@ -212,6 +212,43 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
 
+// What was withheld for the income tax.
+double impotRetenu(const ContexteEvaluation& contexte)
+{
+    double impot = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoImpot && ligne.estActive())
+            impot += ligne.valeur(Element::MontantSalarial);
+    }
+    return impot;
+}
+
+// A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
+// (article L3251-3 of the labour code).
+void remarkLoans(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const RemboursementDePrets prets = remboursementDeSesPrets(contexte);
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
+                           impotRetenu(contexte);
+    const double permis = ArrondiDecimales(decimals, std::max(0.0, salaire / 10));
+    if (prets.restent < 0)
+        bulletin.say(u"CAL25", formatAmount(-prets.restent, decimals));
+    else if (prets.tape && prets.retenu > permis + negligible)
+        bulletin.say(u"CAL27", formatAmount(prets.retenu, decimals),
+                     formatAmount(permis, decimals));
+    else if (prets.restent > 0 && prets.retenu < permis - negligible)
+        bulletin.say(u"CAL45", formatAmount(prets.restent, decimals),
+                     formatAmount(std::min(permis, prets.retenu + prets.restent), decimals));
+    else if (prets.restent > 0)
+        bulletin.say(u"CAL28", formatAmount(prets.restent, decimals));
+}
+
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
 {
@@ -240,10 +277,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
-    const double owed = resteDuSurSesPrets(contexte);
-    if (owed != 0)
-        bulletin.say(owed > 0 ? u"CAL45" : u"CAL25",
-                     formatAmount(std::abs(owed), contexte.decimales.montant));
+    remarkLoans(bulletin);
 }
 
 // A departure is paid by the last payslip of the contract, and not before. What a return brings
@@ -331,10 +365,16 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
 }
 
 // Dated events add to what was typed in a variable of the month: the same leave, entered in both
-// ways, counts twice. Typed as a whole that was less than theirs, it is below 0 once they go.
+// ways, counts twice. Typed as a whole that was less than theirs, it is below 0 once they go. That
+// of days that were paid outside his contract is below 0 too, and was asked for.
 void remarkTypedVariables(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
+    const auto takesDaysBack = [&] {
+        return !joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
+                             bulletin.periode.debut)
+                    .enTrop.empty();
+    };
     for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
         const Operand& operande = cumul->VB_.ElementCum;
         const double typed = operande.isCode() ? 0 : operande.value();
@@ -347,7 +387,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         const QString title = constante->CT_Intitule.text();
         if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
-        else if (typed + dated < 0)
+        else if (typed + dated < 0 && !takesDaysBack())
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }

@@ -33,7 +33,11 @@ int joursDeFractionnement(ContexteEvaluation& contexte, Periode periode)
     const auto& conges = contexte.fiche->FP_Conges_;
     const DayNumber winter = startOfWinter(periode.fin);
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
-    const double acquired = conges.AcquisPrecedent;
+    // Who comes from another program has his days of a whole year unless the record says otherwise.
+    const double acquired =
+        contexte.donnees->BSEL_D_LitConstante("CP_DROITS")
+            ? CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CP_DROITS"))
+            : double(conges.AcquisPrecedent);
     if (taken <= 0 || winter == 0 || acquired <= undivided ||
         contexte.donnees->moisClotureConges(*contexte.fiche) != may)
         return 0;

@@ -217,9 +217,13 @@ void AttestationChomage::compute(bool nouveau)
     const DayNumber wanted =
         std::max(AjouteMois(DonneDebutDeMois(end), 1 - int(zones.Sal_12mois_.size())),
                  presence.DateDEmbauche.get());
-    const bool purged =
-        first != zones.Sal_12mois_.end() && first->PeriodeDebut > DonneFinDeMois(wanted);
-    incompletAvant_ = purged ? first->PeriodeDebut : Day();
+    if (first != zones.Sal_12mois_.end())
+        incompletAvant_ =
+            first->PeriodeDebut > DonneFinDeMois(wanted) ? first->PeriodeDebut : Day();
+    else if (presence.DateDEmbauche <= previousEnd && !paie.bulletins().empty())
+        incompletAvant_ = paie.bulletins().front().HA_DebutPaiement; // none of them is known
+    else
+        incompletAvant_ = 0;
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
     sumLastMonth(paie, presence.DateDEmbauche, lastMonth);

@@ -16,14 +16,23 @@ namespace ravo {
 
 namespace {
 
-bool isAbsenceOver(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
+bool hasDaysAfter(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    // One that counts after its end was put off by the user.
     return nature && nature->NE_TypeNombre == TypeNature::Absences && !isCancelled(evenement) &&
            !isGenerated(evenement) && !hasFixedValue(evenement) && evenement.EV_PeriodeDebut != 0 &&
-           evenement.EV_PeriodeDebut <= fin && evenement.EV_PeriodeFin > fin &&
-           evenement.EV_DateValidite <= evenement.EV_PeriodeFin;
+           evenement.EV_PeriodeDebut <= fin && evenement.EV_PeriodeFin > fin;
+}
+
+// One that counts after its end was learnt late, or put off by the user.
+bool isPutOff(const F_GHRSAL& evenement)
+{
+    return evenement.EV_DateValidite > evenement.EV_PeriodeFin;
+}
+
+bool isAbsenceOver(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
+{
+    return hasDaysAfter(contexte, evenement, fin) && !isPutOff(evenement);
 }
 
 bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber fin)
@@ -130,6 +139,8 @@ F_GHRSAL cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin
 
     toValueAgain(contexte, premier);
     toValueAgain(contexte, suite);
+    if (isPutOff(entier))
+        premier.EV_DateValidite = suite.EV_DateValidite = entier.EV_DateValidite;
     suite.EV_FlagsControl.set(EtatEvenement::Suite);
     reecritEvenement(contexte, premier);
     suite.NoEnreg = 0;
@@ -228,7 +239,7 @@ bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> even
         // One of a month that is paid, learnt late, ends with the contract too.
         const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
         if (depart != 0 && depart < fin && isOpen(contexte, evenement) &&
-            isAbsenceOver(contexte, evenement, depart)) {
+            hasDaysAfter(contexte, evenement, depart)) {
             cut(contexte, evenement, depart);
             some = true;
             continue;
@@ -307,11 +318,17 @@ void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
     if (given || !nature || !compteEnHeures(*contexte.donnees, *nature) ||
         absence.EV_PeriodeDebut == 0 || absence.EV_PeriodeFin < absence.EV_PeriodeDebut)
         return;
-    const double heures = ArrondiDecimales(2, plannedHours(contexte, absence));
+    // As an illness has them: they follow his week, and his contract, until they are paid.
+    const CodeConstante heures = "ARR_HEURES";
+    if (!nature->NE_NombreParJour && contexte.donnees->BSEL_D_LitConstante(heures)) {
+        absence.CT_Nombre = Operand::ofCode(heures.text(), nombre.flags);
+        return;
+    }
+    const double prevues = ArrondiDecimales(2, plannedHours(contexte, absence));
     const int jours = nature->NE_NombreParJour
                           ? daysBetween(absence.EV_PeriodeDebut, absence.EV_PeriodeFin) + 1
                           : 1;
-    absence.CT_Nombre = withNumber(nombre, heures / jours);
+    absence.CT_Nombre = withNumber(nombre, prevues / jours);
 }
 
 void partageSelonLesDates(ContexteEvaluation& contexte, const F_GHRSAL& avant, F_GHRSAL& apres)

@@ -1,6 +1,7 @@
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/planned_hours.h"
 
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
@@ -511,6 +512,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
                !(etat == JourFerie && demande.exclus != GenerationSurPeriode::Aucun) &&
                !(etat == JourFerme && demande.exclus == GenerationSurPeriode::FeriesEtFermes);
     };
+    Periode payes; // from the first to the last that keeps other hours
     for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi != 0 && lundi <= periode.fin;
          lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
         GrilleHebdomadaire grille(variante);
@@ -520,10 +522,16 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
             grille.lignes().begin());
         if (ligne == int(grille.lignes().size()))
             return true;
-        for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
-            if (keeps(addDays(lundi, jour)) && grille.saisissable(ligne, jour) &&
-                !grille.lignes()[ligne].jours[jour].figee)
-                grille.enter(contexte, ligne, jour, demande.nombre);
+        for (int rang = 0; rang < GrilleHebdomadaire::JoursParSemaine; ++rang) {
+            const DayNumber jour = addDays(lundi, rang);
+            const GrilleHebdomadaire::Cellule& cellule = grille.lignes()[ligne].jours[rang];
+            if (!keeps(jour))
+                continue;
+            if (!cellule.figee && grille.saisissable(ligne, rang))
+                grille.enter(contexte, ligne, rang, demande.nombre);
+            else if (cellule.figee &&
+                     (demande.nombre.isCode() || !same(cellule.valeur, demande.nombre.value())))
+                payes = {payes.debut != 0 ? payes.debut : jour, jour};
         }
         if (!grille.save(contexte))
             return false;
@@ -533,6 +541,9 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
                 return false;
         }
     }
+    if (payes.debut != 0)
+        contexte.report(programText(variante == GrilleHebdomadaire::Reelle ? u"TPSPAY" : u"TPSPAP")
+                            .arg(FormateDate(payes.debut), FormateDate(payes.fin)));
     return true;
 }
 

@@ -18,12 +18,37 @@
 namespace ravo {
 namespace {
 
+// What is only worked out may be so in another way. The other kinds hold what employees have.
+bool isRule(int type)
+{
+    switch (type) {
+    case ConstanteCalcul:
+    case ConstanteTest:
+    case ConstanteBareme:
+    case ConstanteValeur:
+    case ConstantePredefinie:
+    case ConstanteSommeCumuls:
+    case ConstanteSommeRubriques:
+    case ConstanteDate:
+    case ConstanteEvenements:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool isOfAnotherKind(const F_CST& constante, const std::optional<F_CST>& ancienne)
+{
+    return ancienne && ancienne->CT_TypeCst != constante.CT_TypeCst;
+}
+
 // What a constant names must be in the target, and suit it there. Natures of events and questions
 // come after it, so those that are marked too will be.
 bool constanteRefusee(Copieur& copieur, const F_CST& constante,
                       const std::optional<F_CST>& ancienne)
 {
-    if (ancienne && ancienne->CT_TypeCst != constante.CT_TypeCst) {
+    if (isOfAnotherKind(constante, ancienne) &&
+        !(isRule(constante.CT_TypeCst) && isRule(ancienne->CT_TypeCst))) {
         copieur.erreur(LibelleTransfert::AutreFormule);
         return true;
     }
@@ -200,10 +225,12 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         if (avant == apres)
             writeConstante(copieur, cible, constante, ancienne);
         else
-            writeConstante(copieur, cible, constante, ancienne, &F_CST::CT_CodeOperateur,
-                           &F_CST::CT_Operande1, &F_CST::CT_Operande2, &F_CST::CT_Operande3,
-                           &F_CST::CT_Constante1, &F_CST::CT_Constante2, &F_CST::CT_Constante3,
-                           &F_CST::CT_Constante4);
+            writeConstante(copieur, cible, constante, ancienne, &F_CST::CT_TypeCst,
+                           &F_CST::CT_CodeOperateur, &F_CST::CT_Operande1, &F_CST::CT_Operande2,
+                           &F_CST::CT_Operande3, &F_CST::CT_Constante1, &F_CST::CT_Constante2,
+                           &F_CST::CT_Constante3, &F_CST::CT_Constante4);
+        if (isOfAnotherKind(source, ancienne))
+            copyDependances(copieur, *ancienne); // the source has none: the former ones go
         copyDependances(copieur, source);
         if (!copieur.estEcartee())
             reportSommeIncomplete(copieur, source);

@@ -54,8 +54,6 @@ public:
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
         whileSaving([this] {
-            if (creating() || heuresDeLaSemaine() != heuresAvant_)
-                chomeSelonSesHeures(fiche);
             autresHeures_ = !creating() && heuresDeLaSemaine() != heuresAvant_;
             return accordePlanningDuModele(fiche, creating());
         });
@@ -80,6 +78,8 @@ private:
         return heures;
     }
 
+    std::pair<int, int> chomes() const { return {semaine_.Jour_Ferie, semaine_.Jour_Ferme}; }
+
     // The weeks of the past follow the model too, and their absences may still be to pay.
     bool complete() override
     {
@@ -94,10 +94,20 @@ private:
             semaine_.Jour_Ferie = semaine_.Jour_Ferme = 1;
     }
 
+    // Days off are ticked beside the hours that are worked on them. A model of old keeps what it
+    // has until it is changed.
+    void beforeWrite() override
+    {
+        FicheDeGroupe::beforeWrite();
+        if (creating() || heuresDeLaSemaine() != heuresAvant_ || chomes() != chomesAvant_)
+            chomeSelonSesHeures(fiche);
+    }
+
     void recordLoaded() override
     {
         FicheDeGroupe::recordLoaded();
         heuresAvant_ = heuresDeLaSemaine();
+        chomesAvant_ = chomes();
         pauseCalculee_ = true;
         pausesSaisies_ = {};
         for (int jour = 0; jour < DaysInAWeek; ++jour)
@@ -160,6 +170,7 @@ private:
                      [this](int row) { jour_ = LibelleCodeTable(tableJours, row + 1); }};
     QString jour_;
     std::array<double, DaysInAWeek> heuresAvant_{};
+    std::pair<int, int> chomesAvant_;
     bool autresHeures_ = false; // the save gives another week to whoever follows this model
     bool pauseCalculee_ = true;
     std::array<bool, DaysInAWeek> pausesSaisies_{}; // rather than worked out from their times

@@ -357,10 +357,15 @@ private:
                          semaine.fin}});
         if (!demande)
             return;
-        montre_.travaille([&](ContexteEvaluation& c) {
-            return GHR_GenereSurPeriode(c, grille_.variante(), *demande);
+        QStringList remarques;
+        const bool done = montre_.travaille([&](ContexteEvaluation& c) {
+            const bool wanted = GHR_GenereSurPeriode(c, grille_.variante(), *demande);
+            remarques = c.anomalies;
+            return wanted;
         });
         load(semaine.debut);
+        if (done && !remarques.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, remarques.join(u'\n'));
     }
 
     SalarieMontre montre_;

@@ -460,6 +460,20 @@ TEST_F(AbsencesOverMonths, ADepartureCutsThem)
     EXPECT_EQ(all<F_GHRSAL>().size(), 1u);
 }
 
+// Both are learnt once January is closed.
+TEST_F(AbsencesOverMonths, ADepartureCutsThoseOfAPaidMonthToo)
+{
+    runMonths(1);
+    leaveOn(jan(21));
+    fiche().FP_EtatPaieComplementaire = 1;
+    save();
+    addEvent("0100", {jan(19), jan(23)}, 35, [](F_GHRSAL& e) { e.EV_DateValidite = jan(32); });
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(calculate());
+        EXPECT_EQ(value(400, Element::Nombre), 21);
+    }
+}
+
 TEST_F(Events, AnEventThatNoPayslipWouldTakeIsReported)
 {
     addEvent("0300", {jan(30), jan(33)}, 14, [](F_GHRSAL& e) { e.EV_DateValidite = jan(30); });

@@ -374,6 +374,30 @@ TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
     EXPECT_THAT(days, ElementsAre(jan(9), jan(12)));
 }
 
+TEST_F(WeekGrid, ThePaidDaysThatTheSameHoursLeaveOutAreNamed)
+{
+    runMonths(1);
+    select("1");
+    GenerationSurPeriode demande{
+        .nature = "1000", .nombre = Operand::ofValue(9), .periode = {jan(28), jan(34)}};
+    for (int jour = Lundi; jour <= Vendredi; ++jour)
+        demande.joursDeSemaine.set(jour);
+    QStringList remarques;
+    const auto again = [&] {
+        work([&](ContexteEvaluation& c) {
+            const bool done = GHR_GenereSurPeriode(c, GrilleHebdomadaire::Reelle, demande);
+            remarques = c.anomalies;
+            return done;
+        });
+        return remarques.join(' ').toStdString();
+    };
+    EXPECT_THAT(again(), testing::HasSubstr("Du 28/01/2026 au 30/01/2026"));
+    load(jan(33));
+    EXPECT_THAT(line(Heures), ElementsAre(9, 9, 7, 7, 7, 0, 0));
+    demande.nombre = Operand::ofValue(7);
+    EXPECT_EQ(again(), "") << "they have them already";
+}
+
 TEST_F(WeekGrid, AKillAtAnyWriteLosesAndDoublesNothing)
 {
     defineNature("0210", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(0); });

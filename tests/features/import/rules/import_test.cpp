@@ -941,6 +941,7 @@ TEST_F(ImportDonnees, ALateCorrectionCountsThoughItsDayHasAnAbsence)
     EXPECT_LT(whole, 2500);
     EXPECT_EQ(gross("-4", ""), whole); // of a closed month
     EXPECT_GT(gross("-4", "31/01/2026"), whole) << said();
+    EXPECT_THAT(said(), testing::Not(HasSubstr("en trop"))) << "both are meant";
 }
 
 TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)

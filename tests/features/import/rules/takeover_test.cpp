@@ -461,6 +461,29 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
+// The leave that ended his first contract settled the gross pay that it was the tenth of.
+TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
+{
+    const QString items = QString(itemTitles) + "0001;28/02/2026;100;;;;4000\n"
+                                                "0001;28/02/2026;520;5;88;;440\n"
+                                                "0001;28/02/2026;610;;;;400\n";
+    const QString cumuls = QString(cumulTitles) + "0001;28/02/2026;BRUT;4840\n"
+                                                  "0001;28/02/2026;BRUT_CONGE;4400\n";
+    for (const bool itemsFirst : {true, false}) {
+        company.reset();
+        company.emplace(2026, 4);
+        import("SALARIES", "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;"
+                           "Nature du contrat;Modèle de bulletin;Salaire\n"
+                           "0001;ROUX;01/04/2026;30/04/2026;FIN;CDD;1;2000\n");
+        import(itemsFirst ? "HR" : "HC", itemsFirst ? items : cumuls);
+        import(itemsFirst ? "HC" : "HR", itemsFirst ? cumuls : items);
+        EXPECT_EQ(firstRemarks(), "");
+        Pay pay = payOf("0001");
+        EXPECT_EQ(pay["rubrique 610"], 200);
+        EXPECT_EQ(pay["rubrique 520"], 230.76); // 3 days of 2,000 / 26
+    }
+}
+
 // People who are all new have nothing to bring, in January or in July, and a company that has
 // closed a month is no new one, even without its old payslips.
 TEST_F(Takeover, AsksNothingOfWhoHasNoPast)

@@ -646,7 +646,8 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         oublie->EV_FlagsControl.set(EtatEvenement::Valorise, false);
         saisis.push_back(*oublie);
         return reecritEvenement(contexte, *oublie);
-    } else if (!toujoursCreer_ && evenementStocke(stored, evenement, false)) {
+    } else if (!toujoursCreer_ && valeurEvenement(evenement) >= 0 && // or it gives days back
+               evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
