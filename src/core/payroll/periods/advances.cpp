@@ -133,9 +133,11 @@ bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix
     });
 }
 
-void emptyAcomptes(Class_CumulSalarie& cumuls)
+void emptyAcomptes(Class_CumulSalarie& cumuls, bool saufEnAttente)
 {
     for (F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>()) {
+        if (saufEnAttente && (isOpen(acompte) || attendSonVersement(acompte->VC_Cumul_)))
+            continue;
         settle(*acompte, EtatAcompte::Aucun);
         acompte->VC_Cumul_.ElementAcompte = {};
         acompte->VC_Cumul_.RubriqueAcompte = 0;

@@ -37,7 +37,8 @@ bool hasAcompteToPay(const Class_CumulSalarie& cumuls);
 std::set<int> employeesWithPendingAcompte();
 // Whether one of these is open and has an amount.
 bool hasAcompteToIntegrate(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
-void emptyAcomptes(Class_CumulSalarie& cumuls);
+// With `saufEnAttente`, those that no payslip has taken back stay.
+void emptyAcomptes(Class_CumulSalarie& cumuls, bool saufEnAttente = false);
 
 // Only a deduction from the net takes an advance back. A gain would pay it a second time, and the
 // salary or a contribution would lose its own amount.

@@ -115,6 +115,15 @@ QString designation(const F_SAL& salarie)
 }
 
 // What he was paid in advance, and no payslip has taken back.
+// The payslip of his whole month is closed, and no other one is calculated: an advance that he had
+// since waits for the next month's.
+bool acompteAttendLeMoisSuivant(const F_SAL& salarie, const F_RENSSAL& fiche)
+{
+    return salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+           fiche.FP_Salaire_.Clot & IndicateurCloture::MensuelleDue &&
+           fiche.FP_Salaire_.DateDeCloture == SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+}
+
 double acomptesVerses(TBaseF& set, int salarie)
 {
     double total = 0;
@@ -193,10 +202,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
         return IssueCloture::DejaCloture;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
-    if (monthly && hasOpenAcompte(salarie_.cumuls))
+    const bool gardeAcomptes = acompteAttendLeMoisSuivant(*salarie, salarie_.fiche);
+    if (monthly && !gardeAcomptes && hasOpenAcompte(salarie_.cumuls))
         return IssueCloture::AcompteOuvert;
-    if (monthly && (hasAcompteToPay(salarie_.cumuls) ||
-                    !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
+    if (monthly && !gardeAcomptes &&
+        (hasAcompteToPay(salarie_.cumuls) ||
+         !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
         return IssueCloture::AcompteAVerser;
     const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
     if (!printed && !forced)
@@ -233,7 +244,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         return IssueCloture::Echec;
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
-    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept)) ||
+    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||
         (!monthly && kept && !historique.reporteLesVersements()))
         return IssueCloture::Echec;
     if (!effacees.empty()) {
@@ -272,7 +283,7 @@ bool ClotureParLot::noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuver
             indicateurs_->noteMois(avecBulletinOuvert));
 }
 
-bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
+bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced, bool gardeAcomptes)
 {
     const auto& salaire = salarie_.fiche.FP_Salaire_;
     if (salaire.Clot & IndicateurCloture::MensuelleDue && !BCLO_G_ClotureMois(salarie_, date))
@@ -281,8 +292,9 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
         salarie_.fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
     if (salaire.EtaPaie != EtatPaie::Cloture)
         return true;
-    emptyAcomptes(salarie_.cumuls);
-    return dateSorties(donnees_.owner(), salarie_.salarie->SA_No_Salarie, {1, 2, 3, 4, 5}, date);
+    emptyAcomptes(salarie_.cumuls, gardeAcomptes);
+    return gardeAcomptes ||
+           dateSorties(donnees_.owner(), salarie_.salarie->SA_No_Salarie, {1, 2, 3, 4, 5}, date);
 }
 
 // His payslips of the month were closed alone, and then he left the pay run: no closing of his own
@@ -353,7 +365,8 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
             continue;
         }
         const bool open = salarie.SA_Etat_Paie != EtatPaie::Cloture;
-        bilan.avecAcompte += open && withAdvance.contains(salarie.SA_No_Salarie);
+        bilan.avecAcompte += open && withAdvance.contains(salarie.SA_No_Salarie) &&
+                             !acompteAttendLeMoisSuivant(salarie, salarie_.fiche);
         bilan.restants += open;
         mayForce &=
             visited_.contains(salarie.SA_No_Salarie) && salarie.SA_Etat_Paie != EtatPaie::ACloturer;

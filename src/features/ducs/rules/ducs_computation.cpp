@@ -41,12 +41,13 @@ struct Cotisation {
 };
 using Cotisations = std::vector<Cotisation>;
 
-// What an amount has beside its base times its rate, which the payslip rounds to the cent.
+// What an amount has beside its base times its rate, which the payslip rounds to the cent. One that
+// was typed on the payslip has no rate.
 double horsTaux(double base, double taux, double montant)
 {
     constexpr double cent = 0.010001;
     const double ecart = montant - base * taux / 100;
-    return base == 0 || taux == 0 || std::abs(ecart) <= cent ? 0 : ecart;
+    return std::abs(ecart) <= cent ? 0 : ecart;
 }
 
 // Split code, rate index, order, code, commune, nominal flag and rate: as stored lines are ordered.

@@ -433,6 +433,19 @@ TEST_F(Months, WhatAnUnprintedSecondPayslipHeldIsNamed)
     EXPECT_TRUE(effacees[0].endsWith(" : Acompte 300,00, Heures d'absence non payées 7,00"));
 }
 
+TEST_F(Months, AnAdvanceWaitsForTheNextMonthOfWhoeverWasClosedAlone)
+{
+    calculateAndPrint();
+    close({"0001"}, {ModeCloture::Individuelle});
+    giveAdvance("0001", 1, 300, EtatAcompte::AVerser);
+    ASSERT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
+    ASSERT_TRUE(openNextMonth());
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    select("0001");
+    EXPECT_EQ(integreAcomptes(salarie, *donnees.rubrique(acompte), 1, endOfJanuary).total, 300);
+}
+
 TEST_F(Months, AnAdvancePaidToWhoeverTurnsOutToHaveLeftIsNamed)
 {
     giveAdvance("0001", 1, 300, EtatAcompte::AVerser);

@@ -368,6 +368,8 @@ TEST_F(Declarations, HoldAnAmountThatSomebodyTypedAsItStands)
                 if (line.HC_Rubrique != item || line.HC_Montant_Patronal == 0)
                     continue;
                 (item == 2200 ? line.HC_Montant_Salarial : line.HC_Montant_Patronal) += 100;
+                if (item == 2200 && edi) // typed on the payslip, not corrected in the history
+                    line.HC_Taux_Salarial = 0;
                 ASSERT_TRUE(written(SMODIFIER(paid)));
                 break;
             }
