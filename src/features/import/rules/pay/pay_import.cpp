@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
@@ -632,13 +633,16 @@ std::vector<F_GHRSAL> ImportPaie::absencesImportees(int salarie, const std::vect
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
                e.IdGHrSal > dernierAvant(file);
     });
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
         const F_GHRSAL absence = absenceEntiere(donnees_, parties);
-        // What began in an earlier month was in the file of that one.
-        if (!absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
-            std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
-                return contient(siens, absence.EV_PeriodeDebut);
+        // What began in a month that is closed was in the file of that one.
+        const bool isRest = absence.EV_FlagsControl.test(EtatEvenement::Suite);
+        const DayNumber began = addDays(absence.EV_PeriodeDebut, isRest ? -1 : 0);
+        if (std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
+                return contient(siens, began) || (began >= ouvert && began < siens.debut &&
+                                                  absence.EV_PeriodeFin >= siens.debut);
             }))
             absences.push_back(absence);
     }
