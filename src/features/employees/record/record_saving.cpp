@@ -32,7 +32,10 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::EtablissementInconnu:
     case RefusSalarie::BulletinAClore:
     case RefusSalarie::BulletinEdite:
+    case RefusSalarie::LieuSansAdresse:
         return PageSalarie::EntreeSortie;
+    case RefusSalarie::CodePostalIncomplet:
+        return PageSalarie::Coordonnees;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;
     case RefusSalarie::ClePremierIBAN:
