@@ -16,7 +16,7 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
 {
     hirePaid("0001", 2000);
     menu(127);
-    EXPECT_FALSE(user.enabled("Mois en cours"));
+    EXPECT_TRUE(user.enabled("Mois en cours")) << "nothing is closed yet";
     user.fill("Taux", "4");
     user.fill("Montants", "3");
 
