@@ -39,8 +39,8 @@ namespace ravo {
 
 namespace {
 
-// The memo code of the item that withholds the income tax.
-constexpr QStringView memoImpot = u"IMPOT";
+// The memo codes of the item that withholds the income tax, and of the one that pays the salary.
+constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -162,6 +162,30 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
+// Whether his payslip takes back the salary, the hours and the leave of some days. The user types
+// what it gives without them: a salary that is not that of the record, or a gain below 0.
+bool takesDaysBack(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const auto isTyped = [](const Operand& operande) {
+        return operande.isEntered() && !operande.isCode();
+    };
+    const auto isTypedCumul = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && isTyped(cumul->VB_.ElementCum);
+    };
+    const auto takesSalaryBack = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !ligne.estActive())
+            return false;
+        const Operand& montant = ligne.operande(Element::MontantSalarial);
+        return isTyped(montant) &&
+               (rubrique->RU_CodeMemo.text() == memoSalaire || montant.value() < 0);
+    };
+    return isTypedCumul(Cumul::HeuresPeriode) && isTypedCumul(Cumul::CongesAcquis) &&
+           std::ranges::any_of(contexte.donnees->rubriquesActives(), takesSalaryBack);
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -176,10 +200,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    for (const Periode& each : jours.enTrop)
-        bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
-    if (!jours.enTrop.empty())
-        remarkDaysTakenBack(bulletin, jours.enTrop);
+    if (jours.enTrop.empty())
+        return;
+    if (!takesDaysBack(bulletin)) {
+        for (const Periode& each : jours.enTrop)
+            bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+    }
+    remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
@@ -367,7 +394,7 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
 void remarkTypedVariables(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const auto takesDaysBack = [&] {
+    const auto hasDaysToGiveBack = [&] {
         return !joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
                              bulletin.periode.debut)
                     .enTrop.empty();
@@ -384,7 +411,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         const QString title = constante->CT_Intitule.text();
         if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
-        else if (typed + dated < 0 && !takesDaysBack())
+        else if (typed + dated < 0 && !hasDaysToGiveBack())
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }
