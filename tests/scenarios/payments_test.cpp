@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
@@ -335,6 +336,31 @@ TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
     user.press(Qt::Key_Return);
     user.click("Terminer"); // of the assistant
     EXPECT_THAT(user.rows().filter("8500|").join(' '), Says("250,00"));
+}
+
+TEST_F(Payments, AColleagueMayTakeAnAdvanceBackWhileTheQuestionIsAsked)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "250");
+    user.click("Enregistrer");
+    close();
+    user.command("Virements des acomptes");
+    user.file = productPath("ACOMPTE.xml");
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    user.run([] {
+        FileOwner owner;
+        DonneesDePaie plan;
+        SalarieEnPaie colleague(owner, plan);
+        const auto items = openFile<F_RUB>();
+        findRubriqueDesAcomptes(items);
+        ASSERT_TRUE(found(ChercheSalarie(colleague.salarie, "0013")));
+        EXPECT_EQ(verseEtIntegre(colleague, *items, 1, DonneDateDuJour()).total, 250);
+    });
+    user.click("Oui");
+    EXPECT_EQ(user.screenNumber(), 5662) << user.boxText().toStdString();
 }
 
 // Whatever is typed once it has left.

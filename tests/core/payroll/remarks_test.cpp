@@ -128,7 +128,7 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, complementaryHours = 92;
-constexpr int incomeTax = 8700;
+constexpr int incomeTax = 8700, keptInPart = 435;
 constexpr int bonus = 310, untakenLeave = 520, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -175,6 +175,9 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6)},
      {typed(complementaryHours, 6)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
+     {typed(420, amount, 250)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
@@ -281,6 +284,33 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
+// Whoever is hired in December, and is known in January.
+TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
+{
+    constexpr auto late = "0002";
+    hired(day(1))(him);
+    runMonths(12);
+    const auto changes = [](const char* code, double value, DayNumber jour) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        const double before = constantes->CT_Constante1.value();
+        constantes->CT_Constante1.setValue(before + value);
+        constantes->CT_DateModification = jour;
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    hired(day(1, 12))(late);
+    periodIs({day(1, 12), day(31, 12)})(late);
+    const auto atFormerRates = HasSubstr("aux taux d'aujourd'hui");
+    EXPECT_THAT(said(), Not(atFormerRates));
+    for (const char* code : {"PLAFOND", "SMIC", "TP_VIEIL_D"}) {
+        changes(code, 0.1, JourDepuisDate(4, 1, 2027));
+        EXPECT_THAT(said(), AllOf(atFormerRates, HasSubstr(code)));
+        changes(code, -0.1, JourDepuisDate(5, 1, 2027));
+        EXPECT_THAT(said(), Not(atFormerRates));
+    }
+}
+
 // --- Those of the company
 
 class CompanyRemarks : public MonthTest {
@@ -379,7 +409,8 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
     DonneesDePaie donnees;
     std::set<QString> read;
     for (const char* file : {"calculation/company_remarks.cpp", "calculation/payslip_remarks.cpp",
-                             "calculation/split_leave.cpp", "employees/past_elsewhere.cpp"}) {
+                             "calculation/split_leave.cpp", "calculation/former_rates.cpp",
+                             "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));

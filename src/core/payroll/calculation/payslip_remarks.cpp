@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -14,6 +15,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
@@ -239,6 +241,47 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
 
+// The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
+// known months later: then earlier payslips kept it.
+void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
+{
+    const QStringList benefits{"IJ_BRUTES", "MAINT_IJ"}, kept{"ABS_MAINTI"};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto onThisOne = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes)
+            total += valueOf(contexte, somme).value_or(0);
+        return total;
+    };
+    double beyond = onThisOne(benefits) - onThisOne(kept);
+    if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
+        return;
+
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    const auto before = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes) {
+            for (const F_CST_RUBRIQUE& rubrique : donnees.rubriquesSommees(somme)) {
+                for (const BulletinPaye& paye : paie.bulletins()) {
+                    if (const LignePayee* ligne = paye.ligne(rubrique.CRB_CodeRubrique))
+                        total += ligne->valeurs[std::size_t(Element::MontantSalarial)];
+                }
+            }
+        }
+        return total;
+    };
+    beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
+    const auto maintien = donnees.rubriquesSommees(kept[0]);
+    const F_RUB* rubrique =
+        maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+    if (beyond > 0 && rubrique)
+        bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
+                     rubrique->RU_Intitule.text());
+}
+
 // What was withheld for the income tax.
 double impotRetenu(const ContexteEvaluation& contexte)
 {
@@ -343,7 +386,8 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// A month of the last year is paid at the rates that the company has now.
+// A month of the last year is paid at the rates that the company has now. Those that were given
+// back for it have a recent date too.
 void remarkFormerRates(const BulletinCalcule& bulletin)
 {
     const DayNumber fin = bulletin.periode.fin;
@@ -356,7 +400,8 @@ void remarkFormerRates(const BulletinCalcule& bulletin)
         if (constante.CT_TypeCst == ConstanteValeur && since > fin)
             changed << constante.CT_Code.text().trimmed();
     }
-    if (!changed.isEmpty())
+    if (!changed.isEmpty() &&
+        !estAuxTauxDuMois(bulletin.contexte, {DonneDebutDeMois(fin), DonneFinDeMois(fin)}))
         bulletin.say(u"CAL64", FormateDate(fin), changed.join(", "));
 }
 
@@ -594,9 +639,10 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
-          remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
-          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
-          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
+          remarkBenefitsWithoutSalary, remarkDeparture, remarkDepartureSums, remarkPeriod,
+          remarkFormerRates, remarkLostAdvance, remarkPendingAdvance, remarkApprenticeship,
+          remarkMinimumWage, remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
+          remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }
