@@ -166,6 +166,7 @@ private:
         user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
         user.choose("Contenu du classeur", "Historique des rubriques");
         company.finish("OK", "0 refusée");
+        company.leaveEverything(); // the report names pay from before his hiring
     }
 
     void openMonth()
