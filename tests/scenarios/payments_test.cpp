@@ -9,6 +9,7 @@
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
+#include "core/runtime/calendar.h"
 #include "core/session/rights.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
