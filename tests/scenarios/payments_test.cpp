@@ -59,6 +59,15 @@ protected:
         close();
     }
 
+    void enterAdvance(const QString& amount)
+    {
+        user.command("Acomptes");
+        user.selectRow("0013");
+        user.press(Qt::Key_Return);
+        user.fill("À verser", amount);
+        user.click("Enregistrer");
+    }
+
     // Clicks, and reads every box of the run to its end.
     QString saidAfter(const QString& button)
     {
@@ -304,11 +313,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
 // The bank may refuse it afterwards: it is paid again, and not taken back again.
 TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
 {
-    user.command("Acomptes");
-    user.selectRow("0013");
-    user.press(Qt::Key_Return);
-    user.fill("À verser", "250");
-    user.click("Enregistrer");
+    enterAdvance("250");
     close();
     const auto pay = [this](bool again) {
         user.command("Virements des acomptes");
@@ -341,11 +346,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
 
 TEST_F(Payments, AColleagueMayTakeAnAdvanceBackWhileTheQuestionIsAsked)
 {
-    user.command("Acomptes");
-    user.selectRow("0013");
-    user.press(Qt::Key_Return);
-    user.fill("À verser", "250");
-    user.click("Enregistrer");
+    enterAdvance("250");
     close();
     user.command("Virements des acomptes");
     user.file = productPath("ACOMPTE.xml");
@@ -367,15 +368,8 @@ TEST_F(Payments, AColleagueMayTakeAnAdvanceBackWhileTheQuestionIsAsked)
 // Whatever is typed once it has left.
 TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
 {
-    const auto enter = [this](const QString& amount) {
-        user.command("Acomptes");
-        user.selectRow("0013");
-        user.press(Qt::Key_Return);
-        user.fill("À verser", amount);
-        user.click("Enregistrer");
-    };
     const auto pay = [&] {
-        enter("250");
+        enterAdvance("250");
         close();
         user.command("Virements des acomptes");
         user.file = productPath("ACOMPTE.xml");
@@ -388,13 +382,13 @@ TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
     user.click("Transférer en comptabilité");
     close();
     ASSERT_TRUE(QFile::remove(productPath("TRANSFERT/PONTCPT.PNM")));
-    enter("");
+    enterAdvance("");
     EXPECT_THAT(user.boxText(), Says("annulez aussi son écriture de 250,00"));
     user.click("Oui"); // the bank sent it back
     close();
 
     pay();
-    enter("");
+    enterAdvance("");
     EXPECT_THAT(user.boxText(), AllOf(Says("Un acompte de 250,00 a déjà été versé"),
                                       Not(Says("annulez aussi son écriture"))));
     user.click("Non");
