@@ -307,7 +307,7 @@ const std::vector<Vie>& lives()
           {5, typed(mutuelle, Element::MontantSalarial, -10)},
           {5, typed(mutuelle, Element::MontantPatronal, -10)},
           {6, furtherPayslip(false)}},
-         "du 16/04/2026 au 30/04/2026",
+         "relèvent encore son plafond",
          1,
          true},
         {"the same above the ceiling",

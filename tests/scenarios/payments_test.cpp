@@ -5,9 +5,11 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
+#include "core/runtime/calendar.h"
 #include "core/session/rights.h"
 #include "february_fixture.h"
 #include "support/core/little_room.h"
@@ -55,6 +57,15 @@ protected:
         user.click("Calculer");
         user.click("Enregistrer");
         close();
+    }
+
+    void enterAdvance(const QString& amount)
+    {
+        user.command("Acomptes");
+        user.selectRow("0013");
+        user.press(Qt::Key_Return);
+        user.fill("À verser", amount);
+        user.click("Enregistrer");
     }
 
     // Clicks, and reads every box of the run to its end.
@@ -302,11 +313,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
 // The bank may refuse it afterwards: it is paid again, and not taken back again.
 TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
 {
-    user.command("Acomptes");
-    user.selectRow("0013");
-    user.press(Qt::Key_Return);
-    user.fill("À verser", "250");
-    user.click("Enregistrer");
+    enterAdvance("250");
     close();
     const auto pay = [this](bool again) {
         user.command("Virements des acomptes");
@@ -337,18 +344,32 @@ TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
     EXPECT_THAT(user.rows().filter("8500|").join(' '), Says("250,00"));
 }
 
+TEST_F(Payments, AColleagueMayTakeAnAdvanceBackWhileTheQuestionIsAsked)
+{
+    enterAdvance("250");
+    close();
+    user.command("Virements des acomptes");
+    user.file = productPath("ACOMPTE.xml");
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    user.run([] {
+        FileOwner owner;
+        DonneesDePaie plan;
+        SalarieEnPaie colleague(owner, plan);
+        const auto items = openFile<F_RUB>();
+        findRubriqueDesAcomptes(items);
+        ASSERT_TRUE(found(ChercheSalarie(colleague.salarie, "0013")));
+        EXPECT_EQ(verseEtIntegre(colleague, *items, 1, DonneDateDuJour()).total, 250);
+    });
+    user.click("Oui");
+    EXPECT_EQ(user.screenNumber(), 5662) << user.boxText().toStdString();
+}
+
 // Whatever is typed once it has left.
 TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
 {
-    const auto enter = [this](const QString& amount) {
-        user.command("Acomptes");
-        user.selectRow("0013");
-        user.press(Qt::Key_Return);
-        user.fill("À verser", amount);
-        user.click("Enregistrer");
-    };
     const auto pay = [&] {
-        enter("250");
+        enterAdvance("250");
         close();
         user.command("Virements des acomptes");
         user.file = productPath("ACOMPTE.xml");
@@ -361,13 +382,13 @@ TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
     user.click("Transférer en comptabilité");
     close();
     ASSERT_TRUE(QFile::remove(productPath("TRANSFERT/PONTCPT.PNM")));
-    enter("");
+    enterAdvance("");
     EXPECT_THAT(user.boxText(), Says("annulez aussi son écriture de 250,00"));
     user.click("Oui"); // the bank sent it back
     close();
 
     pay();
-    enter("");
+    enterAdvance("");
     EXPECT_THAT(user.boxText(), AllOf(Says("Un acompte de 250,00 a déjà été versé"),
                                       Not(Says("annulez aussi son écriture"))));
     user.click("Non");

@@ -40,6 +40,15 @@ std::vector<AcompteAVerser> acomptesARetenir(std::span<const Paiement> paiements
     return acomptes;
 }
 
+// A colleague may have done both while the question was asked.
+bool estRetenu(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero, DayNumber date)
+{
+    const AcomptesIntegres result = verseEtIntegre(salarie, rubrique, numero, date);
+    return result.issue == AcomptesIntegres::Integres ||
+           (result.issue == AcomptesIntegres::Aucun &&
+            acompteIntegre(salarie.donnees.owner(), salarie.salarie->SA_No_Salarie, numero) != 0);
+}
+
 // Names those who are not taken back.
 QStringList retiens(std::span<const AcompteAVerser> acomptes, const F_RUB& rubrique, DayNumber date)
 {
@@ -51,7 +60,7 @@ QStringList retiens(std::span<const AcompteAVerser> acomptes, const F_RUB& rubri
     for (const auto& [salarie, numero] : acomptes) {
         if (!sorties || !found(ChercheSalarie(courant.salarie, salarie.SA_Matricule)) ||
             !VerrouSalarie(courant.salarie.recordNumber(), true) ||
-            verseEtIntegre(courant, rubrique, numero, date).issue != AcomptesIntegres::Integres)
+            !estRetenu(courant, rubrique, numero, date))
             refus << designation(salarie);
     }
     return refus;

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/periods/advances.h"
@@ -19,6 +20,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 
 constexpr auto him = "0001";
@@ -84,6 +86,39 @@ void overtimeIsWorkedOut(const QString& matricule)
     });
 }
 
+// What a payslip gives without some days of another month.
+Geste takesDaysBack(double salary, double hours, double leave)
+{
+    return [=](const QString& matricule) {
+        typed(100, Element::MontantSalarial, salary)(matricule);
+        typed(Cumul::HeuresPeriode, hours)(matricule);
+        typed(Cumul::CongesAcquis, leave)(matricule);
+    };
+}
+
+Geste isPaidByTheHour(double hours, double wage)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(wage, Operand::Entered);
+    });
+}
+
+// His only event.
+Geste eventIsValidOn(DayNumber jour)
+{
+    return [=](const QString& matricule) {
+        onTime(matricule, [=](ContexteEvaluation& contexte) {
+            const auto evenements = openFile<F_GHRSAL>();
+            const F_GHRSAL lu = *records(evenements, 1).begin();
+            F_GHRSAL saisi = lu;
+            saisi.EV_DateValidite = jour;
+            return editEvenementSaisi(contexte, lu, saisi);
+        });
+    };
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -93,6 +128,7 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, complementaryHours = 92;
+constexpr int incomeTax = 8700, keptInPart = 435;
 constexpr int bonus = 310, untakenLeave = 520, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -139,6 +175,23 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6)},
      {typed(complementaryHours, 6)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
+     {typed(420, amount, 250)}},
+    {"en dehors de son contrat",
+     {hireDateIs(day(12))},
+     {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
+     1},
+    {"relèvent encore son plafond",
+     {hireDateIs(day(12)), takesDaysBack(1680, 102, 1.6)},
+     {typed(Cumul::PlafondSalarie, 2583.87)},
+     1},
+    {"heures de la période dépassent",
+     {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
+     {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},
+    {"il précède le début de la période",
+     {absent("0100", 5, 7), periodIs({day(10), day(31)})},
+     {periodIs({day(1), day(31)})}},
 };
 
 class Remarks : public ::testing::TestWithParam<Remark> {
@@ -201,6 +254,63 @@ TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
     EXPECT_EQ(said(), "");
 }
 
+// One thing after the other, as each depends on those before. The default scale gives no amount.
+TEST_F(PayslipRemarks, DaysThatAreTakenBackGiveTheirTaxBack)
+{
+    constexpr auto her = "0002";
+    hired(day(1))(him);
+    hired(day(1), std::nullopt)(her);
+    runMonths(1);
+    for (const char* matricule : {him, her}) {
+        leavesOn(day(15))(matricule);
+        furtherPayslip(true)(matricule);
+        takesDaysBack(-1290, -78, -1.3)(matricule);
+        typed(Cumul::PlafondSalarie, -2067.1)(matricule);
+    }
+    EXPECT_THAT(said(), AllOf(HasSubstr("tapez -45,01 au montant"), HasSubstr("en négatif")));
+    typed(incomeTax, amount, -45.01)(him);
+    typed(incomeTax, amount, -20)(her);
+    EXPECT_THAT(said(), Not(HasSubstr("Ces jours en trop")));
+}
+
+// As an import may store it.
+TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
+{
+    hired(day(1))(him);
+    select(him);
+    addEvent("0300", {day(29), day(3, 2)}, 2, [](F_GHRSAL& e) { e.EV_DateValidite = day(31); });
+    EXPECT_THAT(said(), HasSubstr("il finit après la période de paie"));
+    eventIsValidOn(day(3, 2))(him);
+    EXPECT_EQ(said(), "");
+}
+
+// Whoever is hired in December, and is known in January.
+TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
+{
+    constexpr auto late = "0002";
+    hired(day(1))(him);
+    runMonths(12);
+    const auto changes = [](const char* code, double value, DayNumber jour) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        const double before = constantes->CT_Constante1.value();
+        constantes->CT_Constante1.setValue(before + value);
+        constantes->CT_DateModification = jour;
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    hired(day(1, 12))(late);
+    periodIs({day(1, 12), day(31, 12)})(late);
+    const auto atFormerRates = HasSubstr("aux taux d'aujourd'hui");
+    EXPECT_THAT(said(), Not(atFormerRates));
+    for (const char* code : {"PLAFOND", "SMIC", "TP_VIEIL_D"}) {
+        changes(code, 0.1, JourDepuisDate(4, 1, 2027));
+        EXPECT_THAT(said(), AllOf(atFormerRates, HasSubstr(code)));
+        changes(code, -0.1, JourDepuisDate(5, 1, 2027));
+        EXPECT_THAT(said(), Not(atFormerRates));
+    }
+}
+
 // --- Those of the company
 
 class CompanyRemarks : public MonthTest {
@@ -258,7 +368,7 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     runMonths(1);
     EXPECT_THAT(said(), HasSubstr("Plafond"));
     changedOn("PLAFOND", day(20, 12));
-    EXPECT_THAT(said(), ::testing::AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
+    EXPECT_THAT(said(), AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
     changedOn("SMIC", JourDepuisDate(4, 1, 2027));
     EXPECT_EQ(said(), "");
 }
@@ -299,7 +409,8 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
     DonneesDePaie donnees;
     std::set<QString> read;
     for (const char* file : {"calculation/company_remarks.cpp", "calculation/payslip_remarks.cpp",
-                             "calculation/split_leave.cpp", "employees/past_elsewhere.cpp"}) {
+                             "calculation/split_leave.cpp", "calculation/former_rates.cpp",
+                             "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -14,6 +15,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
@@ -39,8 +41,8 @@ namespace ravo {
 
 namespace {
 
-// The memo code of the item that withholds the income tax.
-constexpr QStringView memoImpot = u"IMPOT";
+// The memo codes of the item that withholds the income tax, and of the one that pays the salary.
+constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -162,6 +164,30 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
+// Whether his payslip takes back the salary, the hours and the leave of some days. The user types
+// what it gives without them: a salary that is not that of the record, or a gain below 0.
+bool takesDaysBack(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const auto isTyped = [](const Operand& operande) {
+        return operande.isEntered() && !operande.isCode();
+    };
+    const auto isTypedCumul = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && isTyped(cumul->VB_.ElementCum);
+    };
+    const auto takesSalaryBack = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !ligne.estActive())
+            return false;
+        const Operand& montant = ligne.operande(Element::MontantSalarial);
+        return isTyped(montant) &&
+               (rubrique->RU_CodeMemo.text() == memoSalaire || montant.value() < 0);
+    };
+    return isTypedCumul(Cumul::HeuresPeriode) && isTypedCumul(Cumul::CongesAcquis) &&
+           std::ranges::any_of(contexte.donnees->rubriquesActives(), takesSalaryBack);
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -176,10 +202,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    for (const Periode& each : jours.enTrop)
-        bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
-    if (!jours.enTrop.empty())
-        remarkDaysTakenBack(bulletin, jours.enTrop);
+    if (jours.enTrop.empty())
+        return;
+    if (!takesDaysBack(bulletin)) {
+        for (const Periode& each : jours.enTrop)
+            bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+    }
+    remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
@@ -210,6 +239,47 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
     if (left > itsOwn * month)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
+}
+
+// The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
+// known months later: then earlier payslips kept it.
+void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
+{
+    const QStringList benefits{"IJ_BRUTES", "MAINT_IJ"}, kept{"ABS_MAINTI"};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto onThisOne = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes)
+            total += valueOf(contexte, somme).value_or(0);
+        return total;
+    };
+    double beyond = onThisOne(benefits) - onThisOne(kept);
+    if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
+        return;
+
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    const auto before = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes) {
+            for (const F_CST_RUBRIQUE& rubrique : donnees.rubriquesSommees(somme)) {
+                for (const BulletinPaye& paye : paie.bulletins()) {
+                    if (const LignePayee* ligne = paye.ligne(rubrique.CRB_CodeRubrique))
+                        total += ligne->valeurs[std::size_t(Element::MontantSalarial)];
+                }
+            }
+        }
+        return total;
+    };
+    beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
+    const auto maintien = donnees.rubriquesSommees(kept[0]);
+    const F_RUB* rubrique =
+        maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+    if (beyond > 0 && rubrique)
+        bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
+                     rubrique->RU_Intitule.text());
 }
 
 // What was withheld for the income tax.
@@ -316,7 +386,8 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// A month of the last year is paid at the rates that the company has now.
+// A month of the last year is paid at the rates that the company has now. Those that were given
+// back for it have a recent date too.
 void remarkFormerRates(const BulletinCalcule& bulletin)
 {
     const DayNumber fin = bulletin.periode.fin;
@@ -329,7 +400,8 @@ void remarkFormerRates(const BulletinCalcule& bulletin)
         if (constante.CT_TypeCst == ConstanteValeur && since > fin)
             changed << constante.CT_Code.text().trimmed();
     }
-    if (!changed.isEmpty())
+    if (!changed.isEmpty() &&
+        !estAuxTauxDuMois(bulletin.contexte, {DonneDebutDeMois(fin), DonneFinDeMois(fin)}))
         bulletin.say(u"CAL64", FormateDate(fin), changed.join(", "));
 }
 
@@ -367,7 +439,7 @@ void remarkLostAdvance(const BulletinCalcule& bulletin)
 void remarkTypedVariables(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const auto takesDaysBack = [&] {
+    const auto hasDaysToGiveBack = [&] {
         return !joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
                              bulletin.periode.debut)
                     .enTrop.empty();
@@ -384,7 +456,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         const QString title = constante->CT_Intitule.text();
         if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
-        else if (typed + dated < 0 && !takesDaysBack())
+        else if (typed + dated < 0 && !hasDaysToGiveBack())
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }
@@ -567,9 +639,10 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     for (const auto remark :
          {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
-          remarkDeparture, remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
-          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
-          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
+          remarkBenefitsWithoutSalary, remarkDeparture, remarkDepartureSums, remarkPeriod,
+          remarkFormerRates, remarkLostAdvance, remarkPendingAdvance, remarkApprenticeship,
+          remarkMinimumWage, remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
+          remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

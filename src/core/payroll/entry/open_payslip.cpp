@@ -84,25 +84,36 @@ QStringList groupesDuModele(DonneesDePaie& plan, int modele)
 
 // The standard plan works out the salary that is kept during a stoppage. That item stays on the
 // payslips that follow, whose stoppages may be unpaid: so its amount is proposed for one payslip,
-// to whoever adds the item or types the benefits that come with it.
-constexpr int maintienDeSalaire = 420;
-constexpr int indemnitesBrutes = 430;
+// to whoever adds the item or types the benefits that come with it. Two sums of the plan tell which
+// items these are.
 const QString maintienPropose = "MAINTIEN";
+const QString maintienDeSalaire = "ABS_MAINTI";
+const QString indemnitesBrutes = "IJ_BRUTES";
 
-void proposeMaintien(BulletinEnSaisie& bulletin, DonneesDePaie& plan, bool voulu)
+bool isIn(DonneesDePaie& plan, const QString& somme, const F_RUB& rubrique)
+{
+    return std::ranges::any_of(plan.rubriquesSommees(somme), [&](const F_CST_RUBRIQUE& each) {
+        return each.CRB_CodeRubrique == rubrique.RU_Rubrique;
+    });
+}
+
+// Whether that changed anything.
+bool proposeMaintien(BulletinEnSaisie& bulletin, DonneesDePaie& plan, bool voulu)
 {
     const std::vector<F_RUB>& rubriques = bulletin.rubriques();
-    const auto known = std::ranges::find(rubriques, maintienDeSalaire,
-                                         [](const F_RUB& r) { return r.RU_Rubrique.get(); });
+    const auto known = std::ranges::find_if(
+        rubriques, [&](const F_RUB& each) { return isIn(plan, maintienDeSalaire, each); });
     if (known == rubriques.end() || !plan.BSEL_D_LitConstante(maintienPropose))
-        return;
+        return false;
     const F_RUB rubrique = *known;
     const Element montant = Element::MontantSalarial;
     const Operand typed = bulletin.saisi(rubrique, montant);
     const bool propose = typed.isEntered() && typed.isCode() && typed.code() == maintienPropose;
-    if (voulu ? !typed.isEntered() : propose)
-        bulletin.enter(rubrique, montant,
-                       voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand());
+    if (voulu ? typed.isEntered() : !propose)
+        return false;
+    bulletin.enter(rubrique, montant,
+                   voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand());
+    return true;
 }
 
 void say(QStringView key, const F_SAL& salarie)
@@ -146,6 +157,7 @@ BulletinEnSaisie::~BulletinEnSaisie() = default;
 
 bool BulletinEnSaisie::load(RecordNumber salarie)
 {
+    maintienSuitIndemnites_ &= salarie == position_;
     position_ = salarie;
     const bool exists = salarie != 0 && found(readRecord(salarie_, salarie));
     if (!exists)
@@ -226,7 +238,7 @@ bool BulletinEnSaisie::addRubrique(const F_RUB& rubrique)
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
-    if (added && rubrique.RU_Rubrique == maintienDeSalaire)
+    if (added && isIn(*plan_, maintienDeSalaire, rubrique))
         proposeMaintien(*this, *plan_, true);
     return added;
 }
@@ -235,10 +247,13 @@ void BulletinEnSaisie::removeRubrique(const F_RUB& rubrique)
 {
     if (!ligne(rubrique).estActive())
         return;
+    const bool indemnites = isIn(*plan_, indemnitesBrutes, rubrique);
     desactiveRubrique(Get_PBulletinSalarie(*this), rubrique);
     commente(rubrique.RU_Rubrique, {});
     ++changes_;
     listeRubriques();
+    if (indemnites)
+        maintienSuit(false);
 }
 
 VariableDuNombre BulletinEnSaisie::variable(const F_RUB& rubrique, Element element)
@@ -283,8 +298,18 @@ void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Opera
         own.valeur(element) = 0; // or what was entered would still show
     own.store();
     ++changes_;
-    if (rubrique.RU_Rubrique == indemnitesBrutes && element == Element::MontantSalarial)
-        proposeMaintien(*this, *plan_, operande.isCode() || operande.value() != 0);
+    if (element == Element::MontantSalarial && isIn(*plan_, indemnitesBrutes, rubrique))
+        maintienSuit(operande.isCode() || operande.value() != 0);
+}
+
+// Benefits that are taken back take back the salary that they brought, and no other: it is due also
+// for a stoppage without them.
+void BulletinEnSaisie::maintienSuit(bool indemnites)
+{
+    if (indemnites)
+        maintienSuitIndemnites_ |= proposeMaintien(*this, *plan_, true);
+    else if (std::exchange(maintienSuitIndemnites_, false))
+        proposeMaintien(*this, *plan_, false);
 }
 
 Operand BulletinEnSaisie::operandeParDefaut(const F_RUB& rubrique, Element element)

@@ -127,6 +127,7 @@ private:
     void listeVariables();
     bool rereadSalarie();
     bool writeCommentaire(int rubrique);
+    void maintienSuit(bool indemnites);
 
     const File<F_SAL> salarie_ = files().add<F_SAL>();
     const File<F_RENSSAL> fiche_ = files().add<F_RENSSAL>();
@@ -140,6 +141,7 @@ private:
     std::set<int> commentairesModifies_;
     int readings_ = 0;
     int changes_ = 0; // since the last reading
+    bool maintienSuitIndemnites_ = false;
 };
 
 // Nobody may enter anything on the payslip of another: the next opening would lose it.

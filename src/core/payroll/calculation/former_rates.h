@@ -1,0 +1,14 @@
+// Whether a month that is paid late is paid at its own rates.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Compares the calculated payslip with those that were closed in that month. False without any:
+// then nothing tells.
+bool estAuxTauxDuMois(ContexteEvaluation& contexte, Periode mois);
+
+} // namespace ravo

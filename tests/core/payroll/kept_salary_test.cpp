@@ -1,0 +1,99 @@
+// The salary that is kept during a stoppage: payslip entry proposes what the stoppage withheld, to
+// whoever adds its item or types the benefits that come with it.
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr auto him = "0001";
+constexpr int kept = 420, benefits = 430;
+constexpr Element amount = Element::MontantSalarial;
+constexpr double hoursLost = 70, wage = 14.5;
+
+class KeptSalary : public MonthTest {
+protected:
+    static DayNumber day(int jour) { return JourDepuisDate(jour, 1, 2026); }
+
+    KeptSalary()
+    {
+        hired(day(1))(him);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(wage, Operand::Entered);
+        })(him);
+        isAbsent(him, "0110", {day(12), day(23)}, std::nullopt);
+    }
+
+    void adds(int item)
+    {
+        enterPayslip(him, [=](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(item))); });
+    }
+
+    double paid(int item)
+    {
+        calculateAll();
+        select(him);
+        return value(item);
+    }
+};
+
+// Hours that are typed leave out those of the stoppage.
+TEST_F(KeptSalary, IsTheSameWhetherTheHoursOfThePeriodAreTypedOrNot)
+{
+    adds(kept);
+    EXPECT_EQ(paid(kept), hoursLost * wage);
+    const double gross = cumul(Cumul::Brut), net = cumul(Cumul::NetAPayer);
+    typed(Cumul::HeuresPeriode, 151.67 - hoursLost)(him);
+    EXPECT_EQ(paid(kept), hoursLost * wage);
+    EXPECT_NEAR(cumul(Cumul::Brut), gross, 0.01);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.01);
+}
+
+TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
+{
+    adds(benefits);
+    adds(kept);
+    enterPayslip(him, [](BulletinEnSaisie& b) {
+        const F_RUB own = itemOf(kept), theirs = itemOf(benefits);
+        const auto types = [&](double value) {
+            b.enter(theirs, amount, Operand::ofValue(value, Operand::Entered));
+        };
+        types(300);
+        types(0);
+        EXPECT_TRUE(b.saisi(own, amount).isEntered()) << "due without them";
+
+        b.enter(own, amount, {});
+        types(300);
+        EXPECT_TRUE(b.saisi(own, amount).isEntered());
+        types(0);
+        EXPECT_FALSE(b.saisi(own, amount).isEntered());
+
+        types(300);
+        b.enter(own, amount, Operand::ofValue(500, Operand::Entered));
+        b.removeRubrique(theirs);
+        EXPECT_EQ(b.saisi(own, amount).value(), 500) << "typed";
+    });
+}
+
+// A company may have given the items numbers of its own.
+TEST_F(KeptSalary, IsProposedOnTheItemsThatThePlanSumsAsSuch)
+{
+    constexpr int own = 425;
+    F_RUB copy = itemOf(kept);
+    copy.RU_Rubrique = own;
+    const auto items = openFile<F_RUB>();
+    *items = copy;
+    ASSERT_TRUE(written(SCREER(items)));
+    DonneesDePaie plan;
+    const auto sums = openFile<F_CST_RUBRIQUE>();
+    *sums = plan.rubriquesSommees("ABS_MAINTI").at(0);
+    ASSERT_TRUE(found(SCHERCHER(sums, 1)));
+    sums->CRB_CodeRubrique = own;
+    ASSERT_TRUE(written(SMODIFIER(sums)));
+    adds(own);
+    EXPECT_EQ(paid(own), hoursLost * wage);
+}
+
+} // namespace
+} // namespace ravo::test
