@@ -139,6 +139,14 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6)},
      {typed(complementaryHours, 6)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    // 7 of January's 22 working days, and 11 of its 31 days off the ceiling
+    {"en dehors de son contrat",
+     {hireDateIs(day(12))},
+     {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
+      typed(Cumul::PlafondSalarie, 2583.87)},
+     1},
+    // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
+    {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
 };
 
 class Remarks : public ::testing::TestWithParam<Remark> {

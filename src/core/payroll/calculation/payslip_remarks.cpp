@@ -162,6 +162,34 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
+// Whether this payslip, or those of the month that are closed, take salary back: less than their
+// days earn on the salary's own line, or an amount below 0 on a gain that can only be typed.
+bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_CST* salaire = donnees.constanteDuCumul(Cumul::SalairePeriode);
+    // Hours that are typed lower what the salary is.
+    constexpr double negligible = 0.01;
+    if (bulletins == ValeurCumul::Intermediaire &&
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
+            valueOf(contexte, "HORAIRE").value_or(0) - negligible)
+        return true;
+    const double du = CALCCST_LitValeurCumul(contexte, Cumul::SalairePeriode, bulletins);
+    return std::ranges::any_of(donnees.rubriquesActives(), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain || !ligne.estActive())
+            return false;
+        const double montant = bulletins == ValeurCumul::Mois
+                                   ? ligne.totaux(Element::MontantSalarial)->mois
+                                   : ligne.valeur(Element::MontantSalarial).get();
+        const Operand& usuel = operandeDeRubrique(*rubrique, Element::MontantSalarial);
+        if (!usuel.isCode())
+            return rubrique->RU_Formule == FormuleMontant && montant < 0;
+        return salaire && usuel.code() == salaire->CT_Code && montant < std::max(du, 0.0);
+    });
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -176,10 +204,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    for (const Periode& each : jours.enTrop)
-        bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
-    if (!jours.enTrop.empty())
-        remarkDaysTakenBack(bulletin, jours.enTrop);
+    if (jours.enTrop.empty() || takesSalaryBack(bulletin, ValeurCumul::Mois))
+        return;
+    if (!takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
+        for (const Periode& each : jours.enTrop)
+            bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+    }
+    remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
@@ -519,14 +550,18 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double smic = value("SMIC");
-    const double hour = hours > 0 ? ArrondiDecimales(2, brut / hours) : smic;
+    // The overtime that his contract has counts with its premium (L3121-36).
+    const double premium = value("H_CONTRAT") > value("H_LEGALES")
+                               ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
+                               : 0;
+    const double hour = hours > 0 ? ArrondiDecimales(2, brut / (hours + premium)) : smic;
     // Hardly anybody: what may explain it is only worked out for them.
     if (smic <= 0 || hour >= smic || isMinor || isExempted(bulletin) ||
         natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
         value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;
-    bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
-                 formatAmount(smic));
+    bulletin.say(premium > 0 ? u"CAL109" : u"CAL104", formatAmount(brut), formatAmount(hours),
+                 formatAmount(hour), formatAmount(smic));
 }
 
 // The net would be paid on top of it.
