@@ -197,6 +197,19 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_EQ(said(), "");
 }
 
+// Leave takes the Saturday too, and gives it back.
+TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenBack)
+{
+    const Periode week{day(12), day(17)};
+    hired(day(1))(him);
+    isAbsent(him, "0200", week, 6);
+    runMonths(1);
+    isAbsent(him, "0110", week, 35);
+    EXPECT_THAT(said(), HasSubstr("du 12/01/2026 au 17/01/2026"));
+    isAbsent(him, "0200", week, -6);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
+}
+
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
 {
     hire(him);
