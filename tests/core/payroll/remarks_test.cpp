@@ -192,6 +192,14 @@ const Remark remarks[] = {
     {"il précède le début de la période",
      {absent("0100", 5, 7), periodIs({day(10), day(31)})},
      {periodIs({day(1), day(31)})}},
+    // 7 of January's 22 working days, and 11 of its 31 days off the ceiling
+    {"en dehors de son contrat",
+     {hireDateIs(day(12))},
+     {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
+      typed(Cumul::PlafondSalarie, 2583.87)},
+     1},
+    // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
+    {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
 };
 
 class Remarks : public ::testing::TestWithParam<Remark> {
@@ -240,6 +248,19 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_THAT(said(), HasSubstr("n'est plus retenu"));
     typed(advances, amount, 200)(him);
     EXPECT_EQ(said(), "");
+}
+
+// Leave takes the Saturday too, and gives it back.
+TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenBack)
+{
+    const Periode week{day(12), day(17)};
+    hired(day(1))(him);
+    isAbsent(him, "0200", week, 6);
+    runMonths(1);
+    isAbsent(him, "0110", week, 35);
+    EXPECT_THAT(said(), HasSubstr("du 12/01/2026 au 17/01/2026"));
+    isAbsent(him, "0200", week, -6);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
 }
 
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)

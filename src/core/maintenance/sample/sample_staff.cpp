@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -100,7 +101,7 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
           [&embauche](const PlanClause& clause) { embauche.impot = clause.value(0).value(); }},
          {"temps-partiel",
           [&fiche](const PlanClause& clause) {
-              fiche.FP_InfosDADSU_.CaractActivite = tempsPartiel;
+              changeExerciceDuTravail(fiche, tempsPartiel);
               fiche.FP_DadsCRC_.DureeNombre = clause.value(0);
           }},
          {"rib", accountInto(fiche.FP_Banque._CFONB_[0])}});

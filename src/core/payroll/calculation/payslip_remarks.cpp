@@ -164,28 +164,32 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
-// Whether his payslip takes back the salary, the hours and the leave of some days. The user types
-// what it gives without them: a salary that is not that of the record, or a gain below 0.
-bool takesDaysBack(const BulletinCalcule& bulletin)
+// Whether this payslip, or those of the month that are closed, take salary back: less than their
+// days earn on the salary's own line, or an amount below 0 on a gain that can only be typed.
+bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
-    const auto isTyped = [](const Operand& operande) {
-        return operande.isEntered() && !operande.isCode();
-    };
-    const auto isTypedCumul = [&](int numero) {
-        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
-        return cumul && isTyped(cumul->VB_.ElementCum);
-    };
-    const auto takesSalaryBack = [&](const F_RUB* rubrique) {
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_CST* salaire = donnees.constanteDuCumul(Cumul::SalairePeriode);
+    // Hours that are typed lower what the salary is.
+    constexpr double negligible = 0.01;
+    if (bulletins == ValeurCumul::Intermediaire &&
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
+            valueOf(contexte, "HORAIRE").value_or(0) - negligible)
+        return true;
+    const double du = CALCCST_LitValeurCumul(contexte, Cumul::SalairePeriode, bulletins);
+    return std::ranges::any_of(donnees.rubriquesActives(), [&](const F_RUB* rubrique) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_type != RubriqueBrut || !ligne.estActive())
+        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain || !ligne.estActive())
             return false;
-        const Operand& montant = ligne.operande(Element::MontantSalarial);
-        return isTyped(montant) &&
-               (rubrique->RU_CodeMemo.text() == memoSalaire || montant.value() < 0);
-    };
-    return isTypedCumul(Cumul::HeuresPeriode) && isTypedCumul(Cumul::CongesAcquis) &&
-           std::ranges::any_of(contexte.donnees->rubriquesActives(), takesSalaryBack);
+        const double montant = bulletins == ValeurCumul::Mois
+                                   ? ligne.totaux(Element::MontantSalarial)->mois
+                                   : ligne.valeur(Element::MontantSalarial).get();
+        const Operand& usuel = operandeDeRubrique(*rubrique, Element::MontantSalarial);
+        if (!usuel.isCode())
+            return rubrique->RU_Formule == FormuleMontant && montant < 0;
+        return salaire && usuel.code() == salaire->CT_Code && montant < std::max(du, 0.0);
+    });
 }
 
 // Whoever has a gross pay of the year without a payslip brings it from another program.
@@ -202,9 +206,9 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    if (jours.enTrop.empty())
+    if (jours.enTrop.empty() || takesSalaryBack(bulletin, ValeurCumul::Mois))
         return;
-    if (!takesDaysBack(bulletin)) {
+    if (!takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
         for (const Periode& each : jours.enTrop)
             bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
     }
@@ -591,14 +595,18 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double smic = value("SMIC");
-    const double hour = hours > 0 ? ArrondiDecimales(2, brut / hours) : smic;
+    // The overtime that his contract has counts with its premium (L3121-36).
+    const double premium = value("H_CONTRAT") > value("H_LEGALES")
+                               ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
+                               : 0;
+    const double hour = hours > 0 ? ArrondiDecimales(2, brut / (hours + premium)) : smic;
     // Hardly anybody: what may explain it is only worked out for them.
     if (smic <= 0 || hour >= smic || isMinor || isExempted(bulletin) ||
         natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
         value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;
-    bulletin.say(u"CAL104", formatAmount(brut), formatAmount(hours), formatAmount(hour),
-                 formatAmount(smic));
+    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(brut), formatAmount(hours),
+                 formatAmount(hour), formatAmount(smic));
 }
 
 // The net would be paid on top of it.

@@ -342,7 +342,7 @@ std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
         codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
             apprentissage)
         return Apprenti;
-    static const QRegularExpression cadre("(?<!NON.)\bCADRE");
+    static const QRegularExpression cadre(R"((?<!NON.)\bCADRE)");
     return modele.contains(cadre) ? std::optional<Byte>(Cadre) : std::nullopt;
 }
 

@@ -326,7 +326,14 @@ Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence
             continue;
         jours = {jours.debut != 0 ? jours.debut : jour, jour};
     }
-    return jours;
+    // Leave also takes days off, such as a Saturday: they are to be given back with the others.
+    const Absence& conge = a.isLeave() ? a : b;
+    bool someGivenBack = false;
+    for (int rank = debut; rank <= fin; ++rank)
+        someGivenBack |=
+            jourRetenu(absences, conge.evenement().NE_CodeNature, DayNumber(rank)).rendu != 0;
+    const bool isWhole = jours.debut != 0 && a.isLeave() != b.isLeave() && !someGivenBack;
+    return isWhole ? Periode{debut, fin} : jours;
 }
 
 // Leave that a payslip has taken stays, and another line gives its days back.

@@ -60,18 +60,17 @@ private:
         for (const EcartDeCumul& gap : ofLines)
             compteRendu.detail(programText(u"VCUSOM").arg(gap.libelle, formatAmount(gap.enregistre),
                                                           formatAmount(gap.historique)));
-        if (gaps.empty())
-            return ofLines.empty() ? programText(u"VCUOK")
-                                   : programText(u"VCUNB").arg(ofLines.size());
+        if (gaps.empty() && ofLines.empty())
+            return programText(u"VCUOK");
         ++withGaps_;
         for (const EcartDeCumul& gap : gaps)
             compteRendu.detail(programText(u"VCUECA").arg(gap.libelle, formatAmount(gap.enregistre),
                                                           formatAmount(gap.historique)));
-        if (!mends_)
-            return programText(u"VCUNB").arg(gaps.size());
+        if (!mends_ || gaps.empty())
+            return programText(u"VCUNB").arg(gaps.size() + ofLines.size());
         if (!VERIFCUM_RegulariseSalarie(employee) || !employee.write())
             return untreated(u"BULECR");
-        ++mended_;
+        mended_ += ofLines.empty(); // those are the user's to correct
         return programText(u"VCUCOR").arg(gaps.size());
     }
 

@@ -74,6 +74,18 @@ protected:
     DemandeModification demande;
 };
 
+TEST_F(StaffChanges, ANewcomerIsCountedAsHisPayslipModelSays)
+{
+    F_RENSSAL fiche{};
+    const auto counted = [&](int modele) {
+        fiche.FP_Salaire_.BulletinModele = modele;
+        return categorieDEffectif(fiche);
+    };
+    EXPECT_EQ(counted(1), std::nullopt) << "no executive, by its title";
+    EXPECT_EQ(counted(2), 3);
+    EXPECT_EQ(counted(3), 0) << "an apprentice";
+}
+
 TEST_F(StaffChanges, ASimulatedRaiseGivesTheNewValuesAndWritesNothing)
 {
     const QByteArray before = snapshot();

@@ -31,6 +31,7 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <map>
 
 namespace ravo {
 namespace {
@@ -121,21 +122,28 @@ private:
             add(line, QString("Le code « %1 » est inconnu.").arg(line.valeur));
     }
 
-    // Whoever pays one that has no code is declared without a pension scheme.
+    // Whoever pays one that has no code is declared without a pension scheme. A site that has none
+    // of its own takes the fund's.
     void checkPensionFunds()
     {
-        std::set<int> told;
+        std::map<int, QStringList> sites; // those without, for each fund that has sites
         for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
-            if (!rattachement.EC_OrgDestin.isBlank())
-                told.insert(rattachement.EC_NoCaisse);
+            QStringList& missing = sites[rattachement.EC_NoCaisse];
+            if (rattachement.EC_OrgDestin.isBlank())
+                missing << rattachement.ET_Code.text().trimmed();
         }
         for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
-            if (caisse.KE_NatureOrganisme == NatureCaisse::Retraite &&
-                caisse.KE_OrgDestin.isBlank() && !told.contains(caisse.KE_Code))
-                add({},
-                    QString("Caisse %1 : l'organisme destinataire manque, et la retraite de ses "
+            const auto known = sites.find(caisse.KE_Code);
+            const bool isTold = known != sites.end() && known->second.isEmpty();
+            if (caisse.KE_NatureOrganisme != NatureCaisse::Retraite ||
+                !caisse.KE_OrgDestin.isBlank() || isTold)
+                continue;
+            const QString where =
+                known == sites.end() ? QString()
+                                     : QString(" (établissement %1)").arg(known->second.join(", "));
+            add({}, QString("Caisse %1%2 : l'organisme destinataire manque, et la retraite de ses "
                             "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
-                        .arg(caisse.KE_Intitule1.text().trimmed()));
+                        .arg(caisse.KE_Intitule1.text().trimmed(), where));
         }
     }
 
