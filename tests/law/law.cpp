@@ -269,11 +269,12 @@ public:
             const auto days = [&] {
                 return rank < leaveYearOf(of) ? year.entitled() : year.earned();
             };
-            due.earned -= days();
+            const double known = days();
             year.months += brought.months;
             year.weeks += brought.weeks;
             year.illness += brought.illness;
-            due.earned += days();
+            due.earned += days() - known;
+            due.earnedBefore += rank < leaveYearOf(of) ? days() - known : 0;
         }
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;

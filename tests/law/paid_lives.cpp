@@ -72,6 +72,12 @@ double hundredths(double value)
     return std::round(value * 100) / 100;
 }
 
+// An absence takes no more than its part of the leave (L3141-6).
+double roundedUp(double days)
+{
+    return std::ceil(days * 100 - 1e-6) / 100;
+}
+
 // --- Plannings
 
 // The weeks that people have, each with its weekly model.
@@ -306,7 +312,7 @@ private:
     }
 
     // The guide asks for the hours of who is paid by the hour, and for the days of leave that
-    // a month earns with an absence.
+    // a month earns with an absence; those of a leave year that is over are in his record.
     void typeHoursAndRights()
     {
         Life always = life_;
@@ -324,10 +330,18 @@ private:
                     in(month,
                        test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
             }
-            if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
-                in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
+            const Due& without = usual[month - 1];
+            const double before = his.earnedBefore - without.earnedBefore;
+            if (std::abs(his.earned - before - without.earned) > 0.005) {
+                in(month, test::typed(Cumul::CongesAcquis, roundedUp(his.earned - before)));
                 rightsTyped_.insert(month);
             }
+            if (before != 0)
+                in(month, edited([=](SaisieSalarie& saisie) {
+                       auto& conges = saisie.fiche.FP_Conges_;
+                       conges.AcquisPrecedent += before;
+                       conges.ResteAPrendre += before;
+                   }));
         }
     }
 
