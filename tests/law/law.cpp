@@ -95,21 +95,26 @@ struct Brought {
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
-    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0;
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         planned += hoursOn(contract, day);
         employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
         daysEmployed += isEmployedOn(contract, day);
+        weeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
     }
     std::array<double, 4> away{};
     for (const Absence& absence : life.absences) {
+        const double part = absence.halfDay ? 0.5 : 1;
         double hours = 0, length = 0;
         for (Day day = std::max(absence.days.first, firstDay(month));
              day <= absence.days.last && monthOf(day) == month; day += days(1)) {
-            hours += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
-            length += isEmployedOn(contract, day);
+            if (!isEmployedOn(contract, day))
+                continue;
+            hours += hoursOn(contract, day);
+            length += 1;
+            weeks -= absence.kind == Away::UnpaidAbsence ? part * partOfWeek(contract, day) : 0;
         }
-        away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+        away[std::size_t(absence.kind)] += part * hours;
         if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
             daysAway += length;
     }
@@ -135,7 +140,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 
     // An incomplete month counts by calendar days, as the guide says.
     brought.months = daysEmployed / monthDays - unpaid / planned;
-    brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
+    brought.weeks = weeks;
     brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
