@@ -67,6 +67,8 @@ constexpr const char* kept[] = {
     "permanent 2026-01-15, pays 2000 for 151.67, left 2026-10-15 resignation, "
     "ill 2026-05-02 2026-05-27 told 6",
     "fixed 2026-01-19 2026-06-30, pays 2000 for 151.67, ill 2026-04-29 2026-04-30",
+    "permanent 2026-08-18, pays 2000 for 151.67, from 9 pays 3000 for 104, "
+    "unpaid 2026-08-25 2026-08-25 told 9",
 };
 
 bool isLeftOut(const Life& life)

@@ -89,19 +89,29 @@ ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour)
     if (cloture != 0 && jour <= cloture) {
         const auto cumuls = contexte.donnees->file<F_HCUM>();
         const JoursPayes payes(contexte.donnees->file<F_HAFF>(), salarie, jour);
-        for (const F_HAFF& bulletin : payes.bulletins()) {
-            const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
-            if (!contient(jours, jour) || bulletin.HA_FlagsBulletin & bulletinSansJours)
-                continue;
-            const auto valueOf = [&](int numero) {
-                PrepareCleHistoConstante(*cumuls, salarie, numero, bulletin.HA_Date,
-                                         bulletin.HA_TypeDuBulletin);
-                return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
-            };
-            if (const double heures = valueOf(Cumul::HoraireContrat); heures != 0)
-                return {jours, heures, valueOf(Cumul::SalaireMensuel),
-                        valueOf(Cumul::SalaireHoraire)};
-        }
+        const auto contratPaye = [&](Periode cherches) -> std::optional<ContratDuJour> {
+            for (const F_HAFF& bulletin : payes.bulletins()) {
+                const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+                if (jours.fin < cherches.debut || jours.debut > cherches.fin ||
+                    bulletin.HA_FlagsBulletin & bulletinSansJours)
+                    continue;
+                const auto valueOf = [&](int numero) {
+                    PrepareCleHistoConstante(*cumuls, salarie, numero, bulletin.HA_Date,
+                                             bulletin.HA_TypeDuBulletin);
+                    return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
+                };
+                if (const double heures = valueOf(Cumul::HoraireContrat); heures != 0)
+                    return ContratDuJour{contient(jours, jour) ? jours : Periode{jour, jour},
+                                         heures, valueOf(Cumul::SalaireMensuel),
+                                         valueOf(Cumul::SalaireHoraire)};
+            }
+            return std::nullopt;
+        };
+        if (const auto contrat = contratPaye({jour, jour}))
+            return *contrat;
+        // A day before his hiring, or after his departure, has the contract of its month.
+        if (const auto contrat = contratPaye({DonneDebutDeMois(jour), DonneFinDeMois(jour)}))
+            return *contrat;
     }
     return {contient(ouverts, jour) ? ouverts : Periode{jour, jour},
             agreed(contexte, Cumul::HoraireContrat), agreed(contexte, Cumul::SalaireMensuel),
