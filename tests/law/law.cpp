@@ -87,6 +87,7 @@ struct Brought {
     double months = 0;  // worked, or what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
     double illness = 0; // months of it
+    double illWeeks = 0;
     double lostPay = 0; // which leave takes into account
 
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
@@ -95,7 +96,7 @@ struct Brought {
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
-    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0;
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0, illWeeks = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         planned += hoursOn(contract, day);
         employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
@@ -112,7 +113,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                 continue;
             hours += hoursOn(contract, day);
             length += 1;
-            weeks -= absence.kind == Away::UnpaidAbsence ? part * partOfWeek(contract, day) : 0;
+            const double ofWeek = part * partOfWeek(contract, day);
+            weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
+            illWeeks += absence.kind == Away::Illness ? ofWeek : 0;
         }
         away[std::size_t(absence.kind)] += part * hours;
         if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
@@ -141,6 +144,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     // An incomplete month counts by calendar days, as the guide says.
     brought.months = daysEmployed / monthDays - unpaid / planned;
     brought.weeks = weeks;
+    brought.illWeeks = illWeeks;
     brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
@@ -163,25 +167,24 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 // --- Leave
 
 struct LeaveYear {
-    double months = 0, weeks = 0, illness = 0; // of work, as above
-    double pay = 0;                            // of which leave is the tenth
-    double premiums = 0, cars = 0;             // likewise, unless he has them on leave too
+    double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
+    double pay = 0;                                          // of which leave is the tenth
+    double premiums = 0, cars = 0; // likewise, unless he has them on leave too
     double taken = 0;
     double paid = 0; // for what was taken
 
     // 2.5 days a month (L3141-3), which an absence lowers no more than in proportion (L3141-6); 2
     // for a month of illness (L3141-5-1).
-    double earnedIn(double worked) const
+    static double earnedIn(double worked, double ill)
     {
-        const double ill = months == 0 ? 0 : illness / months;
-        return (2.5 - 0.5 * ill) * std::min(12.0, worked);
+        return 2.5 * std::min(12.0, worked) - 0.5 * ill;
     }
-    double earned() const { return earnedIn(months); }
+    double earned() const { return earnedIn(months, illness); }
     // In the end four weeks make a month too (L3141-4), and a part of a day is a day (L3141-7).
     double entitled() const
     {
-        const double byWeeks = std::floor(weeks / 4 + 1e-6);
-        return std::ceil(earnedIn(std::max(months, byWeeks)) - 1e-6);
+        const double byWeeks = earnedIn(std::floor(weeks / 4 + 1e-6), illWeeks / 4);
+        return std::ceil(std::max(earned(), byWeeks) - 1e-6);
     }
     double left() const { return entitled() - taken; }
 
@@ -278,6 +281,7 @@ public:
             year.months += brought.months;
             year.weeks += brought.weeks;
             year.illness += brought.illness;
+            year.illWeeks += brought.illWeeks;
             due.earned += days() - known;
             due.earnedBefore += rank < leaveYearOf(of) ? days() - known : 0;
         }

@@ -319,6 +319,7 @@ private:
         std::erase_if(always.absences,
                       [](const Absence& each) { return each.kind != Away::PaidLeave; });
         const std::vector<Due> usual = due(always);
+        double inExcess = 0; // by rounding
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month)) {
@@ -333,7 +334,9 @@ private:
             const Due& without = usual[month - 1];
             const double before = his.earnedBefore - without.earnedBefore;
             if (std::abs(his.earned - before - without.earned) > 0.005) {
-                in(month, test::typed(Cumul::CongesAcquis, roundedUp(his.earned - before)));
+                const double exact = his.earned - before - inExcess;
+                in(month, test::typed(Cumul::CongesAcquis, roundedUp(exact)));
+                inExcess = roundedUp(exact) - exact;
                 rightsTyped_.insert(month);
             }
             if (before != 0)
