@@ -198,6 +198,8 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
         ++typed;
     });
     EXPECT_GT(typed, 80);
+    page(PageSalarie::Coordonnees);
+    user.fill("Code postal", "49000"); // with as many digits as it has in France
     page(PageSalarie::ZonesLibres);
     user.fill("Mémo", "À rappeler avant le 10");
     const QStringList before = everythingShown();

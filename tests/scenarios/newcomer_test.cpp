@@ -61,6 +61,35 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     expectPaid("0103", last);
 }
 
+// The wrong first month, and past pay that was imported into it, once people are there
+TEST_F(Newcomer, PutsRightWhatWasChosenOnTheFirstDay)
+{
+    create("janvier");
+    import("Salariés", modelWorkbook("SALARIES"), "3 fiche(s) créée(s)");
+    EXPECT_THAT(calculate(), Not(Says("Bulletins calculés : 3")));
+    user.command("Paramètres de paie");
+    user.choose("Mois en cours", "février");
+    user.click("Enregistrer");
+    company.leaveEverything();
+    EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
+
+    import("Historique des cumuls", "Historique des cumuls",
+           {{ {"Matricule", "0103"},
+              {"Date", "05/02/2026"},
+              {"Constante", "BRUT"},
+              { "Valeur",
+                "2800" } }});
+    EXPECT_THAT(calculate(), Says("Un bulletin importé est daté du 05/02/2026"));
+    user.command("Historique des bulletins");
+    user.click("Continuer");
+    user.selectRow("BONNET");
+    user.press(Qt::Key_Return);
+    user.click("Supprimer la paie reprise");
+    user.click("Oui");
+    company.leaveEverything();
+    EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
+}
+
 // Nobody is stopped: each calculation says what is still to do, with the way there.
 TEST_F(Newcomer, IsToldOfEachStepThatWasLeftOut)
 {

@@ -165,7 +165,10 @@ private:
         user.command("Importer des données");
         user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
         user.choose("Contenu du classeur", "Historique des rubriques");
+        const PrintedPdf report; // it names pay from before his hiring
         company.finish("OK", "0 refusée");
+        EXPECT_TRUE(user.waitFor([&] { return !report.path().isEmpty(); }));
+        company.leaveEverything();
     }
 
     void openMonth()

@@ -146,6 +146,13 @@ TEST_F(EmployeeEdit, RefusalsAreValues)
     EXPECT_EQ(saisie.check()[1].texte(), "Le nom du salarié est obligatoire.");
     startHire("0001");
     EXPECT_THAT(refusals(), ElementsAre(MatriculePris));
+    startHire("0002");
+    saisie.fiche.FP_Etab_.LieuDifferent = 1;
+    saisie.fiche.FP_Adr_.CodePostal = "1000";
+    EXPECT_THAT(refusals(), ElementsAre(LieuSansAdresse, CodePostalIncomplet));
+    saisie.fiche.FP_Etab_.AL_.Commune = "Lausanne";
+    saisie.fiche.FP_Adr_.Pays = "CHE";
+    EXPECT_THAT(refusals(), IsEmpty());
     EXPECT_THAT(user.messages, IsEmpty());
 }
 

@@ -103,6 +103,7 @@ private:
              [&] {
                  if (!life_.hasAdvance() && !paid_)
                      life_.typeAdvance(100);
+                 life_.user.takesBackAtOnce = day % 2 != 0;
                  life_.run(VirementsAcomptes);
              }},
             {"take it back", [&] { settle(); }},

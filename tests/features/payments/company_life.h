@@ -43,13 +43,18 @@ struct CarefulUser : RecordedInteraction {
     int showMessage(const BoxMessage& message) override
     {
         const bool twice = !refused && message.text().contains("en entier");
+        const bool advance = message.text().contains("retenir sur les bulletins du mois");
+        took |= advance && takesBackAtOnce;
         answers = {twice                                 ? Reponse::Annuler
+                   : advance && !takesBackAtOnce         ? Reponse::Non
                    : message.box == Boite::Avertissement ? ouiMalgreTout
                                                          : Reponse::Oui};
         return RecordedInteraction::showMessage(message);
     }
 
-    bool refused = false; // the bank has not taken the files
+    bool refused = false;         // the bank has not taken the files
+    bool takesBackAtOnce = false; // an advance, when he is asked
+    bool took = false;
 
     QString told() const
     {
@@ -108,6 +113,10 @@ public:
             };
         edition->execute();
         pays |= genre == Virements;
+        if (std::exchange(user.took, false)) {
+            settled_ += std::exchange(advance_, 0);
+            print();
+        }
         if (genre == PontBancaire || genre == PontBancaireAcomptes)
             importBridge();
         if (genre == Ecritures)

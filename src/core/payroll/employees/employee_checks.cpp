@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
@@ -110,6 +111,17 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
         refus.push_back({SansEtablissement, etablissement});
     else if (creation_ || etablissement != lue.FP_Etab_.Code)
         refuseIf(!establishmentExists(etablissement), EtablissementInconnu, etablissement);
+
+    const auto& lieu = fiche.FP_Etab_;
+    refuseIf(lieu.LieuDifferent && !lue.FP_Etab_.LieuDifferent && lieu.AL_ == TAdresseCourte(),
+             LieuSansAdresse, fiche.FP_Etab_.LieuDifferent);
+    const auto checkCodePostal = [&](TAdresseCourte& adresse, const TAdresseCourte& avant) {
+        refuseIf(adresse != avant && codePostalIncomplet(adresse), CodePostalIncomplet,
+                 adresse.CodePostal);
+    };
+    checkCodePostal(fiche.FP_Adr_, lue.FP_Adr_);
+    checkCodePostal(fiche.FP_Adr2_, lue.FP_Adr2_);
+    checkCodePostal(fiche.FP_Etab_.AL_, lue.FP_Etab_.AL_);
 
     for (const int cumul : cumulsDuContrat) {
         Operand& valeur = *valeurs.operande(cumul);

@@ -17,6 +17,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/line_table.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/situation_change.h"
@@ -39,6 +40,8 @@ struct RefusSalarie {
         SansNom = 919,
         BulletinPlein = 5200,
         CumulsRefuses = 5201,
+        LieuSansAdresse = 5212,
+        CodePostalIncomplet = messageCodePostalIncomplet,
         NaissanceFuture = 5202,
         ValeurNegative = 5203,
         EtablissementInconnu = 5204,

@@ -144,6 +144,14 @@ void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois)
     coupeLaPeriode(fiche);
 }
 
+void ouvreLeMois(F_RENSSAL& fiche, const Periode& mois)
+{
+    Byte& etat = fiche.FP_Salaire_.EtaPaie;
+    etat = EtatPaie::ACalculer;
+    FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, etatDePaieAttendu(fiche, mois));
+    setPeriodeDuMois(fiche, mois);
+}
+
 void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;

@@ -28,6 +28,9 @@ void suitSesDates(const F_RENSSAL& avant, F_RENSSAL& fiche, bool recalcule);
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
 void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
+// His open payslip becomes that of `mois`, to be calculated if he is then in the company.
+void ouvreLeMois(F_RENSSAL& fiche, const Periode& mois);
+
 // Notes on a payslip the days that it pays, and when it is paid.
 void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche);
 

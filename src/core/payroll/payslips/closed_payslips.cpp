@@ -10,9 +10,11 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
+#include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -123,6 +125,27 @@ bool correctCumul(SalarieEnPaie& salarie, const LigneCloturee& line)
            (&cumulTable(line.code) != &F_CUMSAL::table() ||
             carryEcart(salarie.cumuls, line.code, changes->at(Element::MontantSalarial),
                        totalsOf(salarie, file->HU_Date, salarie.modeDuCumul(line.code))));
+}
+
+template <typename R>
+bool removeItem(DonneesDePaie& donnees, const F_RENSSAL& fiche, Class_BulletinSalarie& bulletin,
+                const LigneCloturee& ligne, Day R::*date)
+{
+    const auto file = donnees.file<R>();
+    if (!found(readRecord(file, ligne.record)))
+        return false;
+    EcartsDeLigne ecarts;
+    for (int element = 0; element <= int(Element::BaseCotisation); ++element) {
+        if (const Real* value = valeurHistorique(*file, Element(element)))
+            ecarts[Element(element)] = -*value;
+    }
+    const DayNumber day = (*file).*date;
+    const F_RUB* rubrique = donnees.rubrique(ligne.code);
+    return written(SDETRUIRE(file)) &&
+           (!rubrique ||
+            carryEcarts(bulletin, *rubrique, ecarts,
+                        totauxDuJour(day, rubrique->RU_Cloture, donnees.moisClotureConges(fiche),
+                                     fiche.FP_Salaire_.EtaPaie)));
 }
 
 } // namespace
@@ -290,6 +313,53 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
     });
     setBackToCalculate(salarie.fiche); // it may rest on these totals
     if (!stored || !salarie.write() || !transaction.commit())
+        return programText(u"BULECR");
+    return std::nullopt;
+}
+
+bool retireLigneReprise(DonneesDePaie& donnees, const F_RENSSAL& fiche,
+                        Class_BulletinSalarie& bulletin, Class_CumulSalarie& cumuls,
+                        const LigneCloturee& ligne)
+{
+    if (ligne.genre != LigneCloturee::Cumul)
+        return ligne.genre == LigneCloturee::Cotisation
+                   ? removeItem(donnees, fiche, bulletin, ligne, &F_HCOT::HC_Date)
+                   : removeItem(donnees, fiche, bulletin, ligne, &F_HBNS::HB_Date);
+    const auto file = donnees.file<F_HCUM>();
+    if (!found(readRecord(file, ligne.record)))
+        return false;
+    const double value = file->HU_ValeurCumul;
+    const DayNumber day = file->HU_Date;
+    const F_CST* constante = donnees.constanteDuCumul(ligne.code);
+    return written(SDETRUIRE(file)) &&
+           (!constante || &cumulTable(ligne.code) != &F_CUMSAL::table() ||
+            carryEcart(cumuls, ligne.code, -value,
+                       totauxDuJour(day, lowByte(constante->CT_Operande3),
+                                    donnees.moisClotureConges(fiche), fiche.FP_Salaire_.EtaPaie)));
+}
+
+std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin)
+{
+    const RecordLock lock(salarie.salarie);
+    if (!lock || !salarie.read())
+        return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
+    Transaction transaction;
+    DonneesDePaie& donnees = salarie.donnees;
+    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin, true);
+    std::ranges::move(cumulsDuBulletin(donnees, bulletin), std::back_inserter(lignes));
+    const auto bulletins = donnees.file<F_HAFF>();
+    const bool removed =
+        std::ranges::all_of(lignes,
+                            [&](const LigneCloturee& ligne) {
+                                return retireLigneReprise(donnees, salarie.fiche, salarie.bulletin,
+                                                          salarie.cumuls, ligne);
+                            }) &&
+        found(readRecord(bulletins, bulletin.NoEnreg)) && written(SDETRUIRE(bulletins));
+    auto& paie = salarie.fiche.FP_Salaire_;
+    if (paie.CompteurCloture == 0 && bulletinsClotures(donnees, bulletin.SA_No_Salarie).empty())
+        paie.Clot &= Byte(~(IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee));
+    setBackToCalculate(salarie.fiche);
+    if (!removed || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
 }

@@ -49,4 +49,11 @@ using EcartsDeLigne = std::map<Element, double>;
 std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
                                          const std::vector<LigneCloturee>& lignes);
 
+// Takes a line off a payslip that another program has made, with what it gave to the totals.
+[[nodiscard]] bool retireLigneReprise(DonneesDePaie& donnees, const F_RENSSAL& fiche,
+                                      Class_BulletinSalarie& bulletin, Class_CumulSalarie& cumuls,
+                                      const LigneCloturee& ligne);
+// Deletes such a payslip, all or nothing. Answers why not.
+std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin);
+
 } // namespace ravo

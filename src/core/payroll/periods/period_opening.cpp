@@ -127,10 +127,7 @@ void clearClosingMarks(F_RENSSAL& fiche)
 void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
 {
     F_RENSSAL& fiche = salarie.fiche;
-    Byte& etat = fiche.FP_Salaire_.EtaPaie;
-    etat = EtatPaie::ACalculer;
-    FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, etatDePaieAttendu(fiche, month));
-    setPeriodeDuMois(fiche, month);
+    ouvreLeMois(fiche, month);
     // Entry proposes the type of the last calculation, which may have been a special one.
     fiche.FP_TypeDuBulletin = 0;
     fiche.FP_Commentaire = {};

@@ -6,6 +6,7 @@
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
@@ -130,6 +131,10 @@ private:
 
     bool complete() override
     {
+        if (fiche.ET_Adr != fichier->ET_Adr && codePostalIncomplet(fiche.ET_Adr)) {
+            MAIN_AfficheMessage(Boite::Information, messageCodePostalIncomplet);
+            return false;
+        }
         if (siret() != siret_)
             PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
         return true;

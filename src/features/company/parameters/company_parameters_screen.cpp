@@ -5,6 +5,7 @@
 #include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/interaction.h"
@@ -80,7 +81,11 @@ public:
             CONTACT_L_GereContacts();
             return ScreenAnswer::Redisplay;
         });
-        beforeSaving([this](CommandCall&) {
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.PS_Adr != fichier->PS_Adr && codePostalIncomplet(fiche.PS_Adr)) {
+                MAIN_AfficheMessage(Boite::Information, messageCodePostalIncomplet);
+                return call.stay();
+            }
             if (fiche.PS_Siret != fichier->PS_Siret)
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
             return Check::GoOn;

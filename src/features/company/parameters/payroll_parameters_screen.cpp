@@ -14,8 +14,10 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/parameters/parameter_checks.h"
+#include "core/payroll/periods/first_month.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -85,8 +87,8 @@ public:
     ParametresPaie(ModeParametres mode, PageParametres page, bool consultation)
         : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement(),
                  .consultation = consultation}),
-          page_(page),
-          periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
+          page_(page), withStaff_(mode == ModeParametres::Modification && holdsRecords(Salaries)),
+          periodIsFree_(!withStaff_ || premierMoisModifiable())
     {
         declarePeriod();
         declareMasks();
@@ -110,9 +112,10 @@ public:
         declareParticipation();
         declareGroupes();
         declareCompteurs();
-        beforeSaving([this](CommandCall& call) { return checkPlafonds(call); });
-        whileSaving(
-            [this] { return !periodIsFree_ || PARFOR_SuitPremiereAnnee(fiche.PP_AnneeEnCours); });
+        beforeSaving([this](CommandCall& call) {
+            return checkPremierMois() ? checkPlafonds(call) : call.stay();
+        });
+        whileSaving([this] { return !periodIsFree_ || followPremierMois(); });
     }
 
     void init() override
@@ -173,6 +176,34 @@ private:
                    : call.stay();
     }
 
+    static Periode moisDe(const F_PAI& paie)
+    {
+        return periodOfMonths(paie.PP_MoisEnCours, paie.PP_AnneeEnCours, 1);
+    }
+
+    bool checkPremierMois()
+    {
+        const DayNumber repris = withStaff_ ? dernierJourRepris() : 0;
+        const Periode mois = moisDe(fiche);
+        if (mois.debut == moisDe(*fichier).debut || repris < mois.debut)
+            return true;
+        MAIN_AfficheBoite(Boite::Information, programText(u"PPREPR").arg(FormateDate(repris)));
+        return false;
+    }
+
+    bool followPremierMois()
+    {
+        const Periode avant = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (!PARFOR_SuitPremiereAnnee(fiche.PP_AnneeEnCours))
+            return false;
+        SocieteCourante->DonnePAI().Charge();
+        if (!withStaff_ || suitPremierMois(avant))
+            return true;
+        SocieteCourante->DonnePAI().FixeMoisEnCours(DateDepuisJour(avant.debut).mois);
+        SocieteCourante->DonnePAI().FixeAnneeEnCours(DateDepuisJour(avant.debut).annee);
+        return false;
+    }
+
     static Answer month(FieldCall& call, bool enabled)
     {
         if (call.displaying())
@@ -182,7 +213,7 @@ private:
         return enabled ? Answer::Yes : Answer::Disabled;
     }
 
-    // Once there are employees, only the closing and the opening move the period.
+    // Once a payslip is closed, only the closing and the opening move the period.
     void declarePeriod()
     {
         onField(fiche.PP_MoisEnCours,
@@ -195,7 +226,7 @@ private:
                 if (call.changed() && debut != 1)
                     explainAnnee(debut, fiche.PP_FinAnnee);
             }
-            return month(call, periodIsFree_);
+            return month(call, !withStaff_);
         });
         onField(fiche.PP_AnneeEnCours,
                 {.display =
@@ -435,6 +466,7 @@ private:
     }
 
     const PageParametres page_;
+    const bool withStaff_;
     const bool periodIsFree_;
     DonneesDePaie donnees_;
     struct CumulChoisi {
@@ -461,7 +493,15 @@ private:
 
 bool PAI_G_AfficheParametresPaie(ModeParametres mode, PageParametres page, bool consultation)
 {
-    SocieteCourante->DonnePAI().Charge();
+    Class_PAI& paie = SocieteCourante->DonnePAI();
+    paie.Charge();
+    if (mode == ModeParametres::Creation) {
+        const CalendarDate today = DateDepuisJour(DonneDateDuJour());
+        paie.FixeMoisEnCours(today.mois);
+        paie.FixeAnneeEnCours(today.annee);
+        if (!paie.Sauve())
+            paie.Charge();
+    }
     const auto contexte = std::make_shared<ParametresPaie>(mode, page, consultation);
     OuvreEcran(ecranParametres, contexte);
     SocieteCourante->ChargeParametres();

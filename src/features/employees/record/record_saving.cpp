@@ -35,7 +35,10 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::BulletinEdite:
     case RefusSalarie::RetourAvantSolde:
     case RefusSalarie::CongesDuDepart:
+    case RefusSalarie::LieuSansAdresse:
         return PageSalarie::EntreeSortie;
+    case RefusSalarie::CodePostalIncomplet:
+        return PageSalarie::Coordonnees;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;
     case RefusSalarie::ClePremierIBAN:

@@ -11,6 +11,7 @@
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "features/import/rules/pay/payslip_records.h"
+#include "features/import/rules/pay/staff_codes.h"
 #include "features/import/rules/pay/staff_import.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/spreadsheet.h"
@@ -76,7 +77,11 @@ private:
     bool readWorkbook()
     {
         const auto format = FormatImport::load(parametres_.fichierDefinition.text());
-        workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed());
+        workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed(),
+                          [titles = IntitulesDesCodes()](const DescripteurChamp& champ,
+                                                         const QString& cellule) mutable {
+                              return titles.codeDe(champ, cellule);
+                          });
         const QString failure = workbook_->read(parametres_.fichierImport.text());
         if (!failure.isEmpty())
             journal_.refuse(failure);

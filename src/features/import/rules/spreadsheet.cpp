@@ -260,6 +260,13 @@ QStringList namesOfChoice(const QString& wording)
             number.captured(1), number.captured(2)};
 }
 
+QString plainName(QString text)
+{
+    static const QRegularExpression zeros("^0+(?=[0-9])"), hyphen("(?<=[^ ])-(?=[^ ])");
+    text.remove(u'.').replace(u'’', u'\'').replace(hyphen, " ");
+    return foldText(text.simplified()).remove(zeros);
+}
+
 // The rank that the record has for a choice. A number is that rank, unless the wordings have
 // numbers of their own.
 std::optional<int> rankOfChoice(const QString& cell, int table)
@@ -268,26 +275,18 @@ std::optional<int> rankOfChoice(const QString& cell, int table)
     if (yes == "O" || yes == "N")
         return yes == "O";
     constexpr int titles = 2, abbreviatedTitles = 22;
-    static const QRegularExpression zeros("^0+(?=[0-9])");
-    const auto plain = [](QString text) {
-        return foldText(text.remove(u'.').replace(u'’', u'\'').simplified()).remove(zeros);
-    };
     const bool isTitle = table == titles || table == abbreviatedTitles;
-    const QString given = plain(cell);
     bool hasNumbers = false;
     for (const int each : isTitle ? std::vector{titles, abbreviatedTitles} : std::vector{table}) {
         for (const CodeTable::Entry& entry : codeTable(each).entries) {
             const QString wording = LibelleCodeTable(each, entry.code).trimmed();
-            const QStringList names = namesOfChoice(wording);
-            if (std::ranges::any_of(names, [&](const QString& name) {
-                    return !name.isEmpty() && plain(name) == given;
-                }))
+            if (designe(cell, wording))
                 return entry.code - 1;
             hasNumbers |= wording.contains(numbered);
         }
     }
     bool isNumber = false;
-    const int rank = given.toInt(&isNumber);
+    const int rank = plainName(cell).toInt(&isNumber);
     return isNumber && !hasNumbers ? std::optional(rank) : std::nullopt;
 }
 
@@ -304,9 +303,42 @@ QString choicesOf(int table)
     return all;
 }
 
+// A social security number, in the groups that most lists write it in. Its key often follows it.
+QString numeroSecu(const QString& cell, QString& key)
+{
+    static const QRegularExpression separators("[^0-9A-Za-z]"),
+        whole("^[0-9]{6}[0-9ABab][0-9]{6}([0-9]{2})?$");
+    constexpr int length = 13;
+    const QString digits = QString(cell).remove(separators);
+    if (!digits.contains(whole))
+        return cell;
+    key = digits.mid(length);
+    return digits.left(length).toUpper();
+}
+
+// A number whose first zeros a spreadsheet has taken, and that always has so many digits.
+QString withZeros(const QString& cell, const QString& title)
+{
+    static const std::map<QString, int> widths = {{"IDCC", 4}, {"Département de naissance", 2}};
+    const auto width = widths.find(title);
+    const bool isNumber = std::ranges::all_of(cell, [](QChar c) { return c.isDigit(); });
+    return width == widths.end() || cell.isEmpty() || !isNumber
+               ? cell
+               : cell.rightJustified(width->second, '0');
+}
+
 } // namespace
 
-Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(liste)
+bool designe(const QString& cellule, const QString& libelle)
+{
+    const QStringList names = namesOfChoice(libelle);
+    return std::ranges::any_of(names, [given = plainName(cellule)](const QString& name) {
+        return !name.isEmpty() && plainName(name) == given;
+    });
+}
+
+Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe)
+    : liste_(liste), codeDe_(std::move(codeDe))
 {
     using Element = FormatImport::Element;
     const auto& all = format.elements();
@@ -446,6 +478,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             {rang, champs_[0].cle, texteErreur(ErreurImportation::LigneSansCle), true});
         return;
     }
+    QString secuKey;
     for (std::size_t i = 0; i < champs_.size(); ++i) {
         const DescripteurChamp& field = champs_[i].champ;
         const QString& title = champs_[i].cle;
@@ -458,7 +491,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         const auto refuse = [&](const QString& message) {
             remarques_.push_back({rang, title, message, true, record});
         };
-        // A social security number is often written in groups.
+        if (field.NomDonnee.endsWith("Secu_.Numero"))
+            cell = numeroSecu(cell, secuKey);
+        else if (field.NomDonnee.endsWith("Secu_.Cle") && cell.isEmpty())
+            cell = secuKey;
+        // Other numbers are written in groups too.
         static const QRegularExpression groups("^[0-9]+( [0-9]+)+$");
         if (cell.size() > field.LG && cell.contains(groups))
             cell.remove(' ');
@@ -494,16 +531,23 @@ void Classeur::addRow(int rang, const Cellules& cellules)
                 return refuse(programText(u"IMDCHX").arg(choicesOf(field.CodeMulti)));
             cell = QString::number(*rank);
         }
+        if (const auto code = cell.isEmpty() ? std::nullopt : codeDe_(field, cell)) {
+            if (code->isEmpty())
+                remarques_.push_back(
+                    {rang, title, programText(u"IMDNOM").arg(cell), false, record});
+            cell = *code;
+        }
         if (cell.size() > field.LG) {
             const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
             return refuse(
                 texteErreur(word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong));
         }
-        static const QRegularExpression fourDigits("^[0-9]{4}$"), fewDigits("^[0-9]{1,3}$");
-        if (title == "Code postal" && cell.contains(fourDigits))
+        // An employee's is completed, unless he lives abroad.
+        static const QRegularExpression fourDigits("^[0-9]{4}$");
+        if (title == "Code postal" && cell.contains(fourDigits) &&
+            !field.NomDonnee.startsWith("F_RENSSAL"))
             remarques_.push_back({rang, title, programText(u"IMDPOS"), false, record});
-        if (title == "IDCC" && cell.contains(fewDigits))
-            cell = cell.rightJustified(4, '0');
+        cell = withZeros(cell, title);
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
         line += cell.leftJustified(field.LG);

@@ -7,12 +7,23 @@
 
 #include <QTemporaryDir>
 
+#include <functional>
+#include <optional>
+
 namespace ravo {
+
+// Whether a cell means the choice, or the code, of that wording: "Marié" or "Mariée" for
+// "Marié(e)", "Non cadre" or "4" for "04 - Non-cadre".
+bool designe(const QString& cellule, const QString& libelle);
 
 class Classeur {
 public:
+    // The code that a cell names by its title: nothing to take the cell as it is, empty when
+    // nothing has that title.
+    using CodeDeCellule = std::function<std::optional<QString>(const DescripteurChamp&, QString)>;
+
     // The list is one layout of the format.
-    Classeur(const FormatImport& format, const QString& liste);
+    Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe);
 
     // Answers why it cannot be read; nothing when it was.
     QString read(const QString& fichier);
@@ -39,6 +50,7 @@ private:
     void addRow(int rang, const Cellules& cellules);
 
     const QString liste_;
+    const CodeDeCellule codeDe_;
     bool texteSeul_ = false; // its cells were typed, and no spreadsheet has told its numbers
     std::vector<FormatImport::Element> champs_;
     std::vector<int> colonnes_; // of each field; -1 when it has none

@@ -5,6 +5,7 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
@@ -36,6 +37,7 @@ enum OwnCommand {
     DeleteDuplicate = 202,
     CorrectLine = 203,
     CorrectCumul = 204,
+    DeleteTakenOver = 205,
     BreakDownLine = 219,
     BreakDownCumul = 220,
 };
@@ -163,6 +165,7 @@ private:
         declare(ShowDuplicate, [this] { output(true); });
         declare(PrintDuplicate, [this] { output(false); });
         declare(DeleteDuplicate, [this] { deleteDuplicate(); });
+        declare(DeleteTakenOver, [this] { deleteTakenOver(); });
         declare(CorrectLine, [this] { correct(lines_.current()); });
         declare(CorrectCumul, [this] { correct(cumuls_.current()); });
         declare(BreakDownLine,
@@ -191,6 +194,14 @@ private:
                      DroitHistorique::Modifier);
     }
 
+    // Such a payslip is no result of this program: it needs no calculated one to be put right.
+    bool mayDeleteTakenOver() const
+    {
+        return payslips_.current() && isRepris(payslips_.current()->record) &&
+               !ouverture_.duplicatas && !ouverture_.consultation &&
+               holds(DroitHistorique::Bulletins, DroitHistorique::Modifier);
+    }
+
     bool mayPrint() const { return holds(DroitHistorique::Duplicatas, DroitHistorique::Imprimer); }
 
     void showCommands()
@@ -198,6 +209,7 @@ private:
         MENU_ActiveCommande(hasDuplicate() && mayOpen(salarie(), true), ShowDuplicate);
         MENU_ActiveCommande(hasDuplicate() && mayPrint(), PrintDuplicate);
         MENU_ActiveCommande(hasDuplicate() && mayChange(), DeleteDuplicate);
+        MENU_ActiveCommande(mayDeleteTakenOver(), DeleteTakenOver);
         MENU_ActiveCommande(lines_.current() && mayChange(), CorrectLine);
         MENU_ActiveCommande(cumuls_.current() && mayChange(), CorrectCumul);
         MENU_ActiveCommande(lines_.current() && mayChange(), BreakDownLine);
@@ -293,6 +305,20 @@ private:
             MAIN_AfficheBoite(Boite::Information,
                               programText(u"HBUECH").arg(programText(u"BULDUP")));
         readPayslips();
+    }
+
+    void deleteTakenOver()
+    {
+        if (!mayDeleteTakenOver())
+            return bip_erreur();
+        const F_HAFF record = payslips_.current()->record;
+        if (MAIN_AfficheBoite(Boite::Question,
+                              programText(u"HBUREP").arg(FormateDate(record.HA_Date)),
+                              programText(u"HBURE2")) != Reponse::Oui)
+            return;
+        if (const auto refusal = supprimeBulletinRepris(employee_, record))
+            MAIN_AfficheBoite(Boite::Information, programText(u"HBUECH").arg(*refusal));
+        takeEmployee();
     }
 
     void breakDown(int genre, const LigneCloturee* line)

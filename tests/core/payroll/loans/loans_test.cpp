@@ -208,7 +208,7 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     EXPECT_THAT(lot.anomalies, ElementsAre(Says("2 753,42")));
     const auto repays = [this](double montant) {
         select("0002");
-        enter(310, Element::MontantSalarial, 2000); // or his net would be negative
+        enter(310, Element::MontantSalarial, 80000); // a tenth of it may be withheld
         enter(8600, Element::MontantSalarial, montant);
         save();
         calculateAll();

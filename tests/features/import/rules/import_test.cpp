@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_COTMOD.h"
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_ENF.h"
@@ -22,6 +23,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
@@ -47,6 +49,7 @@
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/code_pages.h"
@@ -1513,6 +1516,54 @@ TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
     EXPECT_EQ(all<F_HBNS>()[0].HB_Montant + all<F_HBNS>()[1].HB_Montant, 100);
 }
 
+// It was dated in the open month, or given to a namesake.
+TEST_F(ImportDonnees, ImportedPastPayThatIsDeletedLeavesNothing)
+{
+    setParameters([](F_PAI& pai) { pai.PP_MoisEnCours = 6; });
+    hirePaid("0001", 2500);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 1, 2026);
+    PayrollCompany::save();
+    const auto pay = [this] {
+        select("0001");
+        EXPECT_TRUE(calculate());
+        std::map<int, double> amounts;
+        for (const F_COTSAL* line : Get_PBulletinSalarie(files()).lignes<F_COTSAL>()) {
+            amounts[line->CB_Numero] = value(line->CB_Numero);
+            amounts[-line->CB_Numero] = value(line->CB_Numero, Element::MontantPatronal);
+        }
+        amounts[0] = cumul(Cumul::NetAPayer);
+        std::erase_if(amounts, [](const auto& each) { return each.second == 0; });
+        return amounts;
+    };
+    const auto before = pay();
+    const auto give = [this](const char* list, Cells cells) {
+        cells.insert({{"Matricule", "0001"}, {"Date", "05/06/2026"}});
+        add(list, cells);
+    };
+    give("HR", {{"Rubrique", "2200"},
+                {"Base", "9000"},
+                {"Montant salarial", "621"},
+                {"Montant patronal", "770"},
+                {"Plafond", "20025"},
+                {"Base de cotisation", "9000"}});
+    give("HR", {{"Rubrique", "310"}, {"Montant salarial", "500"}});
+    give("HC", {{"Constante", "BRUT"}, {"Valeur", "9000"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_NE(pay(), before);
+
+    ASSERT_EQ(all<F_HAFF>().size(), 1);
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    ASSERT_TRUE(found(ChercheSalarie(salarie.salarie, "0001")));
+    EXPECT_EQ(supprimeBulletinRepris(salarie, all<F_HAFF>()[0]), std::nullopt);
+    EXPECT_EQ(all<F_HAFF>().size() + all<F_HCOT>().size() + all<F_HBNS>().size() +
+                  all<F_HCUM>().size(),
+              0);
+    select("0001");
+    EXPECT_EQ(fiche().FP_Salaire_.Clot & IndicateurCloture::DejaCloture, 0);
+    EXPECT_EQ(pay(), before);
+}
+
 // The general reduction is counted over the year: without what the other program has deducted, the
 // first payslip would deduct it all again.
 TEST_F(ImportDonnees, AReductionThatWasHadElsewhereIsNotHadTwice)
@@ -1801,6 +1852,63 @@ TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
     select("0002");
     EXPECT_EQ(cumulOnFile(Cumul::SalaireHoraire), 12.8);
     EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 0);
+}
+
+// Titles in place of codes, the key behind its number, a postal code without its zero
+TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
+{
+    const auto import = [this](const QString& cells) {
+        writeFile("liste.csv", ("Matricule;Nom;Prénom;" + cells).toUtf8());
+        EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("liste.csv")), 0);
+        EXPECT_THAT(said(), HasSubstr(" 0 refusée(s)"));
+    };
+    create<F_COL>([](F_COL& agreement) {
+        agreement.CO_Code = "BOUL";
+        agreement.CO_CodeDADSU = "0843";
+    });
+    import("Numéro de sécurité sociale;Code postal;Date d'embauche;Nature du contrat;"
+           "Modèle de bulletin;Salaire;Département de naissance;Code PCS;Convention collective\n"
+           "0001;DUPONT Jean;;1 90 05 69 123 085 70;1000;01/01/2026;"
+           "Contrat à durée indéterminée;non cadre;2000;1;623c;843\n"
+           "0002;MARTIN;Léa;2850375114092;75014;01/01/2026;CDD;Cadre;2000;;;\n"
+           "0003;PETIT;Luc;;69007;01/01/2026;Contrat d'un autre genre;Ouvriers;2000;;;\n");
+    struct Expected {
+        const char* matricule;
+        const char* secu;
+        const char* key;
+        const char* postalCode;
+        const char* contract;
+        int model;
+    };
+    for (const Expected& e :
+         {Expected{"0001", "1900569123085", "70", "01000", "CDI", ModeleNonCadre},
+          Expected{"0002", "2850375114092", "43", "75014", "CDD", ModeleCadre},
+          Expected{"0003", "1", "", "69007", "", 0}}) {
+        ASSERT_NE(select(e.matricule), 0);
+        EXPECT_EQ(fiche().FP_Secu_.Numero.text(), QString(e.secu));
+        EXPECT_EQ(fiche().FP_Secu_.Cle.text(), QString(e.key));
+        EXPECT_EQ(fiche().FP_Adr_.CodePostal.text(), QString(e.postalCode));
+        EXPECT_EQ(fiche().FP_Contrat_.Nature.text().trimmed(), QString(e.contract));
+        EXPECT_EQ(fiche().FP_Salaire_.BulletinModele, e.model);
+    }
+    EXPECT_THAT(said(), HasSubstr("note 2 : Un 0 est remis"));
+    EXPECT_THAT(said(), HasSubstr("note 4 Modèle de bulletin: « Ouvriers » n'est ni"));
+    select("0001");
+    EXPECT_EQ(fiche().FP_Naissance_.Departement, "01");
+    EXPECT_EQ(fiche().FP_DAS_.CodeINSEE, "623c");
+    EXPECT_EQ(fiche().FP_Affectation2_Convention.Convention.text().trimmed(), "BOUL");
+
+    // The first name was in the column of the name.
+    import("Emploi\n0001;DUPONT;Jean;\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Identite_.Nom, "DUPONT");
+    EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), "Jean");
+    // Whoever lives abroad has a code of his country.
+    fiche().FP_Adr_.Pays = "CHE";
+    PayrollCompany::save();
+    import("Code postal\n0001;DUPONT;Jean;1003\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Adr_.CodePostal, "1003");
 }
 
 // What a person meant, and what the spreadsheet made of it

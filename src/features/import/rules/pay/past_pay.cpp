@@ -494,22 +494,6 @@ LigneDeFiche affectationDe(const F_HAFF& bulletin)
     return {{octets, octets + sizeof bulletin}, std::vector<Byte>(sizeof bulletin)};
 }
 
-// As a line that gives 0 everywhere does. False when a write failed.
-bool efface(ContexteEvaluation& contexte, const F_HAFF& bulletin, const LigneCloturee& ligne)
-{
-    const LigneDeFiche affectation = affectationDe(bulletin);
-    if (ligne.genre == LigneCloturee::Cumul) {
-        F_HCUM vide;
-        vide.HU_Constante = ligne.code;
-        vide.HU_Date = bulletin.HA_Date;
-        return takeOverMoisCumul(contexte, vide, affectation) != EcritureRefusee;
-    }
-    F_HCOT vide;
-    vide.HC_Rubrique = ligne.code;
-    vide.HC_Date = bulletin.HA_Date;
-    return takeOverMoisRubrique(contexte, vide, affectation) != EcritureRefusee;
-}
-
 // The payslip goes with the last thing that it had. One that paid several months, and is now among
 // their own, pays its month.
 bool ajusteBulletin(ContexteEvaluation& contexte, const F_HAFF& bulletin)
@@ -638,7 +622,8 @@ bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>
                 if (!redonnes.contains({genre, ligne.code}) ||
                     donnees_.contains({genre, ligne.code, cle}))
                     continue;
-                if (!efface(contexte, bulletin, ligne))
+                if (!retireLigneReprise(*contexte.donnees, *contexte.fiche, *contexte.bulletin,
+                                        *contexte.cumuls, ligne))
                     return false;
                 remplaces_.emplace(genre, cle);
                 remplace = true;

@@ -6,10 +6,12 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
@@ -30,6 +32,7 @@
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
+#include "features/import/rules/pay/staff_codes.h"
 #include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/records/lookups.h"
 
@@ -202,6 +205,7 @@ bool ImportSalaries::write()
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
         return false;
     }
+    completeIdentite();
     const std::vector<RefusSalarie> refus = saisie_.check();
     for (const RefusSalarie& each : refus)
         journal_.refuse(each.texte());
@@ -253,6 +257,29 @@ bool ImportSalaries::write()
     }
     journal_.crees += hired;
     return true;
+}
+
+// The digits that lists leave out, and that the others give: the key of his number, and the zero
+// that a spreadsheet takes from a postal code.
+void ImportSalaries::completeIdentite()
+{
+    constexpr int complet = 13;
+    auto& secu = saisie_.fiche.FP_Secu_;
+    QString cle;
+    if (secu.Cle.isBlank() && secu.Numero != saisie_.lue.FP_Secu_.Numero &&
+        secu.Numero.text().trimmed().size() == complet) {
+        PRG_X_CalculeCleNIR(secu.Numero, cle);
+        secu.Cle = cle;
+    }
+    auto& adresse = saisie_.fiche.FP_Adr_;
+    constexpr int sansLeZero = 4;
+    const QString codePostal = adresse.CodePostal.text().trimmed();
+    if (adresse == saisie_.lue.FP_Adr_ || codePostal.size() != sansLeZero ||
+        !codePostalIncomplet(adresse))
+        return;
+    adresse.CodePostal = '0' + codePostal;
+    journal_.note(LigneImportation::Avertissement,
+                  programText(u"IMDZER").arg(adresse.CodePostal.text()));
 }
 
 // What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
@@ -422,10 +449,11 @@ void ImportSalaries::declare()
     checkChamp(typed, [](const ChampLu& champ) {
         return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
     });
-    // A name that the width of its column has cut keeps its end.
+    // A name that fills its column was cut there, and keeps its end.
     checkChamp(name, [this](const ChampLu& champ) {
         const QString stored = saisie_.lue.FP_Identite_.Nom;
-        if (!saisie_.creation() && stored.startsWith(champ.valeur.text()))
+        const bool isFull = !IMPORTE_TexteDuChamp().endsWith(u' ');
+        if (!saisie_.creation() && isFull && stored.startsWith(champ.valeur.text()))
             champ.valeur.setText(stored);
         else // as the record's screen writes what is typed
             champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
@@ -442,15 +470,7 @@ void ImportSalaries::declare()
 // What is unknown only warns, and changes nothing.
 void ImportSalaries::declareCodes()
 {
-    struct Unite {
-        int controle;
-        int type; // of F_ORG
-        int erreur;
-    };
-    for (const Unite& unite : {Unite{60, 0, Departement},
-                               {61, 1, Service},
-                               {62, 2, UniteInconnue},
-                               {63, 3, Categorie}}) {
+    for (const CodeDeFiche& unite : unitesDesFiches) {
         checkChamp(unite.controle, [this, unite](const ChampLu& champ) {
             const QString code =
                 codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
@@ -464,25 +484,7 @@ void ImportSalaries::declareCodes()
         });
     }
 
-    struct Table {
-        int controle;
-        int type;
-        int erreur;
-    };
-    for (const Table& table : {Table{65, TypeTable::MotifDepart, MotifDepart},
-                               {64, TypeTable::MotifAbsence, MotifAbsence},
-                               {66, TypeTable::NatureContrat, NatureContrat},
-                               {67, TypeTable::TypeEntree, 147},
-                               {69, TypeTable::Pays, 251},
-                               {74, TypeTable::FonctionEntreprise, 197},
-                               {75, TypeTable::FonctionIrcantec, 198},
-                               {92, TypeTable::ConditionTravailIrcantec, 199},
-                               {98, TypeTable::EmploiInsee, 246},
-                               {185, TypeTable::RegimeChomage, 276},
-                               {1273, TypeTable::PeriodeTravailBTP, CodeGRH},
-                               {1274, TypeTable::QualificationBTP, CodeGRH},
-                               {1323, TypeTable::MotifPeriode, CodeGRH},
-                               {1346, TypeTable::StatutProfessionnel, CodeGRH}}) {
+    for (const CodeDeFiche& table : tablesDesFiches) {
         checkChamp(table.controle, [this, table](const ChampLu& champ) {
             const QString code = codeDeTableComplet(table.type, champ.valeur.text());
             const auto codes = openFile<F_TAB>();
@@ -509,23 +511,20 @@ void ImportSalaries::declareCodes()
                                             : refuseChamp(NiveauInterdit);
     });
 
-    constexpr int agreement = 68;
-    checkChamp(agreement, [](const ChampLu& champ) {
+    checkChamp(ControleDeFiche::Convention, [](const ChampLu& champ) {
         const auto conventions = openFile<F_COL>();
         return UTILGA_ChercheCode(conventions, champ.valeur.text())
                    ? champ.valeur.setText(conventions->CO_Code.text())
                    : keep(champ, 148);
     });
-    constexpr int establishment = 70;
-    checkChamp(establishment, [](const ChampLu& champ) {
+    checkChamp(ControleDeFiche::Etablissement, [](const ChampLu& champ) {
         const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
         const auto sites = openFile<F_ETA>();
         return !code.isEmpty() && ChercheEtablissement(sites, code)
                    ? champ.valeur.setText(sites->ET_Code.text())
                    : keep(champ, Etablissement);
     });
-    constexpr int model = 71;
-    checkChamp(model, [this](const ChampLu& champ) {
+    checkChamp(ControleDeFiche::Modele, [this](const ChampLu& champ) {
         const auto modeles = openFile<F_BMOD>();
         PrepareCleBulletinModele(*modeles, int(champ.valeur.integer()));
         if (!found(SCHERCHER(modeles, 1)))

@@ -45,6 +45,7 @@ private:
     void declareBanques();
     void followItsEtablissement();
     void accordeLesComptes();
+    void completeIdentite();
     void notePersonneConnue();
     void noteHoraire();
     void noteBulletin();

@@ -1,0 +1,81 @@
+#include "features/import/rules/pay/staff_codes.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/runtime/text_forms.h"
+#include "features/import/rules/spreadsheet.h"
+
+namespace ravo {
+namespace {
+
+struct Intitule {
+    QString code;
+    QStringList noms;
+};
+
+template <typename Codes>
+const CodeDeFiche* find(const Codes& codes, int controle)
+{
+    const auto at = std::ranges::find(codes, controle, &CodeDeFiche::controle);
+    return at == std::end(codes) ? nullptr : &*at;
+}
+
+std::vector<Intitule> intitulesDe(int controle)
+{
+    std::vector<Intitule> all;
+    if (const CodeDeFiche* unite = find(unitesDesFiches, controle)) {
+        for (const F_ORG& each : records(openFile<F_ORG>(), 1)) {
+            if (each.OR_Type == unite->type)
+                all.push_back({each.OR_Code, {each.OR_Intitule}});
+        }
+    } else if (const CodeDeFiche* table = find(tablesDesFiches, controle)) {
+        for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
+            if (each.TA_TypeTable == table->type)
+                all.push_back({each.TA_Code, {each.TA_Intitule}});
+        }
+    } else if (controle == ControleDeFiche::Convention) {
+        for (const F_COL& each : records(openFile<F_COL>(), 1))
+            all.push_back({each.CO_Code, {each.CO_Intitule, each.CO_Intitule2, each.CO_CodeDADSU}});
+    } else if (controle == ControleDeFiche::Etablissement) {
+        for (const F_ETA& each : records(openFile<F_ETA>(), 1))
+            all.push_back({each.ET_Code, {each.ET_Intitule}});
+    } else if (controle == ControleDeFiche::Modele) {
+        for (const F_BMOD& each : records(openFile<F_BMOD>(), 1))
+            all.push_back({QString::number(each.BM_Code), {each.BM_Intitule}});
+    }
+    return all;
+}
+
+} // namespace
+
+std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
+                                                 const QString& cellule)
+{
+    const auto [known, isNew] = connus_.try_emplace({champ.NoFonction, cellule});
+    if (!isNew)
+        return known->second;
+    const std::vector<Intitule> all = intitulesDe(champ.NoFonction);
+    const auto isCode = [&](const Intitule& each) {
+        return foldText(each.code).trimmed() == foldText(cellule).trimmed();
+    };
+    if (all.empty() || std::ranges::any_of(all, isCode))
+        return std::nullopt;
+    const auto hasTitle = [&](const Intitule& each) {
+        return std::ranges::any_of(
+            each.noms, [&](const QString& nom) { return designe(cellule, nom.trimmed()); });
+    };
+    const auto titled = std::ranges::find_if(all, hasTitle);
+    const bool fits = cellule.size() <= champ.LG &&
+                      (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);
+    if (titled != all.end() && std::find_if(titled + 1, all.end(), hasTitle) == all.end())
+        known->second = titled->code.trimmed();
+    else if (!fits)
+        known->second = QString();
+    return known->second;
+}
+
+} // namespace ravo

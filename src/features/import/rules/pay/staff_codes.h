@@ -1,0 +1,55 @@
+// The codes in an employee's record, by the check of their column, and the titles that a list may
+// have in their place.
+#pragma once
+
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/field_descriptor.h"
+#include "features/import/rules/import_journal.h"
+
+#include <map>
+#include <optional>
+
+namespace ravo {
+
+struct CodeDeFiche {
+    int controle;
+    int type; // of the units, or of the tables
+    int erreur;
+};
+
+inline constexpr CodeDeFiche unitesDesFiches[] = {{60, 0, ErreurImportation::Departement},
+                                                  {61, 1, ErreurImportation::Service},
+                                                  {62, 2, ErreurImportation::UniteInconnue},
+                                                  {63, 3, ErreurImportation::Categorie}};
+inline constexpr CodeDeFiche tablesDesFiches[] = {
+    {65, TypeTable::MotifDepart, ErreurImportation::MotifDepart},
+    {64, TypeTable::MotifAbsence, ErreurImportation::MotifAbsence},
+    {66, TypeTable::NatureContrat, ErreurImportation::NatureContrat},
+    {67, TypeTable::TypeEntree, 147},
+    {69, TypeTable::Pays, 251},
+    {74, TypeTable::FonctionEntreprise, 197},
+    {75, TypeTable::FonctionIrcantec, 198},
+    {92, TypeTable::ConditionTravailIrcantec, 199},
+    {98, TypeTable::EmploiInsee, 246},
+    {185, TypeTable::RegimeChomage, 276},
+    {1273, TypeTable::PeriodeTravailBTP, ErreurImportation::CodeGRH},
+    {1274, TypeTable::QualificationBTP, ErreurImportation::CodeGRH},
+    {1323, TypeTable::MotifPeriode, ErreurImportation::CodeGRH},
+    {1346, TypeTable::StatutProfessionnel, ErreurImportation::CodeGRH}};
+namespace ControleDeFiche {
+constexpr int Convention = 68;
+constexpr int Etablissement = 70;
+constexpr int Modele = 71;
+} // namespace ControleDeFiche
+
+class IntitulesDesCodes {
+public:
+    // Nothing when the cell has no such code, or is one as it stands. Empty for a title that the
+    // company doesn't have, and that is no code either.
+    std::optional<QString> codeDe(const DescripteurChamp& champ, const QString& cellule);
+
+private:
+    std::map<std::pair<int, QString>, std::optional<QString>> connus_;
+};
+
+} // namespace ravo
