@@ -49,12 +49,14 @@ double hoursOn(const Contract& contract, Day day)
     return rank < 5 ? std::round(terms.hours * 12 / 52 / 5 * 100) / 100 : 0;
 }
 
-double hoursOfWeek(const Contract& contract, Month month)
+double partOfWeek(const Contract& contract, Day day)
 {
-    double hours = 0;
-    for (Day day = firstDay(month); day < firstDay(month) + weeks(1); day += days(1))
-        hours += hoursOn(contract, day);
-    return hours;
+    const double hours = hoursOn(contract, day);
+    const Day monday = day - (weekday(day) - Monday);
+    double ofWeek = 0;
+    for (Day each = monday; each < monday + weeks(1); each += days(1))
+        ofWeek += hoursOn(contract, each);
+    return hours == 0 ? 0 : hours / ofWeek;
 }
 
 bool worksOn(const Contract& contract, Day day)

@@ -12,7 +12,8 @@ bool isPublicHoliday(Day day);
 const Terms& termsOf(const Contract& contract, Month month);
 // Planned for a day by his contract, whether it has begun, has ended or is suspended.
 double hoursOn(const Contract& contract, Day day);
-double hoursOfWeek(const Contract& contract, Month month);
+// Of the hours of its week.
+double partOfWeek(const Contract& contract, Day day);
 bool worksOn(const Contract& contract, Day day);
 
 // The last day, once it is known.

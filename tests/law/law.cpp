@@ -87,6 +87,7 @@ struct Brought {
     double months = 0;  // worked, or what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
     double illness = 0; // months of it
+    double illWeeks = 0;
     double lostPay = 0; // which leave takes into account
 
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
@@ -95,21 +96,28 @@ struct Brought {
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
-    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0;
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0, illWeeks = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         planned += hoursOn(contract, day);
         employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
         daysEmployed += isEmployedOn(contract, day);
+        weeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
     }
     std::array<double, 4> away{};
     for (const Absence& absence : life.absences) {
+        const double part = absence.halfDay ? 0.5 : 1;
         double hours = 0, length = 0;
         for (Day day = std::max(absence.days.first, firstDay(month));
              day <= absence.days.last && monthOf(day) == month; day += days(1)) {
-            hours += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
-            length += isEmployedOn(contract, day);
+            if (!isEmployedOn(contract, day))
+                continue;
+            hours += hoursOn(contract, day);
+            length += 1;
+            const double ofWeek = part * partOfWeek(contract, day);
+            weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
+            illWeeks += absence.kind == Away::Illness ? ofWeek : 0;
         }
-        away[std::size_t(absence.kind)] += absence.halfDay ? hours / 2 : hours;
+        away[std::size_t(absence.kind)] += part * hours;
         if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
             daysAway += length;
     }
@@ -135,7 +143,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 
     // An incomplete month counts by calendar days, as the guide says.
     brought.months = daysEmployed / monthDays - unpaid / planned;
-    brought.weeks = (employed - unpaid) / hoursOfWeek(contract, month);
+    brought.weeks = weeks;
+    brought.illWeeks = illWeeks;
     brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
@@ -158,25 +167,24 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 // --- Leave
 
 struct LeaveYear {
-    double months = 0, weeks = 0, illness = 0; // of work, as above
-    double pay = 0;                            // of which leave is the tenth
-    double premiums = 0, cars = 0;             // likewise, unless he has them on leave too
+    double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
+    double pay = 0;                                          // of which leave is the tenth
+    double premiums = 0, cars = 0; // likewise, unless he has them on leave too
     double taken = 0;
     double paid = 0; // for what was taken
 
     // 2.5 days a month (L3141-3), which an absence lowers no more than in proportion (L3141-6); 2
     // for a month of illness (L3141-5-1).
-    double earnedIn(double worked) const
+    static double earnedIn(double worked, double ill)
     {
-        const double ill = months == 0 ? 0 : illness / months;
-        return (2.5 - 0.5 * ill) * std::min(12.0, worked);
+        return 2.5 * std::min(12.0, worked) - 0.5 * ill;
     }
-    double earned() const { return earnedIn(months); }
+    double earned() const { return earnedIn(months, illness); }
     // In the end four weeks make a month too (L3141-4), and a part of a day is a day (L3141-7).
     double entitled() const
     {
-        const double byWeeks = std::floor(weeks / 4 + 1e-6);
-        return std::ceil(earnedIn(std::max(months, byWeeks)) - 1e-6);
+        const double byWeeks = earnedIn(std::floor(weeks / 4 + 1e-6), illWeeks / 4);
+        return std::ceil(std::max(earned(), byWeeks) - 1e-6);
     }
     double left() const { return entitled() - taken; }
 
@@ -269,11 +277,13 @@ public:
             const auto days = [&] {
                 return rank < leaveYearOf(of) ? year.entitled() : year.earned();
             };
-            due.earned -= days();
+            const double known = days();
             year.months += brought.months;
             year.weeks += brought.weeks;
             year.illness += brought.illness;
-            due.earned += days();
+            year.illWeeks += brought.illWeeks;
+            due.earned += days() - known;
+            due.earnedBefore += rank < leaveYearOf(of) ? days() - known : 0;
         }
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;

@@ -14,8 +14,9 @@ struct Due {
     double untaken = 0; // leave that a departure pays, or takes back
     double endOfContract = 0;
 
-    double hours = 0;  // worked, and public holidays: those typed for who is paid by the hour
-    double earned = 0; // days of leave
+    double hours = 0;        // worked, and public holidays: those typed for who is paid by the hour
+    double earned = 0;       // days of leave
+    double earnedBefore = 0; // of these, for the leave years before: what is learnt late of them
     double taken = 0;
 
     double employed = 0;    // part of the month's days

@@ -17,19 +17,6 @@ constexpr struct {
     const char* reason;
     bool (*isOne)(const Life&);
 } leftOut[] = {
-    {"who comes back in the month in which his departure is learnt: the general reduction of his "
-     "new "
-     "contract knows the payslip that ended the former one",
-     [](const Life& life) {
-         return life.contracts.size() > 1 &&
-                life.contracts[0].leavingTold == monthOf(life.contracts[1].hired);
-     }},
-    {"an absence of May that is learnt in June counts in the days of the new leave year",
-     [](const Life& life) {
-         return std::ranges::any_of(life.absences, [](const Absence& absence) {
-             return absence.told % 12 == 6 && monthOf(absence.days.first) < absence.told;
-         });
-     }},
     {"leave that was never earned is given back at the average price of the year's leave, that of "
      "the former year's days included",
      [](const Life& life) {
@@ -68,6 +55,20 @@ constexpr const char* kept[] = {
     "permanent 2026-06-26, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2027-01-31 resignation",
     "permanent hourly 2026-01-01, pays 24.1 for 169, leave 2026-11-09 2026-11-09",
     "permanent hourly 2026-01-01, pays 18.7 for 151.67, leave 2026-02-10 2026-02-10, premium 2 100",
+    "permanent hourly 2026-01-01, pays 12.7 for 91 week 0 0 0 0 7 7 7, ill 2026-08-02 2026-08-02",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation told 8, "
+    "fixed 2026-08-01 2026-10-31, pays 2000 for 151.67",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 dismissal told 13, "
+    "permanent 2027-01-01, pays 2000 for 91",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 dismissal told 13, "
+    "permanent 2027-02-01, pays 2000 for 91",
+    "permanent 2026-01-19, pays 2000 for 151.67, unpaid 2026-05-04 2026-05-04 told 6, "
+    "leave 2026-07-27 2026-07-27",
+    "permanent 2026-01-15, pays 2000 for 151.67, left 2026-10-15 resignation, "
+    "ill 2026-05-02 2026-05-27 told 6",
+    "fixed 2026-01-19 2026-06-30, pays 2000 for 151.67, ill 2026-04-29 2026-04-30",
+    "permanent 2026-08-18, pays 2000 for 151.67, from 9 pays 3000 for 104, "
+    "unpaid 2026-08-25 2026-08-25 told 9",
 };
 
 bool isLeftOut(const Life& life)

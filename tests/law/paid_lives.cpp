@@ -72,6 +72,12 @@ double hundredths(double value)
     return std::round(value * 100) / 100;
 }
 
+// An absence takes no more than its part of the leave (L3141-6).
+double roundedUp(double days)
+{
+    return std::ceil(days * 100 - 1e-6) / 100;
+}
+
 // --- Plannings
 
 // The weeks that people have, each with its weekly model.
@@ -306,13 +312,14 @@ private:
     }
 
     // The guide asks for the hours of who is paid by the hour, and for the days of leave that
-    // a month earns with an absence.
+    // a month earns with an absence; those of a leave year that is over are in his record.
     void typeHoursAndRights()
     {
         Life always = life_;
         std::erase_if(always.absences,
                       [](const Absence& each) { return each.kind != Away::PaidLeave; });
         const std::vector<Due> usual = due(always);
+        double inExcess = 0; // by rounding
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month)) {
@@ -324,10 +331,20 @@ private:
                     in(month,
                        test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
             }
-            if (std::abs(his.earned - usual[month - 1].earned) > 0.005) {
-                in(month, test::typed(Cumul::CongesAcquis, hundredths(his.earned)));
+            const Due& without = usual[month - 1];
+            const double before = his.earnedBefore - without.earnedBefore;
+            if (std::abs(his.earned - before - without.earned) > 0.005) {
+                const double exact = his.earned - before - inExcess;
+                in(month, test::typed(Cumul::CongesAcquis, roundedUp(exact)));
+                inExcess = roundedUp(exact) - exact;
                 rightsTyped_.insert(month);
             }
+            if (before != 0)
+                in(month, edited([=](SaisieSalarie& saisie) {
+                       auto& conges = saisie.fiche.FP_Conges_;
+                       conges.AcquisPrecedent += before;
+                       conges.ResteAPrendre += before;
+                   }));
         }
     }
 

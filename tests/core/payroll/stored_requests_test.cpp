@@ -4,6 +4,7 @@
 #include "core/database/sql/tables/server_database.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_CST_CUMUL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_EVTPOS.h"
@@ -28,6 +29,7 @@ namespace {
 using Results = std::map<std::string, std::string>;
 
 constexpr int rubriqueBrute = 9001, rubriqueCotisee = 9002;
+constexpr int ofFormerContract = 4; // a payslip that he had after his return
 
 DayNumber day(int jour, int mois, int annee = 2026)
 {
@@ -75,6 +77,7 @@ public:
         for (const F_SAL& salarie : all<F_SAL>())
             giveHistory(salarie.SA_No_Salarie);
         select("B");
+        fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = day(1, 2);
     }
 
     void defineSum(int type, PeriodeConstante periode, const char* letters = "AA", int source = 0,
@@ -101,7 +104,13 @@ public:
     void closePayslip(int salarie, DayNumber date, int type, bool recorded = true)
     {
         if (recorded)
-            create<F_HAFF>([&](F_HAFF& h) { PrepareCleHistoAffectation(h, salarie, date, type); });
+            create<F_HAFF>([&](F_HAFF& h) {
+                PrepareCleHistoAffectation(h, salarie, date, type);
+                if (type == ofFormerContract) {
+                    h.HA_Embauche = day(1, 6, 2025);
+                    h.HA_FlagsBulletin = bulletinSansJours;
+                }
+            });
         const auto fill = [&](auto& history) {
             for (int element = 0; element <= int(Element::BaseCotisation); ++element) {
                 if (Real* value = valeurHistorique(history, Element(element)))
@@ -127,11 +136,17 @@ public:
     {
         using enum PeriodeConstante;
         const std::tuple<const char*, PeriodeConstante, const char*, int> periods[] = {
-            {"february", Mois, "CA", 0},        {"this month", Mois, "AA", 0},
-            {"quarter", Trimestre, "AA", 0},    {"last year", Annee, "AB", 0},
-            {"empty year", Annee, "AF", 0},     {"dates", DeDateADate, "AA", 20251231},
-            {"no start", DeDateADate, "AA", 0}, {"backwards", DeDateADate, "AA", 20260301},
-            {"open", Ouverte, "AA", 0},         {"since the last closing", Intermediaire, "AA", 0}};
+            {"february", Mois, "CA", 0},
+            {"this month", Mois, "AA", 0},
+            {"quarter", Trimestre, "AA", 0},
+            {"last year", Annee, "AB", 0},
+            {"empty year", Annee, "AF", 0},
+            {"dates", DeDateADate, "AA", 20251231},
+            {"no start", DeDateADate, "AA", 0},
+            {"backwards", DeDateADate, "AA", 20260301},
+            {"his contract", DeDateADate, "AA", 20260201},
+            {"open", Ouverte, "AA", 0},
+            {"since the last closing", Intermediaire, "AA", 0}};
         Results found;
         for (const auto& [name, periode, letters, from] : periods) {
             const auto note = [&](const QString& what, double value) {
@@ -186,6 +201,7 @@ private:
         }
         closePayslip(salarie, day(28, 2), 2);
         closePayslip(salarie, day(28, 2), 3, false); // lines that belong to no payslip
+        closePayslip(salarie, day(28, 2), ofFormerContract);
         ASSERT_TRUE(filling.commit());
     }
 

@@ -155,6 +155,12 @@ DayNumber JoursPayes::dernier(DayNumber fin) const
     return last;
 }
 
+bool estDUnAncienSejour(const F_HAFF& bulletin, DayNumber embauche)
+{
+    return bulletin.HA_Embauche != 0 && bulletin.HA_Embauche < embauche &&
+           (!paieDesJours(bulletin) || bulletin.HA_FinPaiement < embauche);
+}
+
 DayNumber dernierJourPaye(const F_RENSSAL& fiche)
 {
     const auto& salaire = fiche.FP_Salaire_;

@@ -29,6 +29,10 @@ private:
     std::vector<F_HAFF> bulletins_;
 };
 
+// It paid nothing of the stay that began with that hiring, though it may be closed later: it ended
+// the one before.
+bool estDUnAncienSejour(const F_HAFF& bulletin, DayNumber embauche);
+
 // The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
 DayNumber dernierJourPaye(const F_RENSSAL& fiche);
 

@@ -3,6 +3,7 @@
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -142,19 +143,10 @@ double CALCUL_SommeCumulsEnsemble(const ContexteCalcul& contexte,
     return ArrondiDecimales(contexte.decimales.montant, sum) == 0 ? 0 : sum;
 }
 
-// Who is paid by the hour has the hours that he worked typed, and they leave his absences out.
-bool typedHoursLeaveAbsencesOut(ContexteCalcul& contexte)
-{
-    const F_CST* hours = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
-    return contexte.fiche->FP_Salaire_.Type == HourlyPay && hours &&
-           valueOf(contexte, Cumul::HeuresPeriode) !=
-               CALCCST_CalculUneConstante(contexte, hours->CT_Constante1);
-}
-
 // Hours that were worked or paid.
 double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeures, 3> definition)
 {
-    const bool typed = typedHoursLeaveAbsencesOut(contexte);
+    const bool typed = heuresTapees(contexte);
     if (typed) {
         for (int numero = Absences.first; numero <= OtherAbsences.last; ++numero)
             definition[BSEL_D_ClasseCumul(numero)].Moins.set(BSEL_D_IndiceCumul(numero), false);

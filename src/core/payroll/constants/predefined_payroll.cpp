@@ -66,6 +66,52 @@ double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Per
     return montantTrancheCumulee(numero, assiette) - assessed;
 }
 
+// Of who has come back in this year: the payslips that paid, in this year, the end of a contract of
+// the year before. They belong to that year, whose brackets they had.
+std::vector<F_HAFF> paidForLastYear(ContexteEvaluation& contexte)
+{
+    const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    if (embauche < year.debut)
+        return {};
+    std::vector<F_HAFF> payslips;
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, contexte.salarie->SA_No_Salarie, year.debut, 0);
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        // From here on, what he was paid is for days of this year.
+        if (bulletin.HA_Date > year.fin || !(bulletin.HA_FlagsBulletin & bulletinSansJours))
+            break;
+        if (estDUnAncienSejour(bulletin, embauche))
+            payslips.push_back(bulletin);
+    }
+    return payslips;
+}
+
+// Asked for each contribution, and nearly always answered by no.
+bool hasPayslipsForLastYear(ContexteEvaluation& contexte)
+{
+    const auto count = [&] { return double(paidForLastYear(contexte).size()); };
+    return (contexte.garderResultats() ? contexte.donnees->cache.value("for last year", count)
+                                       : count()) != 0;
+}
+
+void leaveOut(ContexteEvaluation& contexte, const std::vector<F_HAFF>& payslips, Assiette& ofYear,
+              double& assessed)
+{
+    const auto lines = contexte.donnees->file<F_HCOT>();
+    for (const F_HAFF& payslip : payslips) {
+        PrepareCleHistoCotisation(*lines, payslip.SA_No_Salarie, contexte.rubrique->RU_Rubrique,
+                                  payslip.HA_Date, payslip.HA_TypeDuBulletin);
+        if (!found(SCHERCHER(lines, 1)))
+            continue;
+        ofYear.base -= lines->HC_.ValeurBase;
+        ofYear.plafond -= lines->HC_.Plafond;
+        ofYear.plafondB -= lines->HC_.Rapport_TB;
+        ofYear.plafondC -= lines->HC_.Rapport_TC;
+        assessed -= lines->HC_Base;
+    }
+}
+
 // An absence learnt late may take off more than there was.
 Assiette withCeiling(Assiette assiette)
 {
@@ -88,13 +134,17 @@ double tranche(ContexteEvaluation& contexte, int numero)
     const Assiette own{l.ValeurBase, l.Plafond_.Intermediaire, l.RapportTB_.Intermediaire,
                        l.RapportTC_.Intermediaire};
     const auto soFar = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
-    const Assiette ofYear{l.Assiette + l.ValeurBase, soFar(l.Plafond_), soFar(l.RapportTB_),
-                          soFar(l.RapportTC_)};
+    Assiette ofYear{l.Assiette + l.ValeurBase, soFar(l.Plafond_), soFar(l.RapportTB_),
+                    soFar(l.RapportTC_)};
     if (const Periode worked = closedTimeWorked(contexte); worked.debut != 0)
         return trancheAfterDeparture(contexte, numero, worked, regularised ? ofYear : own,
                                      regularised ? contexte.dejaCotise : 0);
-    return regularised ? montantTrancheCumulee(numero, withCeiling(ofYear)) - contexte.dejaCotise
-                       : montantTranche(numero, withCeiling(own));
+    if (!regularised)
+        return montantTranche(numero, withCeiling(own));
+    double assessed = contexte.dejaCotise;
+    if (l.Assiette != 0 && hasPayslipsForLastYear(contexte))
+        leaveOut(contexte, paidForLastYear(contexte), ofYear, assessed);
+    return montantTrancheCumulee(numero, withCeiling(ofYear)) - assessed;
 }
 
 // The deduction leaves at least the minimum that cumul 61 names, and has a yearly ceiling.

@@ -73,6 +73,7 @@ enum SubTempsDeTravail {
     JoursAPayer,       // those of them that have hours
     SuitUnPlanning,
     SemainesDeConges, // up to the last day that the payslip pays
+    HeuresTapees,     // 1 for who is paid by the hour
 };
 
 // From the weekly model of the event's first day.
@@ -194,6 +195,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
+    case HeuresTapees:          return heuresTapees(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

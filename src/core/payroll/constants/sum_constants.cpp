@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/sql/sql_verbs.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/records/F_EVTPOS.h"
@@ -14,6 +15,7 @@
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_records.h"
 #include "core/platform/switches.h"
 #include "core/runtime/dates.h"
@@ -148,14 +150,38 @@ SqlFragment keysOfPeriod(Periode periode, auto prepareKey, Start... start)
     return keyRange(1, first, last);
 }
 
-SqlFragment payslipKeys(int salarie, Periode periode)
+// Who has come back may be paid the end of his former contract afterwards. What is summed since the
+// start of this one leaves it out, and needs the day on which he was hired again; 0 for other sums.
+DayNumber sejourCompte(const ContexteEvaluation& contexte, const F_CST& constante, Periode periode)
 {
-    return keysOfPeriod<F_HAFF>(periode, PrepareCleHistoAffectation, salarie);
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return periodKind(constante) == PeriodeConstante::DeDateADate && periode.debut != 0 &&
+                   periode.debut == debutDuContrat(fiche)
+               ? fiche.FP_Societe_.DateDEmbauche.get()
+               : DayNumber(0);
 }
 
-DemandeCumul historyOnly(const ContexteEvaluation& contexte, Periode periode)
+SqlFragment payslipKeys(int salarie, Periode periode, DayNumber sejour)
+{
+    SqlFragment keys = keysOfPeriod<F_HAFF>(periode, PrepareCleHistoAffectation, salarie);
+    if (sejour == 0)
+        return keys;
+    // As estDUnAncienSejour.
+    keys.text += QString(" AND (HA_Embauche IS NULL OR HA_Embauche >= ?"
+                         " OR HA_FinPaiement >= ? AND HA_FlagsBulletin & %1 = 0)")
+                     .arg(bulletinSansJours);
+    keys.values += {toQDate(sejour), toQDate(sejour)};
+    return keys;
+}
+
+DemandeCumul historyOnly(const ContexteEvaluation& contexte, Periode periode, DayNumber sejour)
 {
     return {.periode = periode,
+            .filtre =
+                sejour == 0
+                    ? FiltreAffectation()
+                    : [=](const F_SAL&,
+                          const F_HAFF& bulletin) { return !estDUnAncienSejour(bulletin, sejour); },
             .sansBulletinEnCours = true,
             .bulletin = contexte.bulletin,
             .cumuls = contexte.cumuls};
@@ -179,14 +205,15 @@ double cumulOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, Per
     if (!readsHistory(constante))
         return value;
     const int salarie = contexte.salarie->SA_No_Salarie;
+    const DayNumber sejour = sejourCompte(contexte, constante, periode);
     const SqlArguments arguments{salarie, numero, toQDate(periode.debut), toQDate(periode.fin)};
     const auto keys = [&]() -> SqlArguments {
-        return {payslipKeys(salarie, periode),
+        return {payslipKeys(salarie, periode, sejour),
                 keysOfPeriod<F_HCUM>(periode, PrepareCleHistoConstante, salarie, numero)};
     };
     return value + storedSum(contexte, RequeteCumul, arguments, keys, [&] {
                return UTILGA_CumulCumulPeriode(contexte.donnees->owner(), *contexte.salarie, numero,
-                                               historyOnly(contexte, periode));
+                                               historyOnly(contexte, periode, sejour));
            });
 }
 
@@ -215,11 +242,12 @@ double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, cons
     if (!readsHistory(constante) || somme.CRB_Element > int(Element::BaseCotisation))
         return value;
     const int salarie = contexte.salarie->SA_No_Salarie, code = rubrique.RU_Rubrique;
+    const DayNumber sejour = sejourCompte(contexte, constante, periode);
     const SqlArguments arguments{salarie, code, int(somme.CRB_Element), toQDate(periode.debut),
                                  toQDate(periode.fin)};
     const auto keys = [&]() -> SqlArguments {
         const bool cotisation = rubrique.RU_type == RubriqueCotisation;
-        return {payslipKeys(salarie, periode),
+        return {payslipKeys(salarie, periode, sejour),
                 cotisation ? keysOfPeriod<F_HCOT>(periode, PrepareCleHistoCotisation, salarie, code)
                            : keysOfPeriod<F_HBNS>(periode, PrepareCleHistoRubrique, salarie, code),
                 int(cotisation)};
@@ -227,7 +255,7 @@ double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, cons
     return value + storedSum(contexte, RequeteRubrique, arguments, keys, [&] {
                return UTILGA_CumulRubriquePeriode(contexte.donnees->owner(), *contexte.salarie,
                                                   rubrique, somme.CRB_Element,
-                                                  historyOnly(contexte, periode));
+                                                  historyOnly(contexte, periode, sejour));
            });
 }
 

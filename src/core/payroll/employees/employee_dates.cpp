@@ -393,6 +393,12 @@ bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche)
            etatDePaieAttendu(fiche, mois) == EtatPaie::HorsPaie;
 }
 
+DayNumber debutDuContrat(const F_RENSSAL& fiche)
+{
+    const DayNumber debut = fiche.FP_Contrat_.DateDebutt;
+    return debut != 0 ? debut : fiche.FP_Societe_.DateDEmbauche.get();
+}
+
 bool departReporte(const F_RENSSAL& fiche)
 {
     F_RENSSAL reportee = fiche;

@@ -67,6 +67,8 @@ bool departDejaPaye(const F_RENSSAL& fiche);
 // A payslip that ends that day is the last one of his contract, or a later one.
 bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin);
 bool departReporte(const F_RENSSAL& fiche);
+// That of his contract, or his hiring.
+DayNumber debutDuContrat(const F_RENSSAL& fiche);
 // He comes back before the last payslip of his former stay is closed. It would no longer be made:
 // that stay, and what its end gives right to, would be lost.
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);

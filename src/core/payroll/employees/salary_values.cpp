@@ -20,15 +20,13 @@ bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element
     return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 
-// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month. Hours
-// that were typed in its place are those of this month, and stay until its closing.
+// Hours that were typed in place of the proposed ones are those of this month, and stay until its
+// closing.
 bool followContract(Class_CumulSalarie& cumuls, const Operand& contrat)
 {
     DonneesDePaie plan;
     const F_CST* heures = plan.constanteDuCumul(Cumul::HeuresPeriode);
-    const bool prorated = heures && heures->CT_Constante1.isCode() &&
-                          heures->CT_Constante1.code() == Operand::ofCode(u"HORAIRE").code();
-    if (!prorated)
+    if (!heures || !proposeSelonLaPeriode(*heures))
         return storeElement(cumuls, Cumul::HeuresPeriode, contrat);
     const F_CUMSAL* siennes = CSAL_X_Lire_Cum_sal(cumuls, Cumul::HeuresPeriode);
     const bool typed =
@@ -77,6 +75,12 @@ bool ValeursDuContrat::saisies() const
     ValeursDuContrat copy = *this;
     return std::ranges::any_of(cumulsDuContrat,
                                [&](int cumul) { return copy.operande(cumul)->isEntered(); });
+}
+
+bool proposeSelonLaPeriode(const F_CST& heuresDeLaPeriode)
+{
+    const Operand& defaut = heuresDeLaPeriode.CT_Constante1;
+    return defaut.isCode() && defaut.code() == Operand::ofCode(u"HORAIRE").code();
 }
 
 int cumulDuSalaire(int typeSalaire)

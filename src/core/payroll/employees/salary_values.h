@@ -6,6 +6,8 @@
 
 namespace ravo {
 
+struct F_CST;
+
 // FP_Salaire_.Type; the other values are paid by the month.
 namespace TypeSalaire {
 constexpr Byte Horaire = 1;
@@ -33,6 +35,9 @@ struct ValeursDuContrat {
 
 // The cumul that holds the pay of this type of salary; 0 when there is none.
 int cumulDuSalaire(int typeSalaire);
+// The hours that a payslip proposes follow its period: the plan's HORAIRE is the only one to know
+// of a part of a month. Other plans copy those of the contract.
+bool proposeSelonLaPeriode(const F_CST& heuresDeLaPeriode);
 // False for the pay of another type.
 bool cumulDuType(int cumul, int typeSalaire);
 

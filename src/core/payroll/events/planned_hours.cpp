@@ -6,6 +6,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
@@ -88,19 +89,29 @@ ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour)
     if (cloture != 0 && jour <= cloture) {
         const auto cumuls = contexte.donnees->file<F_HCUM>();
         const JoursPayes payes(contexte.donnees->file<F_HAFF>(), salarie, jour);
-        for (const F_HAFF& bulletin : payes.bulletins()) {
-            const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
-            if (!contient(jours, jour) || bulletin.HA_FlagsBulletin & bulletinSansJours)
-                continue;
-            const auto valueOf = [&](int numero) {
-                PrepareCleHistoConstante(*cumuls, salarie, numero, bulletin.HA_Date,
-                                         bulletin.HA_TypeDuBulletin);
-                return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
-            };
-            if (const double heures = valueOf(Cumul::HoraireContrat); heures != 0)
-                return {jours, heures, valueOf(Cumul::SalaireMensuel),
-                        valueOf(Cumul::SalaireHoraire)};
-        }
+        const auto contratPaye = [&](Periode cherches) -> std::optional<ContratDuJour> {
+            for (const F_HAFF& bulletin : payes.bulletins()) {
+                const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+                if (jours.fin < cherches.debut || jours.debut > cherches.fin ||
+                    bulletin.HA_FlagsBulletin & bulletinSansJours)
+                    continue;
+                const auto valueOf = [&](int numero) {
+                    PrepareCleHistoConstante(*cumuls, salarie, numero, bulletin.HA_Date,
+                                             bulletin.HA_TypeDuBulletin);
+                    return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
+                };
+                if (const double heures = valueOf(Cumul::HoraireContrat); heures != 0)
+                    return ContratDuJour{contient(jours, jour) ? jours : Periode{jour, jour},
+                                         heures, valueOf(Cumul::SalaireMensuel),
+                                         valueOf(Cumul::SalaireHoraire)};
+            }
+            return std::nullopt;
+        };
+        if (const auto contrat = contratPaye({jour, jour}))
+            return *contrat;
+        // A day before his hiring, or after his departure, has the contract of its month.
+        if (const auto contrat = contratPaye({DonneDebutDeMois(jour), DonneFinDeMois(jour)}))
+            return *contrat;
     }
     return {contient(ouverts, jour) ? ouverts : Periode{jour, jour},
             agreed(contexte, Cumul::HoraireContrat), agreed(contexte, Cumul::SalaireMensuel),
@@ -240,6 +251,20 @@ double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour)
     return HeuresPrevues(contexte, {jour, jour}).employe(jour, HeuresPrevues::CommeLesAutresJours);
 }
 
+// --- Those that are paid
+
+bool heuresTapees(ContexteEvaluation& contexte)
+{
+    const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !constante || !heures)
+        return false;
+    const Operand& saisie = heures->VB_.ElementCum;
+    return (proposeSelonLaPeriode(*constante) && saisie.isEntered() && !saisie.isCode()) ||
+           heures->VB_.ValeurCum_.Intermediaire !=
+               CALCCST_CalculUneConstante(contexte, constante->CT_Constante1);
+}
+
 // --- Their price
 
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
@@ -304,10 +329,8 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
     const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
     const CalendarDate date = DateDepuisJour(jour);
     const int cloture = contexte.donnees->moisClotureConges(fiche);
-    const DayNumber contrat = fiche.FP_Contrat_.DateDebutt != 0 ? fiche.FP_Contrat_.DateDebutt
-                                                                : fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber debut =
-        std::max(contrat, JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
+    const DayNumber debut = std::max(
+        debutDuContrat(fiche), JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
     if (fin < debut)
         return 0;
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),

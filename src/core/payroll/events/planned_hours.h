@@ -89,6 +89,10 @@ double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 // The hours that such a contract has in a week, to the hundredth.
 double heuresParSemaine(double heuresParMois);
 
+// He is paid by the hour, and the hours that he worked are typed: they leave out his absences and
+// his leave, also when they happen to be as many as his contract has.
+bool heuresTapees(ContexteEvaluation& contexte);
+
 // What an hour of absence costs on that day: that of his whole month costs his salary. Who is paid
 // by the hour loses his rate.
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);

@@ -145,8 +145,7 @@ private:
 // until he has left.
 DayNumber lastPayslipToPurge(const F_SAL& salarie, const F_RENSSAL& fiche, DayNumber limit)
 {
-    const DayNumber start = fiche.FP_Contrat_.DateDebutt != 0 ? fiche.FP_Contrat_.DateDebutt
-                                                              : fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber start = debutDuContrat(fiche);
     const bool runs = salarie.SA_Etat_Paie != EtatPaie::Parti && start != 0 && isFixedTerm(fiche);
     return runs ? std::min(limit, addDays(start, -1)) : limit;
 }
