@@ -295,8 +295,13 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
 {
     constexpr int employees = 120;
     Transaction hiring;
-    for (int i = 0; i < employees; ++i)
+    for (int i = 0; i < employees; ++i) {
         hirePaid(QString::number(1000 + i), 2000 + i);
+        // Whoever was hired this year may have had another contract in it, which is looked for.
+        fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt =
+            JourDepuisDate(1, 12, 2025);
+        save();
+    }
     ASSERT_TRUE(hiring.commit());
     runMonths(1);
 
