@@ -144,17 +144,25 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
 TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
 {
     int numero = 20;
-    for (const Personne& personne : personnes) {
-        for (const int embauche : {6, 12, 24}) {
-            SCOPED_TRACE(std::string(personne.name) + ", hired on " + std::to_string(embauche));
-            hire(personne, ++numero, jan(embauche));
-            fiche().FP_Salaire_.DebutPeriodePaie = jan(embauche);
-            ASSERT_TRUE(calculate());
-            const double part =
-                heures(personne, {jan(embauche), jan(31)}) / heures(personne, {jan(1), jan(31)});
-            const double salaire =
-                personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
-            EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
+    for (const bool generated : {false, true}) {
+        for (const Personne& personne : personnes) {
+            for (const int embauche : {6, 12, 24}) {
+                SCOPED_TRACE(QString("%1, hired on %2%3")
+                                 .arg(personne.name)
+                                 .arg(embauche)
+                                 .arg(generated ? ", generated" : "")
+                                 .toStdString());
+                hire(personne, ++numero, jan(embauche));
+                fiche().FP_Salaire_.DebutPeriodePaie = jan(embauche);
+                if (generated)
+                    generate();
+                ASSERT_TRUE(calculate());
+                const double part = heures(personne, {jan(embauche), jan(31)}) /
+                                    heures(personne, {jan(1), jan(31)});
+                const double salaire =
+                    personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
+                EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
+            }
         }
     }
 }
