@@ -46,7 +46,10 @@ bool isItsOwnEvenement(const F_GHRSAL& evenement, const File<F_ArretDeTravail>& 
 void SectionSalaries::write()
 {
     const DemandeEchange& demande = donnees_.demande;
-    contractuel_ = horaireContractuel();
+    // By the week for those who are paid by the hour.
+    contractuel_ = horaireDuContrat(courant_.fiche.FP_Salaire_.Type ? Cumul::HoraireHebdomadaire
+                                                                    : Cumul::HoraireContrat);
+    horaireMensuel_ = horaireDuContrat(Cumul::HoraireContrat);
     writeIdentite();
     if (demande.sections.infosSalarie)
         writeInformations();
@@ -105,12 +108,14 @@ void SectionSalaries::writeInformations()
 QString SectionSalaries::valeurDe(const InformationSalarie& information,
                                   const ChangementsSalarie::Etat& etat)
 {
+    // His pension page may give the time of a part-timer; otherwise it is that of his contract.
+    const double declaree = courant_.evaluate(etat.fiche.FP_DadsCRC_.DureeNombre);
     return information.valeur(
         {.fiche = etat.fiche,
          .codes = donnees_.codes,
          .tarif = tarif(etat.fiche, etat.etablissement, etat.date),
          .horaireCollectif = horaireDeLEtablissement(etat.etablissement),
-         .horaireSalarie = courant_.evaluate(etat.fiche.FP_DadsCRC_.DureeNombre),
+         .horaireSalarie = declaree > 0 ? declaree : horaireMensuel_,
          .contractuel = etat.contractuel ? courant_.evaluate(*etat.contractuel) : contractuel_,
          .congesRestants = congesRestants_,
          .adhesionConges = adhesionConges_});
@@ -138,11 +143,9 @@ double SectionSalaries::horaireDeLEtablissement(const QString& code)
     return horaires_[code] = courant_.evaluate(horaireDe(donnees_.etablissements[code]));
 }
 
-// By the week for those who are paid by the hour.
-double SectionSalaries::horaireContractuel()
+double SectionSalaries::horaireDuContrat(int numero)
 {
     const F_RENSSAL& fiche = courant_.fiche;
-    const int numero = fiche.FP_Salaire_.Type ? Cumul::HoraireHebdomadaire : Cumul::HoraireContrat;
     if (const F_CUMSAL* cumul = Get_PCumulSalarie(courant_.owner).LireLigne<F_CUMSAL>(numero))
         return courant_.evaluate(cumul->VB_.ElementCum);
     const auto historique = courant_.owner.files().add<F_HCUM>();

@@ -30,7 +30,7 @@ private:
     QString valeurDe(const InformationSalarie& information, const ChangementsSalarie::Etat& etat);
     const TTarifAT* tarif(const F_RENSSAL& fiche, const QString& etablissement, DayNumber date);
     double horaireDeLEtablissement(const QString& code);
-    double horaireContractuel();
+    double horaireDuContrat(int numero);
     double congesRestants();
     QString adhesionConges();
     const std::vector<F_RUB>& rubriquesDeConges();
@@ -42,6 +42,7 @@ private:
 
     // Of the current employee, whatever the date.
     double contractuel_ = 0;
+    double horaireMensuel_ = 0;
     double congesRestants_ = 0;
     QString adhesionConges_;
 };

@@ -199,6 +199,27 @@ TEST_F(ExchangeFile, AMoveIsADatedChangeAndASectionMayBeLeftOut)
     }
 }
 
+// Few people type the time of a part-timer on his pension page too.
+TEST_F(ExchangeFile, APartTimerHasTheRateOfHisContract)
+{
+    const OpenSample sample;
+    const auto fiches = openFile<F_RENSSAL>();
+    Status status = SPREMIERE(fiches, 1);
+    while (hasRecord(status) && fiches->SA_Matricule != "0005")
+        status = SAVANCER(fiches, 1);
+    ASSERT_TRUE(hasRecord(status));
+    for (const auto& [typed, rate] :
+         {std::pair(Operand(), "80"), {Operand::ofValue(75.835), "50"}}) {
+        fiches->FP_DadsCRC_.DureeNombre = typed;
+        ASSERT_TRUE(ravo::written(SMODIFIER(fiches)));
+        Lines rates = ofEmployee(written(everybody()), "0005");
+        std::erase_if(rates, [](const QStringList& line) {
+            return line[0] != "INFO_SALARIE" || line[1] != "TX_TEMPS_PARTIEL";
+        });
+        EXPECT_THAT(rates, ElementsAre(Contains(rate)));
+    }
+}
+
 TEST_F(ExchangeFile, AStoppageGoesWithThePayOfItsReferenceMonthsThenIsNoLongerOffered)
 {
     const OpenSample sample;
