@@ -63,13 +63,13 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
 }
 
-// Two months in one workbook, a mistyped number, an absence without its hours: what is
+// Two months in one workbook, a mistyped number, overtime without its hours: what is
 // left out is named by row and column, and importing the corrected workbook adds only that.
 TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnce)
 {
     const auto workbook = [](const char* second, const char* third) {
         writeFile("Février.csv", QByteArray("Matricule,Nature,Du,Au,Nombre\n"
-                                            "'0009,0100,16/02/2026,16/02/2026,7\n") +
+                                            "'0009,0100,16/02/2026,16/02/2026,\n") +
                                      second + third);
         writeFile("Janvier.csv", "Matricule,Nature,Du,Au,Nombre\n"
                                  "'0009,0100,12/01/2026,12/01/2026,7\n");
@@ -92,7 +92,7 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     const double before4 = gross("0004");
     const double before2 = gross("0002");
 
-    workbook("99,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,\n");
+    workbook("99,0100,17/02/2026,17/02/2026,7\n", "'0004,0300,18/02/2026,18/02/2026,\n");
     EXPECT_THAT(importAgain(), Says("3 ligne(s) lue(s)"));
     EXPECT_THAT(pdf.text(), AllOf(Says("La feuille 2 a les mêmes titres"), Says("Matricule"),
                                   Says("inconnu"), Says("Il manque le nombre")));

@@ -46,7 +46,8 @@ QString Backdrop::nextStep()
     if (staffedCompany_ != GSOC_CheminBase() && companyHasNoEmployee())
         return companyHasNoModel()
                    ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
-                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.";
+                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié,\n"
+                     "ou importez leur liste : Outils › Importer des données.";
     staffedCompany_ = GSOC_CheminBase();
     return parametresPaie().PP_Mois_Ouvert ? QString()
                                            : "Passez la paie en comptabilité et déclarez-la, puis "

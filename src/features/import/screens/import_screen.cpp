@@ -125,7 +125,7 @@ private:
         constexpr int montrees = 25;
         QStringList colonnes = contenu.colonnes();
         if (colonnes.size() > montrees)
-            colonnes = colonnes.first(montrees) << "…";
+            colonnes = colonnes.first(montrees) << "etc";
         colonnes_ = programText(u"IMDTIC").arg(colonnes.join(", "));
         if (contenu.code == "LB" || contenu.code == "CM")
             colonnes_ += '\n' + programText(u"IMDTOT");

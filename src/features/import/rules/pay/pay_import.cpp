@@ -759,8 +759,12 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         saisis.insert(saisis.end(), {*connu, evenement});
         return editEvenementSaisi(contexte, *connu, evenement);
     }
-    const Operand& nombre = evenement.CT_Nombre;
-    if (!lu.pointage && !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0) {
+    const auto sansNombre = [&nombre = evenement.CT_Nombre] {
+        return !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0;
+    };
+    if (!lu.pointage && sansNombre())
+        prendLesHeuresDeSesDates(contexte, evenement);
+    if (!lu.pointage && sansNombre()) {
         journal_.refuse(texteErreur(SansNombre));
         return true;
     }
