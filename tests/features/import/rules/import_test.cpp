@@ -1050,11 +1050,11 @@ TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
                          {"Valeur", "100"}};
     Cells noZeros = bonus;
     noZeros["Matricule"] = "3";
-    const Cells absence = {
-        {"Matricule", "0003"}, {"Nature", "0100"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}};
+    const Cells overtime = {
+        {"Matricule", "0003"}, {"Nature", "0300"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}};
     add("SALARIES", {{"Matricule", "3"}, {"Nom", "ROUX"}});
     add("VALEURS", noZeros);
-    add("ABSENCES", absence);
+    add("ABSENCES", overtime);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 Matricule: Un salarié a ce matricule avec d'autres"));
     EXPECT_THAT(said(), HasSubstr("refus 2 Matricule: Un salarié a ce matricule avec d'autres"));
@@ -1074,6 +1074,18 @@ TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
         EXPECT_THAT(said(), HasSubstr("refus 1 : Ce salarié n'a pas de bulletin ouvert"));
         EXPECT_THAT(said(), HasSubstr("refus 2 : Ce salarié n'a pas de bulletin ouvert"));
     }
+}
+
+// As where it is typed, its dates suffice.
+TEST_F(ImportDonnees, AnAbsenceWithoutANumberHasTheHoursOfItsDays)
+{
+    hirePaid("0003", 2500);
+    add("ABSENCES",
+        {{"Matricule", "0003"}, {"Nature", "0100"}, {"Du", "12/01/2026"}, {"Au", "14/01/2026"}});
+    ASSERT_EQ(run(), 0) << said();
+    select("0003");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 3 * 7);
 }
 
 TEST_F(ImportDonnees, BothAccountsOfAnEmployeeFollowTheOneThatIsGiven)

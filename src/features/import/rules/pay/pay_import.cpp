@@ -759,12 +759,10 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         saisis.insert(saisis.end(), {*connu, evenement});
         return editEvenementSaisi(contexte, *connu, evenement);
     }
-    const auto sansNombre = [&nombre = evenement.CT_Nombre] {
-        return !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0;
-    };
-    if (!lu.pointage && sansNombre())
+    if (!lu.pointage)
         prendLesHeuresDeSesDates(contexte, evenement);
-    if (!lu.pointage && sansNombre()) {
+    const Operand& nombre = evenement.CT_Nombre;
+    if (!lu.pointage && !nombre.isEntered() && !nombre.isCode() && nombre.value() == 0) {
         journal_.refuse(texteErreur(SansNombre));
         return true;
     }
