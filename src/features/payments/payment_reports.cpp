@@ -210,6 +210,9 @@ void TObjetPaiements::proposeLeMoisClos()
         mois.debut = DonneDebutDeMois(mois.fin);
         bulletinEnCours = false;
     }
+    // With those that were left out since the last month that was paid.
+    if (const DayNumber paye = dernierNetSorti(voie().value_or(Voie::Paiement), mois.fin))
+        mois.debut = std::min(mois.debut, addDays(DonneFinDeMois(paye), 1));
     modePeriode = ModePeriode::Dates;
     setPeriode(mois);
 }

@@ -596,17 +596,26 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         if (!proposeDeRetenir(verses, datePaiement, totals.join('\n')))
             MAIN_AfficheBoite(Boite::Information, totals.join('\n'));
     }
-    if (!totals.isEmpty() && sortie == Fichier && bulletinEnCours && !isAcompte())
+    if (!totals.isEmpty() && sortie == Fichier && !isAcompte())
         nommeLeMoisPrecedent();
 }
 
-// Its payslips are closed, so these transfers leave out what it still owes.
+// The one before those that were paid: these transfers leave out what it still owes.
 void TObjetVir::nommeLeMoisPrecedent() const
 {
-    const DayNumber fin = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
-    const QStringList nets = netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction);
+    const DayNumber enCours = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber premier =
+        avecHistorique ? std::min(enCours, DonneDebutDeMois(periode().debut)) : enCours;
+    const DayNumber fin = addDays(premier, -1);
+    const QStringList nets =
+        netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction, true);
+    const auto rang = [](DayNumber jour) {
+        const CalendarDate date = DateDepuisJour(jour);
+        return 12 * date.annee + date.mois;
+    };
     if (!nets.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"NETREG").arg(duMoisDePaie(-1)),
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"NETREG").arg(duMoisDePaie(rang(fin) - rang(enCours))),
                           listeAbregee(nets));
 }
 

@@ -107,6 +107,17 @@ bool versementsNotes(int piece)
     return false;
 }
 
+DayNumber dernierNetSorti(Voie voie, DayNumber limite)
+{
+    DayNumber dernier = 0;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (versement.VE_Acompte == PieceVersee::Net && versement.VE_Voie == Byte(voie) &&
+            versement.VE_DateBulletin <= limite)
+            dernier = std::max(dernier, versement.VE_DateBulletin.get());
+    }
+    return dernier;
+}
+
 bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie, const Sortie& sortie)
 {
     const auto versements = onFirstOf(owner, piece, voie);

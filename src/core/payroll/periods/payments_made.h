@@ -80,6 +80,8 @@ std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int a
 
 // Whether any net, or any such advance, is noted as paid: the record then knows what was paid.
 bool versementsNotes(int piece);
+// The latest payslips up to that day whose net is noted as gone out; 0 without any.
+DayNumber dernierNetSorti(Voie voie, DayNumber limite);
 
 // Both inside the caller's transaction; false when a write was refused.
 [[nodiscard]] bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie,

@@ -94,6 +94,11 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
     return ecarts;
 }
 
+QString nomDuMois(DayNumber debut)
+{
+    return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
+}
+
 // By their first days.
 std::set<DayNumber> moisPayes(DayNumber limite)
 {
@@ -108,14 +113,18 @@ std::set<DayNumber> moisPayes(DayNumber limite)
 
 } // namespace
 
-QStringList netsARegler(const Periode& mois, int fonction)
+QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye)
 {
     DonneesDePaie donnees;
     QStringList lignes;
-    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction)) {
+    const std::vector<Ecart> ecarts = ecartsDuMois(donnees, mois, fonction);
+    for (const Ecart& ecart : ecarts) {
         if (ecart.attendu)
             lignes << ecart.ligne;
     }
+    const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
+    if (suivantPaye && paye != 0 && isBefore(paye, mois.debut) && !ecarts.empty())
+        lignes << programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size());
     return lignes;
 }
 
@@ -129,7 +138,7 @@ QStringList netsAvantPurge(DayNumber limite, int fonction)
     DonneesDePaie donnees;
     QStringList lignes;
     for (const DayNumber debut : std::views::reverse(mois)) {
-        const QString nom = QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
+        const QString nom = nomDuMois(debut);
         std::vector<Ecart> dus =
             ecartsDuMois(donnees, {debut, std::min(DonneFinDeMois(debut), limite)}, fonction);
         std::erase_if(dus, [](const Ecart& ecart) { return ecart.reste < 0; });

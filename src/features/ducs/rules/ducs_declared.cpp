@@ -5,6 +5,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -395,6 +396,14 @@ PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tabl
 std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
 {
     const TablesDUCS tables;
+    // On paper every fund may have one, electronically these two kinds alone.
+    const auto aRecapitulatif = [&](const F_DUCS1& entete) {
+        const F_KES* caisse = tables.caisse(entete.EC_Caisse);
+        const QString organisme = caisse ? caisse->KE_DUCS_.CodeOrganisme.text() : QString();
+        return demandeRecapitulatif(periodiciteDe(entete, tables)) &&
+               (isPaper(entete.D1_TypeDUCS) || TObjetDUCS::EstURSSAF(organisme) ||
+                TObjetDUCS::EstASSEDIC(organisme));
+    };
     std::vector<F_DUCS1> claimed;
     for (const F_DUCS1& entete : declarationsAPurger(limite)) {
         const GenreDUCS own = genreDeDeclaration(entete);
@@ -408,7 +417,7 @@ std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
         };
         const Periode quarter = TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre,
                                                                 PeriodeDUCS(entete).debut, false);
-        const bool byYear = genre == GenreDUCS::Annee || demandeRecapitulatif(periodicite) ||
+        const bool byYear = genre == GenreDUCS::Annee || aRecapitulatif(entete) ||
                             demandeRegularisation(periodicite);
         if ((own == GenreDUCS::Mois && genre == GenreDUCS::Trimestre &&
              isAwaited(GenreDUCS::Trimestre, quarter)) ||

@@ -217,10 +217,14 @@ private:
         return Answer::YesRedisplay;
     }
 
+    // It sums up a year that is over, which in January is the last one.
     void followRecapitulatif(bool recapitulatif)
     {
-        if (remplacee_.follow(recapitulatif, genre_, debut_, fin_))
-            proposePeriod();
+        if (!remplacee_.follow(recapitulatif, genre_, debut_, fin_))
+            return;
+        const Periode annee = anneeClose();
+        debut_ = annee.debut;
+        fin_ = std::min(annee.fin, finDesPaies());
     }
 
     void declareRateChanges()
