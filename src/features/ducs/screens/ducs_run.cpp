@@ -118,7 +118,7 @@ public:
         bind("recapitulatifAssedic", options_.recapitulatifAssedic);
         bind("journal", journal_);
         bind(207, 2, periode_);
-        proposePeriod();
+        followKind();
         declareFields();
         declareRateChanges();
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
@@ -130,6 +130,13 @@ private:
         const Periode periode = DUCS_E_CalculeBornes(GenreDUCS(genre_));
         debut_ = periode.debut;
         fin_ = periode.fin;
+    }
+
+    void followKind()
+    {
+        typed_.follow(
+            DUCS_E_CalculeBornes(GenreDUCS(genre_)),
+            [this](const Periode& typed) { return wholePeriod(typed.debut); }, debut_, fin_);
     }
 
     // A declaration is that of the month, quarter or year of its first day: it holds no other.
@@ -174,7 +181,7 @@ private:
                                  if (isOnlyRecapitulated(options_.edi, call.value.integer()))
                                      return Answer::No;
                                  genre_ = Byte(call.value.integer());
-                                 proposePeriod();
+                                 followKind();
                                  return Answer::YesRedisplay;
                              }});
         onValidate(options_.edi, [this](FieldCall& call) {
@@ -184,7 +191,7 @@ private:
                 followRecapitulatif(false);
             } else if (isOnlyRecapitulated(edi, genre_) && !options_.recapitulatif()) {
                 genre_ = Byte(GenreDUCS::SelonCaisse);
-                proposePeriod();
+                followKind();
             }
             return Answer::YesRedisplay;
         });
@@ -375,6 +382,7 @@ private:
     Day debut_;
     Day fin_;
     PeriodeRemplacee remplacee_;
+    PeriodeTapee typed_;
     bool journal_ = true;
     QString periode_;
     File<F_SAL> salaries_ = files().add<F_SAL>();
