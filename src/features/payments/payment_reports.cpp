@@ -39,30 +39,16 @@ enum Champ { CompteDesPaiements = 810, Salaires = 812 };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
 enum Message {
     SansHistorique = 5620,
-    SansNetAPayer,
-    SansTresorerie,
-    BulletinNonEdite,
-    SansCollectif,
+    SansTresorerie = 5622,
+    SansCollectif = 5624,
     SansDate,
-    DejaVerse,
-    BulletinCloture,
-    AcompteNonRetenu,
-    SansCompte = 5630,
-    TropPaye = 5636,
-    TropComptabilise,
-    NonNotes,
-    PayesAutrement,
-    ChangesDepuis = 5645,
-    ChequesEnTrop,
+    NonNotes = 5638,
+    ChequesEnTrop = 5646,
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
 constexpr int tableDesMois = 4;
 const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
-
-} // namespace
-
-namespace {
 
 bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
 {
@@ -313,12 +299,12 @@ void TObjetPaiements::gardeLeReste()
         confirmeLesDifferences();
 }
 
-QStringList TObjetPaiements::partsMarquees(bool PartDePaiement::*marque) const
+QStringList TObjetPaiements::partsEnDoute(Doute doute) const
 {
     QStringList lignes;
     for (const Paiement& paiement : liste_->paiements) {
         for (const PartDePaiement& part : paiement.parts) {
-            if (part.*marque)
+            if (part.doute == doute)
                 lignes << QString("%1 : %2 €")
                               .arg(designation(paiement.salarie), formatAmount(part.montant));
         }
@@ -326,12 +312,14 @@ QStringList TObjetPaiements::partsMarquees(bool PartDePaiement::*marque) const
     return lignes;
 }
 
-void TObjetPaiements::ecarteLesParts(bool PartDePaiement::*marque)
+void TObjetPaiements::ecarteLesParts(Doute doute)
 {
     for (Paiement& paiement : liste_->paiements) {
         std::erase_if(paiement.parts, [&](const PartDePaiement& part) {
-            paiement.montant = sansBruit(paiement.montant - (part.*marque ? part.montant : 0));
-            return part.*marque;
+            const bool leaves = part.doute == doute;
+            if (leaves)
+                paiement.montant = sansBruit(paiement.montant - part.montant);
+            return leaves;
         });
     }
     std::erase_if(liste_->paiements,
@@ -340,21 +328,21 @@ void TObjetPaiements::ecarteLesParts(bool PartDePaiement::*marque)
 
 void TObjetPaiements::confirmeLesDifferences()
 {
-    const QStringList changes = partsMarquees(&PartDePaiement::difference);
+    const QStringList changes = partsEnDoute(Doute::Difference);
     if (!changes.isEmpty() &&
         MAIN_AfficheBoite(Boite::Question, programText(u"NOU10"), quelquesUns(changes),
                           programText(u"NOU11")) != Reponse::Oui)
-        ecarteLesParts(&PartDePaiement::difference);
+        ecarteLesParts(Doute::Difference);
 }
 
 void TObjetPaiements::confirmeLesAutresModes()
 {
-    const QStringList autres = partsMarquees(&PartDePaiement::autreMode);
+    const QStringList autres = partsEnDoute(Doute::AutreMode);
     if (!autres.isEmpty() &&
         MAIN_AfficheBoite(Boite::Avertissement, programText(u"NOU15"), quelquesUns(autres),
                           programText(voie() == Voie::Paiement ? u"NOU16" : u"NOU17")) !=
             ouiMalgreTout)
-        ecarteLesParts(&PartDePaiement::autreMode);
+        ecarteLesParts(Doute::AutreMode);
 }
 
 bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
@@ -362,10 +350,10 @@ bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
     sorties_ = ReserveSorties();
     if (!sorties_)
         return false;
-    const QStringList changes = liste_->changesDepuis(paiements);
-    if (!changes.isEmpty())
+    const RemarquesPaiement changes = liste_->changesDepuis(paiements);
+    if (!changes.empty())
         sorties_.release();
-    return !name(ChangesDepuis, changes);
+    return !name(RemarquePaiement::Change, changes);
 }
 
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
@@ -388,30 +376,29 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
 
 bool TObjetPaiements::nommeLesNonPayes()
 {
-    const std::shared_ptr<ListeDesPaiements> liste = std::move(liste_);
-    if (!liste)
-        return false;
-    const bool nobody = liste->paiements.empty() && liste->dejaSortis.empty() &&
-                        liste->nonEdites.empty() && liste->clotures.empty();
+    using enum RemarquePaiement::Motif;
+    if (liste_ && liste_->concerneQuelquun())
+        liste_->prends(Parti);
     bool told = false;
-    for (const auto& [message, salaries] :
-         {std::pair(int(BulletinNonEdite), liste->nonEdites),
-          {SansNetAPayer, liste->sansNet},
-          {BulletinCloture, liste->clotures},
-          {PayesAutrement, liste->autrement},
-          {SansNetAPayer, nobody ? liste->partis : QStringList()},
-          {DejaVerse, liste->dejaVerses},
-          {AcompteNonRetenu, liste->avecAcompte},
-          {voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste->tropPayes}})
-        told |= name(message, salaries);
+    for (const RemarquePaiement::Motif motif :
+         {NonEdite, SansNet, Cloture, AutreMoyen, Parti, DejaVerse, AcompteNonRetenu, TropPaye,
+          TropComptabilise})
+        told |= nomme(motif);
+    liste_.reset();
     return told;
 }
 
-bool TObjetPaiements::name(int message, const QStringList& salaries)
+bool TObjetPaiements::nomme(RemarquePaiement::Motif motif)
 {
-    if (!salaries.isEmpty())
-        MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
-    return !salaries.isEmpty();
+    const int message = motif == RemarquePaiement::Parti ? RemarquePaiement::SansNet : motif;
+    return liste_ && name(message, liste_->prends(motif));
+}
+
+bool TObjetPaiements::name(int message, const RemarquesPaiement& salaries)
+{
+    if (!salaries.empty())
+        MAIN_AfficheMessage(Boite::Information, message, quelquesUns(designations(salaries)));
+    return !salaries.empty();
 }
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
@@ -419,7 +406,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
     // Without a window there is nobody to ask.
     if (!fenetre.ouvreEcran)
         return true;
-    if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
+    if (!acceptsPendingAdvances(designations(liste_->prends(RemarquePaiement::AcompteNonRetenu))))
         return false;
     std::map<DayNumber, double> clotures;
     for (const Paiement& paiement : paiements) {
@@ -606,9 +593,11 @@ std::function<void()> TObjetChe::noteDesCheques() const
             return;
         Reservation sorties = ReserveSorties();
         std::vector<Paiement> cheques = liste->paiements;
-        const QStringList changes = liste->changesDepuis(cheques);
+        const RemarquesPaiement changes = liste->changesDepuis(cheques);
         std::erase_if(cheques, [&](const Paiement& cheque) {
-            return changes.contains(designation(cheque.salarie));
+            return std::ranges::any_of(changes, [&](const RemarquePaiement& change) {
+                return change.salarie.SA_No_Salarie == cheque.salarie.SA_No_Salarie;
+            });
         });
         const bool noted = noteLesSorties(cheques, Voie::Paiement, date);
         sorties.release();
@@ -739,9 +728,9 @@ bool TObjetLB::composePaiements()
         MAIN_AfficheMessage(Boite::Information, SansTresorerie);
         return false;
     }
-    sansCompte_ = liste_->gardeLesVirements(FormatVirement::Sepa);
+    liste_->gardeLesVirements(FormatVirement::Sepa);
     if (liste_->paiements.empty())
-        return !name(SansCompte, std::exchange(sansCompte_, {}));
+        return !nomme(RemarquePaiement::SansCompte);
     if (!confirmeLeRemplacement(fichierDuPont) || !reserve(liste_->paiements))
         return false;
     date_ = dateSurSix(datePaiement);
@@ -776,7 +765,7 @@ void TObjetLB::TesteSelection(ScreenAnswer& reponse)
         sorties_.release();
         MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
     }
-    name(SansCompte, std::exchange(sansCompte_, {}));
+    nomme(RemarquePaiement::SansCompte);
     TObjetPaiements::TesteSelection(reponse);
 }
 

@@ -48,7 +48,9 @@ protected:
     // To remember, on the payslips and the advances, once these have gone out.
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; false when nobody is.
-    static bool name(int message, const QStringList& salaries);
+    static bool name(int message, const RemarquesPaiement& salaries);
+    // Who has that remark, once.
+    bool nomme(RemarquePaiement::Motif motif);
     // Asks before closed payslips of several months are paid together, since one may have been
     // paid, and before an advance that the payslip doesn't take back is paid a second time.
     bool confirmeLesMois(std::span<const Paiement> paiements) const;
@@ -69,11 +71,11 @@ private:
     // Asks whether what has gone out is to go out again, and a difference now.
     void gardeLeReste();
     bool refait(std::span<const Paiement> paiements) const;
-    // Each names the parts that are so marked, and leaves them out unless the user wants them.
+    // Each names the parts that are in that doubt, and leaves them out unless the user wants them.
     void confirmeLesDifferences();
     void confirmeLesAutresModes();
-    QStringList partsMarquees(bool PartDePaiement::*marque) const;
-    void ecarteLesParts(bool PartDePaiement::*marque);
+    QStringList partsEnDoute(Doute doute) const;
+    void ecarteLesParts(Doute doute);
 
     // What was chosen before the closed month was proposed, for whoever ticked that by mistake.
     struct ChoixAvant {
@@ -154,7 +156,6 @@ private:
     void add(const Ligne& ligne);
     QString compteDesAcomptes();
 
-    QStringList sansCompte_;
     Ligne ligne_;
     QString journal_;
     QString date_;
