@@ -3,6 +3,7 @@
 #include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo {
 namespace {
@@ -30,6 +31,47 @@ void compense(std::vector<Paiement>& payments)
 }
 
 } // namespace
+
+double totalDe(std::span<const Paiement> paiements)
+{
+    return sansBruit(std::accumulate(
+        paiements.begin(), paiements.end(), 0.0,
+        [](double sum, const Paiement& paiement) { return sum + paiement.montant; }));
+}
+
+std::vector<std::span<const Paiement>> parEmetteur(std::span<const Paiement> paiements)
+{
+    std::vector<std::span<const Paiement>> groupes;
+    while (!paiements.empty()) {
+        const auto last = std::ranges::find_if(paiements, [&](const Paiement& paiement) {
+            return paiement.emetteur != paiements.front().emetteur;
+        });
+        groupes.push_back(paiements.first(std::size_t(last - paiements.begin())));
+        paiements = paiements.subspan(groupes.back().size());
+    }
+    return groupes;
+}
+
+bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
+{
+    FileOwner apart;
+    Transaction transaction;
+    for (const Paiement& paiement : paiements) {
+        if (!oublieSorties(apart, paiement.remplace))
+            return false;
+    }
+    for (const Paiement& paiement : paiements) {
+        for (const PartDePaiement& part : paiement.parts) {
+            if (!noteSortie(apart, part.piece, voie,
+                            {.montant = part.montant,
+                             .date = date,
+                             .banque = paiement.banque,
+                             .emetteur = paiement.emetteur}))
+                return false;
+        }
+    }
+    return transaction.commit();
+}
 
 void ListeDesPaiements::add(const F_SAL& salarie)
 {

@@ -27,6 +27,12 @@ struct Paiement {
     std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
 
+double totalDe(std::span<const Paiement> paiements);
+// Those of each paying account, by which they are sorted.
+std::vector<std::span<const Paiement>> parEmetteur(std::span<const Paiement> paiements);
+// They have gone out that way, on that day: all are noted, or none.
+[[nodiscard]] bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date);
+
 enum class FormatVirement { National = 0, Sepa = 1 };
 
 class ListeDesPaiements {

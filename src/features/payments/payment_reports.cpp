@@ -1,35 +1,21 @@
 #include "features/payments/payment_reports.h"
 
 #include "core/database/company/bases.h"
-#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/run_mode.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_JNL.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/past_elsewhere.h"
-#include "core/payroll/periods/advances.h"
-#include "core/platform/paths.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
-#include "features/payments/accounting/entry_report.h"
-#include "features/payments/paid_advances.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pending_advances.h"
-
-#include <QDir>
 
 namespace ravo {
 namespace {
@@ -37,60 +23,9 @@ namespace {
 enum Commande { ChoisirCompte = 233, ModifierCompte = 236 };
 enum Champ { CompteDesPaiements = 810, Salaires = 812 };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
-enum Message {
-    SansHistorique = 5620,
-    SansTresorerie = 5622,
-    SansCollectif = 5624,
-    SansDate,
-    NonNotes = 5638,
-    ChequesEnTrop = 5646,
-};
-constexpr int ecrituresEcrites = 389;
+enum Message { SansHistorique = 5620, SansDate = 5625 };
 constexpr int tableDesModes = 65;
 constexpr int tableDesMois = 4;
-const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
-
-bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
-{
-    FileOwner apart;
-    Transaction transaction;
-    for (const Paiement& paiement : paiements) {
-        if (!oublieSorties(apart, paiement.remplace))
-            return false;
-    }
-    for (const Paiement& paiement : paiements) {
-        for (const PartDePaiement& part : paiement.parts) {
-            if (!noteSortie(apart, part.piece, voie,
-                            {.montant = part.montant,
-                             .date = date,
-                             .banque = paiement.banque,
-                             .emetteur = paiement.emetteur}))
-                return false;
-        }
-    }
-    return transaction.commit();
-}
-
-double sumOf(std::span<const Paiement> paiements)
-{
-    return sansBruit(std::accumulate(
-        paiements.begin(), paiements.end(), 0.0,
-        [](double sum, const Paiement& paiement) { return sum + paiement.montant; }));
-}
-
-// Calls `use` with those of each paying account. They are sorted by account.
-template <typename Use>
-void forEachEmetteur(std::span<const Paiement> paiements, const Use& use)
-{
-    while (!paiements.empty()) {
-        const auto last = std::ranges::find_if(paiements, [&](const Paiement& paiement) {
-            return paiement.emetteur != paiements.front().emetteur;
-        });
-        const std::size_t count = std::size_t(last - paiements.begin());
-        use(paiements.first(count));
-        paiements = paiements.subspan(count);
-    }
-}
 
 bool unBulletinEstEdite()
 {
@@ -273,9 +208,8 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
     for (const Paiement& paiement : paiements)
         last = std::max(last, paiement.sortiLe);
     QStringList comptes;
-    forEachEmetteur(paiements, [&](std::span<const Paiement> deUnCompte) {
-        comptes << resume(deUnCompte, sumOf(deUnCompte));
-    });
+    for (const std::span<const Paiement> deUnCompte : parEmetteur(paiements))
+        comptes << resume(deUnCompte, totalDe(deUnCompte));
     return MAIN_AfficheBoite(
                Boite::Avertissement, programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
                comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
@@ -289,10 +223,10 @@ void TObjetPaiements::gardeLeReste()
         const bool several =
             voie() == Voie::Paiement && sortis.front().emetteur != sortis.back().emetteur;
         std::vector<CompteEmetteur> again;
-        forEachEmetteur(sortis, [&](std::span<const Paiement> deUnCompte) {
+        for (const std::span<const Paiement> deUnCompte : parEmetteur(sortis)) {
             if (!several || refait(deUnCompte))
                 again.push_back(deUnCompte.front().emetteur);
-        });
+        }
         liste_->refais(again);
     }
     if (voie() == Voie::Paiement)
@@ -364,7 +298,7 @@ std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) c
         if (GSOC_CheminBase() != societe)
             return;
         if (!noteLesSorties(paiements, voie, date))
-            MAIN_AfficheMessage(Boite::Information, NonNotes);
+            MAIN_AfficheMessage(Boite::Information, messageNonNotes);
     };
 }
 
@@ -549,224 +483,6 @@ bool TObjetEP::composePaiements()
         nombre_ = count;
     });
     return true;
-}
-
-// --- Cheques
-
-void TObjetChe::EnregistreGestionnaires()
-{
-    TObjetPaiements::EnregistreGestionnaires();
-    bind("disposition", disposition);
-    bind("lieu", lieu);
-    bind("montantEnChiffres", chiffres_);
-    bind("montantEnLettres", premiereLigne_);
-    bind("suiteEnLettres", secondeLigne_);
-}
-
-Lancement TObjetChe::LanceImpression()
-{
-    constexpr int ecranParametres = 389;
-    constexpr int imprimer = 150;
-    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    masque = disposition == 0 ? "ChqEur1" : "ChqEur2";
-    if (lieu.isEmpty())
-        lieu = parametresSociete().PS_Adr.Commune;
-    return disposition != 0 || !fenetre.ouvreEcran ||
-                   fenetre.ouvreEcran(ecranParametres) == imprimer
-               ? Lancement::Continue
-               : Lancement::Arret;
-}
-
-QString entreAsterisques(QString texte, int largeur)
-{
-    for (bool before = true; texte.size() < largeur; before = !before)
-        texte = before ? u'*' + texte : texte + u'*';
-    return texte;
-}
-
-// A preview may stay open for long: whoever was paid meanwhile is named, and not noted again.
-std::function<void()> TObjetChe::noteDesCheques() const
-{
-    return [liste = liste_, date = datePaiement.get(), societe = GSOC_CheminBase()] {
-        if (GSOC_CheminBase() != societe)
-            return;
-        Reservation sorties = ReserveSorties();
-        std::vector<Paiement> cheques = liste->paiements;
-        const RemarquesPaiement changes = liste->changesDepuis(cheques);
-        std::erase_if(cheques, [&](const Paiement& cheque) {
-            return std::ranges::any_of(changes, [&](const RemarquePaiement& change) {
-                return change.salarie.SA_No_Salarie == cheque.salarie.SA_No_Salarie;
-            });
-        });
-        const bool noted = noteLesSorties(cheques, Voie::Paiement, date);
-        sorties.release();
-        if (!noted)
-            MAIN_AfficheMessage(Boite::Information, NonNotes);
-        name(ChequesEnTrop, changes);
-        if (noted)
-            proposeDeRetenir(cheques, date, {});
-    };
-}
-
-bool TObjetChe::composePaiements()
-{
-    constexpr int widthInFigures = 14;
-    constexpr int widthInWords = 60;
-    std::erase_if(liste_->paiements,
-                  [](const Paiement& paiement) { return paiement.montant <= 0; });
-    if (!confirmeLesMois(liste_->paiements))
-        return false;
-    // They pay once they are on paper, not while they are only shown. Those of several companies
-    // are printed together, when each is closed.
-    ecoute = [note = noteDesCheques(), printed = false](NotificationImpression& news) mutable {
-        const bool now = news.code == CodeNotification::Imprime && !EstModeTraitementLot();
-        if (now && !std::exchange(printed, true))
-            note();
-    };
-    for (const Paiement& paiement : liste_->paiements) {
-        addRang(
-            1,
-            [this, paiement] {
-                display(paiement);
-                showEmetteur(paiement.emetteur);
-                LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
-                chiffres_ = entreAsterisques(
-                    formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
-                    widthInFigures);
-                const QString words = SOMLET_MontantEnLettres(paiement.montant);
-                premiereLigne_ = SOMLET_LigneCheque(words, widthInWords, 1);
-                secondeLigne_ = SOMLET_LigneCheque(words, widthInWords, 2);
-            },
-            true);
-    }
-    return true;
-}
-
-void TObjetChe::TesteSelection(ScreenAnswer& reponse)
-{
-    QStringList totals;
-    if (resultat == ResultatEdition::Faite && liste_) {
-        forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
-            totals << resume(deUnCompte, sumOf(deUnCompte));
-        });
-        if (EstModeTraitementLot())
-            noteDe(liste_->paiements)();
-    }
-    TObjetPaiements::TesteSelection(reponse);
-    if (!totals.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"NOU07"), totals.join('\n'));
-}
-
-// --- The bridge to the accounting program
-
-void TObjetLB::EnregistreGestionnaires()
-{
-    TObjetPaiements::EnregistreGestionnaires();
-    bind("journal", journal_);
-    bind("dateEcriture", date_);
-    bind("compte", ligne_.compte);
-    bind("marque", ligne_.marque);
-    bind("auxiliaire", ligne_.auxiliaire);
-    bind("reference", reference_);
-    bind("libelle", ligne_.libelle);
-    bind("sens", ligne_.sens);
-    bind("montant", ligne_.montant);
-    bind("axe", axe_);
-}
-
-Lancement TObjetLB::LanceImpression()
-{
-    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    QDir().mkpath(productPath("TRANSFERT"));
-    output = {.code = destination_code::Export, .fileName = fichierDuPont, .nameGiven = true};
-    return Lancement::Continue;
-}
-
-void TObjetLB::add(const Ligne& ligne)
-{
-    addRang(2, [this, ligne] { ligne_ = ligne; });
-}
-
-// An advance goes to the account from which the entries of the payslips take it back.
-QString TObjetLB::compteDesAcomptes()
-{
-    const auto rubriques = files().add<F_RUB>();
-    findRubriqueDesAcomptes(rubriques);
-    const QString code = QString::number(rubriques->RU_Rubrique);
-    for (const PieceEcriture& modele : lisModeles(files())) {
-        for (const LigneEcriture& ligne : modele.lignes) {
-            for (const F_MOD& element : ligne.elements()) {
-                if (!isConstante(element) && element.MO_CodeElement.text() == code)
-                    return ligne.ecriture.EG_CompteGeneral;
-            }
-        }
-    }
-    return parametresPaie().PP_CollectifSalarie;
-}
-
-// Paid from the treasury account of the first journal that has one.
-bool TObjetLB::composePaiements()
-{
-    const QString collectif = parametresPaie().PP_CollectifSalarie;
-    if (collectif.isEmpty()) {
-        MAIN_AfficheMessage(Boite::Information, SansCollectif);
-        return false;
-    }
-    if (!confirmeLesMois(liste_->paiements))
-        return false;
-    const QString compte = isAcompte() ? compteDesAcomptes() : collectif;
-    QString treasury;
-    for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
-        if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
-            treasury = journal.ZR_JL_CptTresorerie;
-            journal_ = journal.JL_Code;
-        }
-    }
-    if (treasury.isEmpty()) {
-        MAIN_AfficheMessage(Boite::Information, SansTresorerie);
-        return false;
-    }
-    liste_->gardeLesVirements(FormatVirement::Sepa);
-    if (liste_->paiements.empty())
-        return !nomme(RemarquePaiement::SansCompte);
-    if (!confirmeLeRemplacement(fichierDuPont) || !reserve(liste_->paiements))
-        return false;
-    date_ = dateSurSix(datePaiement);
-    const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
-    for (const Paiement& paiement : liste_->paiements) {
-        LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
-        const QString auxiliaire =
-            compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
-        add({.compte = compteTransfere(compte, auxiliaire),
-             .marque = auxiliaire.isEmpty() ? "" : "X",
-             .auxiliaire = auxiliaire,
-             .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
-             .sens = "D",
-             .montant = paiement.montant});
-    }
-    forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
-        const F_RIB compte = readCompte(*this, deUnCompte.front().emetteur).value_or(F_RIB());
-        const QString name =
-            compte.RI_LibelleCompte.isBlank() ? compte.RI_NomBanque : compte.RI_LibelleCompte;
-        add({.compte = treasury,
-             .libelle = (libelle + ' ' + name).trimmed(),
-             .sens = "C",
-             .montant = sumOf(deUnCompte)});
-    });
-    return true;
-}
-
-void TObjetLB::TesteSelection(ScreenAnswer& reponse)
-{
-    if (resultat == ResultatEdition::Faite && liste_) {
-        noteDe(liste_->paiements)();
-        sorties_.release();
-        MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
-    }
-    nomme(RemarquePaiement::SansCompte);
-    TObjetPaiements::TesteSelection(reponse);
 }
 
 } // namespace ravo

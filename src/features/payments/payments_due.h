@@ -97,7 +97,12 @@ struct PieceDue {
 
 // Of one employee: the payslips that are paid together, or an advance.
 struct PaiementDu {
-    enum Etat { APayer, Solde, TropPaye, SansNet };
+    enum Etat {
+        APayer,
+        Solde,    // it has gone out
+        TropPaye, // and was more than is due
+        SansNet,  // it comes to nothing
+    };
 
     F_SAL salarie;
     int mode = 0;

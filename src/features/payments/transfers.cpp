@@ -79,6 +79,33 @@ DayNumber dernierMoisPaye(std::span<const Paiement> paiements)
                                             : last;
 }
 
+// An account that was never filled in has nothing to check, unless it is to pay somebody.
+bool isFilled(const F_RIB& compte)
+{
+    const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
+                            compte.RI_.NoCompte,         compte.RI_.Bic,
+                            compte.RI_CFONB_.CodeBanque, compte.RI_CFONB_.NumeroCompte,
+                            compte.RI_NomBanque,         compte.RI_NomGuichet,
+                            compte.RI_LibelleCompte,     compte.RI_TitulaireCompte,
+                            compte.RI_No_Emetteur};
+    return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
+}
+
+std::vector<F_RIB> comptesRemplis(FileOwner& owner, const QString& etablissement)
+{
+    const auto comptes = owner.files().add<F_RIB>();
+    SVIDER(comptes);
+    PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
+    std::vector<F_RIB> remplis;
+    for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib)) {
+        if (compte.ET_Code.text() != etablissement)
+            break;
+        if (isFilled(compte))
+            remplis.push_back(compte);
+    }
+    return remplis;
+}
+
 bool isInEuros()
 {
     constexpr int euro = 224;
@@ -492,25 +519,15 @@ void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, cons
 
 bool TObjetVir::composeControle()
 {
-    // An account that was never filled in has nothing to check, unless it is to pay somebody.
-    const auto isFilled = [](const F_RIB& compte) {
-        const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
-                                compte.RI_.NoCompte,         compte.RI_.Bic,
-                                compte.RI_CFONB_.CodeBanque, compte.RI_CFONB_.NumeroCompte,
-                                compte.RI_NomBanque,         compte.RI_NomGuichet,
-                                compte.RI_LibelleCompte,     compte.RI_TitulaireCompte,
-                                compte.RI_No_Emetteur};
-        return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
-    };
     std::vector<ErreurBanque> salaries, etablissements;
     std::set<QString> seen;
-    std::set<std::pair<QString, int>> payers;
+    std::set<CompteEmetteur> payers;
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
         faultsOf(paiement.compte, paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
                  paiement.banque + 1, salaries);
         const auto& [payer, numero] = paiement.emetteur;
-        if (payers.emplace(payer, numero).second) {
+        if (payers.insert(paiement.emetteur).second) {
             const auto compte = readCompte(apart, paiement.emetteur);
             readEtablissement(payer);
             if (!compte || !isFilled(*compte))
@@ -521,17 +538,7 @@ bool TObjetVir::composeControle()
         if (!seen.insert(etablissement).second)
             continue;
         readEtablissement(etablissement);
-        const auto comptes = apart.files().add<F_RIB>();
-        SVIDER(comptes);
-        PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
-        std::vector<F_RIB> all;
-        for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib)) {
-            if (compte.ET_Code.text() != etablissement)
-                break;
-            if (isFilled(compte))
-                all.push_back(compte);
-        }
-        for (const F_RIB& compte : all)
+        for (const F_RIB& compte : comptesRemplis(apart, etablissement))
             faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
                      compte.RI_Numero, etablissements);
     }
