@@ -75,7 +75,7 @@ private:
     void payNet(const PaiementDu& du);
     void payTo(const PaiementDu& du, int rank, int banque, double rompu);
     std::vector<Paiement> byEmetteur(const PaiementDu& du, int rank, int banque);
-    void prendLaPlace(const PaiementDu& du, int rank, std::vector<Paiement>& paiements);
+    void prendLaPlace(const PaiementDu& du, int rank, std::vector<Paiement>& payments);
     std::map<CompteEmetteur, double> emetteursDe(const PaiementDu& du, const PieceDue& piece,
                                                  double montant, int rank, int banque);
     CompteEmetteur emetteurDe(const F_SAL& salarie, const Sortie& sortie);

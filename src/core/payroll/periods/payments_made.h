@@ -75,12 +75,11 @@ DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie = Voie
 // His advances that were paid and that no payslip has taken back, by number, with the day of the
 // last payment.
 std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie);
+// All who have one.
+std::set<int> salariesAvecAcompteSorti();
 // What the payslips of that period took back of one of them, by the end of their month.
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
                                             const Periode& periode);
-
-// Of everybody, who has such an advance.
-std::set<int> salariesAvecAcompteSorti();
 
 // What went out for the nets of his payslips of that period, one that was given up since included.
 DejaSorti netsSortis(FileOwner& owner, int salarie, const Periode& periode);
