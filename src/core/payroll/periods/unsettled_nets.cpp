@@ -28,38 +28,20 @@ struct Reglement {
     int mode = 0;
 };
 
-// A payslip that was given up after its payment has left that payment only.
 Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mois)
 {
-    std::map<std::pair<DayNumber, int>, Reglement> bulletins;
-    const auto versements = donnees.file<F_VERSEMENT>();
-    PrepareCleVersement(*versements, salarie, mois.debut, 0, PieceVersee::Net, 0);
-    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
-        if (versement.VE_DateBulletin > mois.fin)
-            break;
-        if (versement.VE_Acompte != PieceVersee::Net || versement.VE_Voie != Byte(Voie::Paiement))
-            continue;
-        Reglement& paye = bulletins[{versement.VE_DateBulletin, versement.VE_TypeDuBulletin}];
-        paye.paye += versement.VE_Montant;
-        paye.present = true;
-    }
-
-    Reglement total;
+    const DejaSorti sorti = netsSortis(donnees.owner(), salarie, mois);
+    Reglement reglement{.paye = sorti.total(), .present = sorti.present()};
     const auto clos = donnees.file<F_HAFF>();
     PrepareCleHistoAffectation(*clos, salarie, mois.debut, 0);
     for (const F_HAFF& bulletin : recordsOf(clos, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date > mois.fin)
             break;
-        bulletins[{bulletin.HA_Date, bulletin.HA_TypeDuBulletin}].net =
-            cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer);
-        total.mode = bulletin.HA_ModePaiement;
+        // The next payslips take back what is below nothing.
+        reglement.net += std::max(0.0, cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer));
+        reglement.mode = bulletin.HA_ModePaiement;
     }
-    for (const Reglement& bulletin : std::views::values(bulletins)) {
-        total.paye += bulletin.paye;
-        total.net += std::max(0.0, bulletin.net); // the next payslips take back what is below
-        total.present |= bulletin.present;
-    }
-    return total;
+    return reglement;
 }
 
 struct Ecart {
@@ -97,18 +79,6 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
 QString nomDuMois(DayNumber debut)
 {
     return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
-}
-
-// By their first days.
-std::set<DayNumber> moisPayes(DayNumber limite)
-{
-    std::set<DayNumber> mois;
-    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
-        if (versement.VE_DateBulletin <= limite && versement.VE_Acompte == PieceVersee::Net &&
-            versement.VE_Voie == Byte(Voie::Paiement))
-            mois.insert(DonneDebutDeMois(versement.VE_DateBulletin));
-    }
-    return mois;
 }
 
 } // namespace
