@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/ducs_keys.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -386,8 +387,8 @@ PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const RegistreDUCS& re
 std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
 {
     const TablesDUCS tables;
-    const RegistreDUCS registre(tables);
     std::vector<F_DUCS1> claimed;
+    const RegistreDUCS registre(tables);
     for (const F_DUCS1& entete : declarationsAPurger(limite)) {
         const GenreDUCS own = genreDeDeclaration(entete);
         if (own == GenreDUCS::Annee || entete.D1_DeclarationNeant)

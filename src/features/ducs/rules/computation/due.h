@@ -1,4 +1,4 @@
-// What the payslips owe becomes declarations, as values.
+// The declarations that a run makes of the payslips, as values, and what it plans for each.
 #pragma once
 
 #include "features/ducs/rules/computation/due_declaration.h"
@@ -6,7 +6,6 @@
 
 namespace ravo {
 
-// Those that a run makes of the payslips, and what it plans for each.
 class DeclarationsDues {
 public:
     // The report is given what no declaration takes.

@@ -2,8 +2,8 @@
 // they are rounded and before what others have paid is deducted.
 #pragma once
 
-#include "features/ducs/rules/computation/payslips.h"
 #include "core/datamodel/records/F_DUCS1EFF.h"
+#include "features/ducs/rules/computation/payslips.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
 

@@ -1,5 +1,5 @@
-// First step of a computation: the payslips are read, and say what each employee and each item owe
-// the funds.
+// What the payslips owe the funds, by employee, establishment and item. Nothing else of a
+// computation reads them.
 #pragma once
 
 #include "core/payroll/constants/paid_history.h"

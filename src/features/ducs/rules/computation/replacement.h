@@ -1,6 +1,6 @@
-// Second step of a computation, once it is known what is due: the declarations as they will stand,
-// with what they pay, those of the year that follow from them, and what they leave of the earlier
-// ones. All is a register and a report: to ask what would be declared, make one and drop it.
+// What a run leaves on file, once it is known what is due: its declarations with what they pay,
+// those of the year that follow from them, and the earlier ones that stay. The answer is a register
+// and a report: whoever only asks what would be declared drops them.
 #pragma once
 
 #include "features/ducs/rules/computation/due.h"

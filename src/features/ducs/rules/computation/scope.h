@@ -53,7 +53,7 @@ public:
 private:
     const F_ETA& declarant(const F_RUB& rubrique, const F_ETC& rattachement) const;
 
-    std::set<std::pair<int, QString>> rubriquesPayees_; // and the establishment
+    std::set<std::pair<int, QString>> rubriquesPayees_; // each with the establishment that pays it
 };
 
 } // namespace ravo
