@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
@@ -230,8 +231,7 @@ private:
 
     void writeEmployee(const F_CRC& line, const F_CRC2& site, Totaux& totals)
     {
-        who_ = QString("%1 %2").arg(line.SA_Matricule.text().trimmed(),
-                                    line.SA_NomPatronymique.text());
+        who_ = matriculeEtNom(line.SA_Matricule, line.SA_NomPatronymique);
         PrepareCleFichePersonnel(fiche_, line.SA_No_Salarie);
         if (!found(SCHERCHER(fiche_, 1))) {
             abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));

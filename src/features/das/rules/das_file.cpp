@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
@@ -154,7 +155,7 @@ QString Redaction::leftOut() const
     for (const auto& [code, employees] : employees_) {
         for (const F_DAS& das : employees) {
             if (!isPrepared(code))
-                names += QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie);
+                names += matriculeEtNom(das.SA_Matricule, das.SA_No_Salarie);
         }
     }
     for (const auto& [code, fees] : fees_) {

@@ -1,6 +1,7 @@
 #include "features/time/planning/event_form.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/constants/evaluator.h"
@@ -19,7 +20,6 @@
 #include "features/time/planning/working_time.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
