@@ -257,7 +257,7 @@ private:
         add(record);
         ++result_.salaries;
         for (int rang = 0; rang < montantsCRC; ++rang)
-            result_.totaux[rang] += amounts[rang].valeur;
+            result_.totauxDeLaCaisse[rang] += amounts[rang].valeur;
     }
 
     void placeIdentity(EnregistrementDAS& record, const F_CRC& line)
@@ -340,7 +340,7 @@ private:
         record.place(1, 9, parametresSociete().PS_Siret);
         record.place(23, 5, zeroPadded(result_.etablissements, 5));
         record.place(28, 6, zeroPadded(result_.salaries, 6));
-        placeTotals(record, 34, result_.totaux);
+        placeTotals(record, 34, result_.totauxDeLaCaisse);
         placeFund(record);
         add(record);
     }

@@ -624,10 +624,10 @@ void Redaction::writeGrandTotals()
         below.place(34, 6, "000000");
         add(below);
     }
-    result_.totaux[0] += sender_[NonDeduites];
-    result_.totaux[1] += sender_[Assiette] + sender_[NegAssiette];
-    result_.totaux[3] += sender_[Csg] + sender_[NegCsg];
-    result_.totaux[4] += std::abs(sender_[NonDeduitesNegatives]);
+    result_.totaux.baseBrute += sender_[Assiette] + sender_[NegAssiette];
+    result_.totaux.baseCsg += sender_[Csg] + sender_[NegCsg];
+    result_.totaux.nonDeduites += sender_[NonDeduites];
+    result_.totaux.nonDeduitesNegatives += std::abs(sender_[NonDeduitesNegatives]);
     counted_ = {.refus = {},
                 .contenu = {},
                 .estDans = {},
