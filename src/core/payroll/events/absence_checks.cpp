@@ -431,10 +431,11 @@ void doubtWhatIsGivenBack(Examen& examen, const Absence& absence)
 // These two answer whether nothing is withheld at all: nothing else is then doubtful.
 bool doubtHiring(Examen& examen, const Absence& absence)
 {
-    if (!precedeLEmbauche(examen.contexte, absence.evenement()))
+    const F_RENSSAL& fiche = *examen.contexte.fiche;
+    if (!precedeLEmbauche(*examen.contexte.donnees, fiche, absence.evenement()))
         return false;
     examen.say(DouteAbsence::AvantLEmbauche, u"TPSAEM", absence,
-               FormateDate(examen.contexte.fiche->FP_Societe_.DateDEmbauche));
+               FormateDate(fiche.FP_Societe_.DateDEmbauche));
     return true;
 }
 
@@ -509,12 +510,12 @@ bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
              !donnees.accumulations(nature->NE_Code).empty()));
 }
 
-bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement)
 {
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
     return nature && nature->NE_TypeNombre == TypeNature::Absences &&
            evenement.EV_PeriodeFin != 0 &&
-           evenement.EV_PeriodeFin < contexte.fiche->FP_Societe_.DateDEmbauche;
+           evenement.EV_PeriodeFin < fiche.FP_Societe_.DateDEmbauche;
 }
 
 bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
