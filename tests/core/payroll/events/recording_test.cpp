@@ -8,6 +8,8 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/payslips/payslip_lines.h"
+#include "core/payroll/periods/period_totals.h"
 #include "event_fixture.h"
 
 namespace ravo::test {
@@ -387,7 +389,10 @@ protected:
         }
         for (int numero = 1; numero < Cumul::DernierStandard; ++numero)
             values << QString("C%1 %2").arg(numero).arg(cumul(numero));
-        return values.join('\n').toStdString();
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        const DatesDuBulletin dates = datesDuBulletin(salarie);
+        return (values + dates.conges + dates.autres).join('\n').toStdString();
     }
 };
 
