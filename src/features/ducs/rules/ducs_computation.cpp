@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -252,8 +253,7 @@ private:
         if (options_.genre != GenreDUCS::SelonCaisse)
             return periodeOf(genre);
         const Periode derniere = dernierePeriodeFinie(genre);
-        return isBefore(derniere.fin, tables_.reprise().premierMois) ? DUCS_E_CalculeBornes(genre)
-                                                                     : derniere;
+        return isBefore(derniere.fin, premierMoisPaye()) ? DUCS_E_CalculeBornes(genre) : derniere;
     }
 
     void createEmpty()
