@@ -17,6 +17,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
+#include "features/ducs/rules/computation/payslips.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_records.h"
