@@ -204,8 +204,7 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
     case ConstanteValeur:
         return CALCCST_CalculUneConstante(contexte, constante.CT_Constante1);
     case ConstantePredefinie:
-        return ArrondiDecimales(contexte.decimales.constante,
-                                valeurPredefinie(contexte, constante));
+        return valeurPredefinie(contexte, constante);
     case ConstanteCumul:
     case ConstanteCumulBis:
         return cumul(contexte, constante);
@@ -228,12 +227,18 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
     }
 }
 
+// Elements that have no value, as many have in a payslip, name a blank one.
+bool namesNothing(const CodeConstante& code)
+{
+    return (code[0] == ' ' || code[0] == '\0') && code.isBlank();
+}
+
 // The row of a constant that may be evaluated at this point; otherwise null, and a failure.
 const F_CST* admittedRow(ContexteEvaluation& contexte, const CodeConstante& code, int ligne)
 {
-    const F_CST* row = contexte.donnees->BSEL_D_LitConstante(code, ligne);
-    if (!row && code.isBlank())
+    if (namesNothing(code))
         return nullptr;
+    const F_CST* row = contexte.donnees->BSEL_D_LitConstante(code, ligne);
     const auto isSameRow = [row](const F_CST* open) { return open->NoEnreg == row->NoEnreg; };
 
     int failure = 0;

@@ -74,6 +74,7 @@ enum SubTempsDeTravail {
     SuitUnPlanning,
     SemainesDeConges, // up to the last day that the payslip pays
     HeuresTapees,     // 1 for who is paid by the hour
+    AncienContrat,    // 1 if this year has payslips of it
 };
 
 // From the weekly model of the event's first day.
@@ -196,6 +197,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
     case HeuresTapees:          return heuresTapees(demande.contexte);
+    case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -223,6 +225,13 @@ double controlValue(const DemandePredefinie& demande)
 }
 
 } // namespace
+
+// Hours that stand for those of another month: a thousandth of one may be a cent.
+bool estExacte(const DemandePredefinie& demande)
+{
+    return demande.code == Evenement &&
+           (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees);
+}
 
 std::optional<double> valeurDuTemps(const DemandePredefinie& demande)
 {
