@@ -32,7 +32,10 @@ T sum(const T& one, const T& other, double sign = 1)
 // is settled before it starts (L3141-16): a week that he has later doesn't change its days.
 double leaveDays(Contract contract, const Absence& leave, Month month)
 {
-    const Month settled = std::max(leave.told, monthOf(leave.days.last));
+    Day last = leave.days.last;
+    while (last > leave.days.first && !worksOn(contract, last))
+        last -= days(1);
+    const Month settled = std::max(leave.told, monthOf(last));
     std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > settled; });
     double taken = 0;
     Month of = 0;
