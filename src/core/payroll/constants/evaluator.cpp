@@ -289,7 +289,7 @@ double valueOfConstant(ContexteEvaluation& contexte, const CodeConstante& code, 
 // When one constant is watched, the journal is on inside it and nowhere else.
 void followWatchedConstant(ContexteLot& lot, const Operand& element)
 {
-    if (!lot.constanteSurveillee || lot.typeEnCours == TypeJournal::ConstanteSurveillee)
+    if (lot.typeEnCours == TypeJournal::ConstanteSurveillee)
         return;
     lot.journal = lot.constanteSurveillee->isBlank() ||
                   (element.kind != Operand::Literal && element.code() == *lot.constanteSurveillee);
@@ -345,9 +345,11 @@ Decimales decimalesDePaie()
 
 double CALCCST_CalculUneConstante(ContexteEvaluation& contexte, const Operand& element, int ligne)
 {
-    const Journal::Saved saved(contexte.journal);
-    if (contexte.lot && !contexte.essai)
+    std::optional<Journal::Saved> saved;
+    if (contexte.lot && contexte.lot->constanteSurveillee && !contexte.essai) {
+        saved.emplace(contexte.journal);
         followWatchedConstant(*contexte.lot, element);
+    }
 
     const bool literal = element.kind == Operand::Literal;
     contexte.valeurEstUneDate = false;
@@ -391,8 +393,9 @@ double CALCCST_LitValeurCumul(const ContexteEvaluation& contexte, int numero, Va
 
 F_CUMSAL* cumulAModifier(ContexteEvaluation& contexte, int numero)
 {
-    const bool ordinary = numero != 0 && &cumulTable(numero) == &F_CUMSAL::table();
-    F_CUMSAL* cumul = ordinary ? contexte.cumuls->LigneLibre<F_CUMSAL>(numero) : nullptr;
+    F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    if (!cumul && numero != 0 && &cumulTable(numero) == &F_CUMSAL::table())
+        cumul = contexte.cumuls->LigneLibre<F_CUMSAL>(numero);
     if (cumul && CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul))
         return cumul;
     const int label = cumul ? LibelleCalcul::CumulNonEcrit : LibelleCalcul::CumulNonCree;

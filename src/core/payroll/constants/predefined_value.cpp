@@ -43,7 +43,7 @@ double valeurPredefinie(ContexteEvaluation& contexte, const F_CST& constante)
 {
     const DemandePredefinie demande{contexte, *contexte.fiche, lowByte(constante.CT_CodeOperateur),
                                     constante.CT_Operande1, constante.CT_Operande2};
-    for (const auto subject : {valeurDePaie, valeurDuSalarie, valeurDuTemps}) {
+    for (const auto subject : {valeurDuTemps, valeurDePaie, valeurDuSalarie}) {
         if (const std::optional<double> value = subject(demande))
             return estExacte(demande) ? *value
                                       : ArrondiDecimales(contexte.decimales.constante, *value);

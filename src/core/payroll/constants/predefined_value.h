@@ -27,6 +27,10 @@ Periode joursDuBulletin(const ContexteEvaluation& contexte);
 // Whether this year has payslips of the contract before his, which began this year.
 bool aUnAncienContrat(ContexteEvaluation& contexte);
 
+// As the table of the kinds of contracts has it.
+constexpr int DureeDeterminee = 1;
+int typeDeContrat(const DemandePredefinie& demande);
+
 // Whether the value keeps all its decimals.
 bool estExacte(const DemandePredefinie& demande);
 
