@@ -323,7 +323,7 @@ private:
     ContexteCalcul& contexte_;
     const F_RUB& rubrique_;
     const LigneBulletin& ligne_;
-    const LigneModele ligneDuModele_;
+    const OperandesDuModele ligneDuModele_;
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays

@@ -186,7 +186,7 @@ const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element)
     return operandeDeRubrique(const_cast<F_RUB&>(rubrique), element);
 }
 
-LigneModele::LigneModele(const Class_BulletinModele* modele, const F_RUB& rubrique)
+OperandesDuModele::OperandesDuModele(const Class_BulletinModele* modele, const F_RUB& rubrique)
 {
     if (modele && rubrique.RU_type == RubriqueCotisation)
         cotisation_ = modele->LireLigne<F_COTMOD>(rubrique.RU_Rubrique);
@@ -194,7 +194,7 @@ LigneModele::LigneModele(const Class_BulletinModele* modele, const F_RUB& rubriq
         brut_ = modele->LireLigne<F_BNSMOD>(rubrique.RU_Rubrique);
 }
 
-const Operand* LigneModele::operande(Element element) const
+const Operand* OperandesDuModele::operande(Element element) const
 {
     if (brut_) {
         const auto& l = brut_->RM_Rubrique_;
@@ -210,7 +210,7 @@ const Operand* LigneModele::operande(Element element) const
 const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB& rubrique,
                                 Element element)
 {
-    return LigneModele(&modele, rubrique).operande(element);
+    return OperandesDuModele(&modele, rubrique).operande(element);
 }
 
 Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, Element element)

@@ -69,10 +69,10 @@ Operand& operandeDeRubrique(F_RUB& rubrique, Element element);
 const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element);
 
 // A view of an item's line in a payslip model.
-class LigneModele {
+class OperandesDuModele {
 public:
     // Without a model there is no line.
-    LigneModele(const Class_BulletinModele* modele, const F_RUB& rubrique);
+    OperandesDuModele(const Class_BulletinModele* modele, const F_RUB& rubrique);
 
     // Null when the model has no line for the item, or the line no such element.
     const Operand* operande(Element element) const;
