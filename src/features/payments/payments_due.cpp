@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -253,8 +254,7 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
                                  .mode = mode,
                                  .autreMode = mode != formerMode});
         else if (options_.voie == Voie::Paiement && options_.modes.contains(formerMode) &&
-                 !dejaSorti(owner_, pieceDe(bulletin)).present() &&
-                 montantArrondi(montants()[0]) > 0)
+                 montantArrondi(montants()[0] - dejaSorti(owner_, pieceDe(bulletin)).total()) > 0)
             remarques.push_back({salarie, RemarquePaiement::AutreMoyen});
     }
 }
@@ -295,11 +295,9 @@ bool PaiementsDus::isClosedThisMonth(const F_SAL& salarie) const
 
 bool PaiementsDus::hasUnpaidClosedPayslip(const F_SAL& salarie)
 {
-    const DemandeCumul ofTheMonth{.periode = SocieteCourante->DonnePAI().DonneMoisDePaie(),
-                                  .sansBulletinEnCours = true};
-    return std::ranges::any_of(paie_.bulletins(salarie, ofTheMonth), [&](const F_HAFF& bulletin) {
-        return !dejaSorti(owner_, pieceDe(bulletin)).present();
-    });
+    const DonneesPartagees donnees = donneesDePaie(owner_);
+    return resteARegler(*donnees, salarie.SA_No_Salarie,
+                        SocieteCourante->DonnePAI().DonneMoisDePaie()) > 0;
 }
 
 // The next payslips take back a net below nothing, but what had gone out of it stays known.

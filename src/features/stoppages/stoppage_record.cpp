@@ -4,6 +4,7 @@
 #include "core/database/lines_edit.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretRembo.h"
 #include "core/forms/pushed_end.h"

@@ -1,8 +1,11 @@
 // Creating and valuing events, yearly plannings, and what hangs on stoppages.
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/control_file.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/sheets/general_sheets.h"
 #include "core/runtime/dates.h"
 #include "support/company/company_fixture.h"
 #include "support/database/write_faults.h"
@@ -157,14 +160,24 @@ TEST_F(EventRecords, ATargetTakesItsOwnNumberOrTheEvents)
     EXPECT_EQ(lines().size(), 4u);
 }
 
-TEST_F(EventRecords, ValuationStartsAfterWhatIsRecordedOrWithThePayPeriod)
+TEST_F(EventRecords, AreOpenAfterWhatIsRecordedOrWithThePayPeriod)
 {
-    fiche.FP_GHR_DateDerEnreg = lundi;
     fiche.FP_Salaire_.DebutPeriodePaie = lundi - 4;
-
-    EXPECT_EQ(GHR_DonneDateDebutValorisation(nullptr, false, lundi, fiche), lundi + 1);
-    EXPECT_EQ(GHR_DonneDateDebutValorisation(nullptr, false, lundi + 9, fiche), lundi + 9);
-    EXPECT_EQ(GHR_DonneDateDebutValorisation(nullptr, true, lundi - 9, fiche), lundi - 4);
+    struct Case {
+        int societe, nature, enregistre, ouvert;
+    };
+    for (const Case& t : {Case{0, 0, lundi, lundi + 1},
+                          {0, 1, lundi, lundi - 4},
+                          {1, 0, lundi, lundi + 1}, // recorded before all of them acted directly
+                          {1, 0, 0, lundi - 4},
+                          {1, 1, 0, lundi - 4}}) {
+        SCOPED_TRACE(testing::PrintToString(std::pair(t.societe, t.nature)));
+        SocieteCourante->DonneParforGHR()->PG_.GHR_ParametresGeneraux.ImpactDirectSurBulletin =
+            t.societe;
+        nature.NE_ImpactDirect = Byte(t.nature);
+        fiche.FP_GHR_DateDerEnreg = DayNumber(t.enregistre);
+        EXPECT_EQ(premierJourOuvert(&nature, fiche), t.ouvert);
+    }
 }
 
 TEST_F(EventRecords, OnlyTheWeeksThatDifferAreStoredAndAnEmployeeInheritsThem)

@@ -2,15 +2,19 @@
 // nets. The files are read back by tools that share no code with the program.
 #include "features/reports/payroll/sample_reports.h"
 
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/period_closing.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/output/xml_output.h"
 #include "features/payments/cheques.h"
+#include "features/payments/payments_due.h"
 #include "features/payments/savings_export.h"
 #include "features/payments/transfers.h"
 #include "support/core/sandbox.h"
@@ -523,6 +527,42 @@ TEST_F(Payments, AnAdvanceIsTakenBackAtTheAmountThatWasPaid)
     ASSERT_TRUE(LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout));
     ASSERT_TRUE(payAcompte(set, numero, 1, january.fin));
     EXPECT_EQ(cents(SAL_L_LitAcompte(set, numero)->ValeurAVerser), sum);
+}
+
+// This run pays the open one alone.
+TEST_F(Payments, WhoHasAClosedPayslipIsNamedAsLongAsSomethingOfItIsToPay)
+{
+    FileOwner owner;
+    const auto salarie = owner.files().add<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salarie, "0001")));
+    ClotureParLot cloture(owner,
+                          {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(15, 2, 2026)});
+    ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+    cloture.BCLO_G_TermineCloture();
+    DonneesDePaie donnees;
+    const F_HAFF bulletin = bulletinsClotures(donnees, salarie->SA_No_Salarie).back();
+    const auto isNamedWith = [&](double net) {
+        const auto cumuls = openFile<F_HCUM>();
+        PrepareCleHistoConstante(*cumuls, bulletin.SA_No_Salarie, Cumul::NetAPayer,
+                                 bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+        EXPECT_TRUE(found(SCHERCHER(cumuls, 1)));
+        cumuls->HU_ValeurCumul = net;
+        EXPECT_TRUE(written(SMODIFIER(cumuls)));
+        const F_SAL read = salarie;
+        PaiementsDus dus(owner, {.modes = {0, 1, 2, 3, 4}, .voie = Voie::Paiement});
+        dus.de(read);
+        return std::ranges::count(dus.remarques, RemarquePaiement::Cloture,
+                                  &RemarquePaiement::motif) == 1;
+    };
+    EXPECT_FALSE(isNamedWith(0));
+    EXPECT_TRUE(isNamedWith(1000));
+    ASSERT_TRUE(noteSortie(owner,
+                           {.salarie = bulletin.SA_No_Salarie,
+                            .bulletin = bulletin.HA_Date,
+                            .typeDuBulletin = bulletin.HA_TypeDuBulletin},
+                           Voie::Paiement, {.montant = 1000}));
+    EXPECT_FALSE(isNamedWith(1000));
+    EXPECT_TRUE(isNamedWith(1050)) << "corrected since";
 }
 
 TEST_F(Payments, AnAmountOnAChequeStandsBetweenAsterisks)

@@ -4,12 +4,10 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/record_creation.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/datamodel/sheets/general_sheets.h"
-#include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 
@@ -29,16 +27,6 @@ bool isNegligible(double valeur)
     return std::abs(valeur) < roundingStep(parametresPaie().PP_NbDecimales_Constante);
 }
 
-// Lines that count from an earlier day are recorded, and never change.
-DayNumber firstOpenDay(const Valorisation& valorisation)
-{
-    const bool impactDirect =
-        valorisation.nature ? valorisation.nature->NE_ImpactDirect
-                            : SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin();
-    return impactDirect ? premierJourAPayer(valorisation.fiche)
-                        : addDays(valorisation.fiche.FP_GHR_DateDerEnreg, 1);
-}
-
 template <typename Condition>
 bool deleteLines(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& evenement,
                  Condition condition)
@@ -54,7 +42,7 @@ bool deleteLines(const File<F_VALEURSGHRSAL>& valeurs, const F_GHRSAL& evenement
 }
 
 F_VALEURSGHRSAL lineOfDay(const F_GHRSAL& evenement, const F_ACUMULERGHR& cible, DayNumber jour,
-                          DayNumber premierJourOuvert)
+                          DayNumber ouverture)
 {
     const bool dayByDay = evenement.EV_DateValidite == evenement.EV_PeriodeFin;
 
@@ -65,8 +53,7 @@ F_VALEURSGHRSAL lineOfDay(const F_GHRSAL& evenement, const F_ACUMULERGHR& cible,
     ligne.VG_DateCreation = evenement.EV_DateCreation;
     ligne.VG_HeureCreation = evenement.EV_HeureCreation;
     ligne.VG_Utilisateur = evenement.EV_Utilisateur;
-    ligne.VG_DateValidite =
-        std::max(premierJourOuvert, dayByDay ? jour : evenement.EV_DateValidite.get());
+    ligne.VG_DateValidite = std::max(ouverture, dayByDay ? jour : evenement.EV_DateValidite.get());
     ligne.EV_IdGHrSal = evenement.IdGHrSal;
     return ligne;
 }
@@ -80,11 +67,11 @@ std::optional<DailyValues> writeDays(const Valorisation& valorisation, const F_A
                                      Periode jours, const Operand& nombre, double signe)
 {
     const F_GHRSAL evenement = valorisation.evenement; // constants may walk the events file
-    const DayNumber premierJourOuvert = firstOpenDay(valorisation);
+    const DayNumber ouverture = premierJourOuvert(valorisation.nature, valorisation.fiche);
 
     DailyValues values;
     for (int rank = dayRank(jours.debut); rank <= dayRank(jours.fin); ++rank) {
-        F_VALEURSGHRSAL ligne = lineOfDay(evenement, cible, dayOfRank(rank), premierJourOuvert);
+        F_VALEURSGHRSAL ligne = lineOfDay(evenement, cible, dayOfRank(rank), ouverture);
         *valorisation.valeurs = ligne;
         values.last = isGiven(nombre) ? signe * valorisation.evalue(nombre) : 0;
         if (isNegligible(values.last))
@@ -106,53 +93,12 @@ Periode daysOf(const F_GHRSAL& evenement, bool parJour, DayNumber jourUnique)
 
 } // namespace
 
-ModeValorisation ModeDateValorisation()
-{
-    if (ParametrePresent(u"/DATEVALENREG"))
-        return ModeValorisation::ApresEnregistrement;
-    return ParametrePresent(u"/DATEVALCLOTURE") ? ModeValorisation::ApresCloture
-                                                : ModeValorisation::DebutPeriodePaie;
-}
-
-DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche)
-{
-    const auto orHiring = [&](DayNumber date, int delay) {
-        return date != 0 ? addDays(date, delay) : fiche.FP_Societe_.DateDEmbauche.get();
-    };
-    switch (ModeDateValorisation()) {
-    case ModeValorisation::ApresCloture:
-        return orHiring(fiche.FP_Salaire_.DateDeCloture, 1);
-    case ModeValorisation::ApresEnregistrement:
-        return orHiring(fiche.FP_GHR_DateDerEnreg, 1);
-    default:
-        return orHiring(fiche.FP_Salaire_.DebutPeriodePaie, 0);
-    }
-}
-
-DayNumber premierJourAPayer(const F_RENSSAL& fiche)
-{
-    const DayNumber debut = GHR_DateValorisationParMode(fiche);
-    const DayNumber paye = dernierJourPaye(fiche);
-    return paye != 0 && paye >= debut ? addDays(paye, 1) : debut;
-}
-
-DayNumber GHR_DonneDateDebutValorisation(const F_GHR* nature, bool impactDirect, DayNumber jour,
-                                         const F_RENSSAL& fiche)
-{
-    if (nature ? nature->NE_ImpactDirect : impactDirect)
-        return std::max(jour, premierJourAPayer(fiche));
-    const DayNumber enregistre = fiche.FP_GHR_DateDerEnreg != 0 ? fiche.FP_GHR_DateDerEnreg
-                                                                : fiche.FP_Societe_.DateDEmbauche;
-    return std::max(jour, addDays(enregistre, 1));
-}
-
 std::optional<double> GHR_ValoriseEvenement(const Valorisation& valorisation, Operand nombre)
 {
     const F_GHRSAL& evenement = valorisation.evenement;
-    const DayNumber premierJourOuvert = firstOpenDay(valorisation);
+    const DayNumber ouverture = premierJourOuvert(valorisation.nature, valorisation.fiche);
     const auto isOpen = [&](const F_VALEURSGHRSAL& ligne) {
-        return ligne.VG_DateValidite >= premierJourOuvert &&
-               ligne.SA_No_Salarie == evenement.SA_No_Salarie;
+        return ligne.VG_DateValidite >= ouverture && ligne.SA_No_Salarie == evenement.SA_No_Salarie;
     };
 
     Transaction transaction(valorisation.valeurs);

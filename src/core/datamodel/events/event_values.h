@@ -12,26 +12,9 @@ namespace ravo {
 
 struct F_RENSSAL;
 
-// From which day the events that act directly on the payslip count.
-enum class ModeValorisation { ApresCloture = 0, DebutPeriodePaie = 1, ApresEnregistrement = 2 };
-
-// The pay period, unless the program was started with "/DATEVALCLOTURE" or "/DATEVALENREG".
-ModeValorisation ModeDateValorisation();
-
-// The hiring date when the employee has not yet the date that the mode looks at.
-DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche);
-
-// The valuation date, but never a day whose events a closed payslip took. It reads the history.
-DayNumber premierJourAPayer(const F_RENSSAL& fiche);
-
-// The first day, from `jour` on, that may still be valued. Without a nature, `impactDirect`
-// decides.
-DayNumber GHR_DonneDateDebutValorisation(const F_GHR* nature, bool impactDirect, DayNumber jour,
-                                         const F_RENSSAL& fiche);
-
 struct Valorisation {
     const F_GHRSAL& evenement;
-    const F_GHR* nature; // the event's; without it the working-time parameters give the impact
+    const F_GHR* nature; // the event's; null when it has none
     const F_RENSSAL& fiche;
     // While `evalue` runs, this buffer holds the dates of the line that is being valued.
     File<F_VALEURSGHRSAL> valeurs;

@@ -45,6 +45,13 @@ Periode PeriodeDUCS(const F_DUCS1& declaration)
     return monthsEndingWith(3, finTrimestre, annee + spansNewYear);
 }
 
+DayNumber bulletinsComptesJusquAu(const F_DUCS1& declaration)
+{
+    return declaration.D1_BulletinsJusquAu != 0   ? declaration.D1_BulletinsJusquAu.get()
+           : declaration.D1_.DateDeclaration != 0 ? declaration.D1_.DateDeclaration.get()
+                                                  : PeriodeDUCS(declaration).fin;
+}
+
 bool marqueBulletinsARevoir(DayNumber jour)
 {
     const auto declarations = openFile<F_DUCS1>();

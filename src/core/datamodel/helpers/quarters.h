@@ -13,6 +13,8 @@ int MoisDansTrimestre(int mois, bool civil);
 
 // The month, quarter or year of a return.
 Periode PeriodeDUCS(const F_DUCS1& declaration);
+// The last day whose payslips are all in it. One that no computation made is taken at its word.
+DayNumber bulletinsComptesJusquAu(const F_DUCS1& declaration);
 
 // In ZR_D1_FlagInfosGenerales: payslips of the period have been purged since the return was made. A
 // computation would cut it short, and so asks first.

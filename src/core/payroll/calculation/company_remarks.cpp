@@ -100,10 +100,9 @@ QString declarationsDepassees(const std::set<DayNumber>& jours)
     for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1)) {
         const Periode periode = PeriodeDUCS(declaration);
         // A quarter may have been declared before all its payslips were there.
-        const DayNumber jusquAu = declaration.D1_BulletinsJusquAu;
+        const DayNumber jusquAu = bulletinsComptesJusquAu(declaration);
         const auto compte = std::ranges::find_if(jours, [&](DayNumber jour) {
-            return !isBefore(jour, periode.debut) &&
-                   !isBefore(jusquAu != 0 ? jusquAu : periode.fin, jour);
+            return !isBefore(jour, periode.debut) && !isBefore(jusquAu, jour);
         });
         if (compte != jours.end())
             return programText(u"CAL97").arg(FormateDate(*compte));

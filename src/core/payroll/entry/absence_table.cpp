@@ -1,7 +1,8 @@
 #include "core/payroll/entry/absence_table.h"
 
 #include "core/database/record_edit.h"
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/given_value.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -152,8 +153,7 @@ DayNumber TTabABS::TABABS_LimiteDates(const F_GHRSAL& ligne) const
 DayNumber TTabABS::validiteDe(const F_GHRSAL& ligne, DayNumber jour) const
 {
     const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
-    return GHR_DonneDateDebutValorisation(nullptr, agitSurLeBulletin(own ? &*own : nullptr), jour,
-                                          fiche());
+    return validiteDuJour(own ? &*own : nullptr, fiche(), jour);
 }
 
 bool TTabABS::estFigee(int row) const

@@ -1,5 +1,6 @@
 #include "core/payroll/events/absence_checks.h"
 
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/lines/cumuls.h"

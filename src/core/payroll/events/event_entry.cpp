@@ -1,6 +1,7 @@
 #include "core/payroll/events/event_entry.h"
 
 #include "core/database/record_edit.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"

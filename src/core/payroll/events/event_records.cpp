@@ -1,8 +1,8 @@
 #include "core/payroll/events/event_records.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -67,29 +67,10 @@ const ParametresTemps& parametresTemps()
     return SocieteCourante->DonneParforGHR()->PG_.GHR_ParametresGeneraux;
 }
 
-bool agitSurLeBulletin(const F_GHR* nature)
-{
-    return parametresTemps().ImpactDirectSurBulletin || (nature && nature->NE_ImpactDirect);
-}
-
 bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees)
 {
     return agitSurLeBulletin(nullptr) ||
            std::ranges::any_of(donnees.natures(), &F_GHR::NE_ImpactDirect);
-}
-
-DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche)
-{
-    const bool direct = agitSurLeBulletin(nature);
-    DayNumber jour = direct ? premierJourAPayer(fiche) : DayNumber(1);
-    if (!direct || parametresTemps().ImpactDirectSurBulletin)
-        jour = std::max(jour, addDays(fiche.FP_GHR_DateDerEnreg, 1));
-    // Until the next month is opened, the period of whoever was paid is already that month's.
-    if (direct && fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture) {
-        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-        jour = std::max(jour, addDays(std::min(fiche.FP_Salaire_.FinPeriodePaie.get(), month), 1));
-    }
-    return jour;
 }
 
 DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)

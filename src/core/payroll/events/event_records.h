@@ -133,13 +133,9 @@ constexpr bool contient(Periode periode, DayNumber jour)
 using ParametresTemps = decltype(F_PARFOR_GHR_PGEN::PG_.GHR_ParametresGeneraux);
 const ParametresTemps& parametresTemps();
 
-// Whether the events of a nature reach the payslip without being recorded first; null is a nature
-// that does not exist.
-bool agitSurLeBulletin(const F_GHR* nature);
+// Whether those of some nature reach the payslip without being recorded first.
 bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees);
 
-// Events of a nature that are valid before this day are paid or recorded, and never change.
-DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche);
 // From when an event that ends on `jour` counts. An absence of days that another program paid was
 // settled there, and counts on no payslip.
 DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);

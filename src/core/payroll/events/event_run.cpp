@@ -1,6 +1,6 @@
 #include "core/payroll/events/event_run.h"
 
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/payroll/constants/evaluator.h"

@@ -1,6 +1,7 @@
 #include "core/payroll/events/event_split.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"

@@ -1,6 +1,6 @@
 #include "core/payroll/events/events_taken.h"
 
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/absence_checks.h"
@@ -39,6 +39,14 @@ bool EvenementsPris::needsRecording(const F_GHR* nature, const F_GHRSAL& eveneme
             estNoteSurLeBulletin(donnees_, evenement));
 }
 
+// Counted by the day, it may end after the payslip.
+bool EvenementsPris::hasDaysHere(const F_GHRSAL& evenement) const
+{
+    return std::ranges::any_of(valorisationsDe(donnees_, evenement), [this](const auto& ligne) {
+        return contient(directs, ligne.VG_DateValidite);
+    });
+}
+
 Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
 {
     const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature);
@@ -55,11 +63,11 @@ Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
     if (recorded)
         return validite <= enregistres.fin ? Prise::Enregistree : Prise::AEnregistrer;
     if (isValued(evenement))
-        return Prise::Ici;
+        return validite <= directs.fin || hasDaysHere(evenement) ? Prise::Ici : Prise::PlusTard;
     // Later payslips look only at those that are valid in their own period.
     const bool isOverLater =
         evenement.EV_PeriodeDebut != 0 && evenement.EV_PeriodeFin > directs.fin;
-    return isOverLater && validite <= directs.fin ? Prise::Oubliee : Prise::AValoriser;
+    return isOverLater && validite <= directs.fin ? Prise::Oubliee : Prise::PlusTard;
 }
 
 } // namespace ravo

@@ -15,7 +15,7 @@ enum class Prise {
     Ici,            // the open payslip, for the days that it has of it
     Enregistree,    // the open payslip, as a recording noted it there
     AEnregistrer,   // the one that is open when it is recorded
-    AValoriser,     // a later one: it is not over yet
+    PlusTard,       // a later one: it is not over yet, or counts from a later day
     DejaPayee,      // an earlier one
     Oubliee,        // none: it is over too late for the payslip on which it would count
     ApresLeDepart,  // none: an absence of somebody who has left,
@@ -37,6 +37,7 @@ public:
 
 private:
     bool needsRecording(const F_GHR* nature, const F_GHRSAL& evenement) const;
+    bool hasDaysHere(const F_GHRSAL& evenement) const;
 
     DonneesDePaie& donnees_;
     const F_RENSSAL& fiche_;

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/payroll/calculation/journal.h"

@@ -1,6 +1,7 @@
 #include "core/payroll/events/overtime.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_GHRTAB.h"

@@ -3,7 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -244,7 +244,8 @@ std::vector<Periode> datesDesConges(ContexteEvaluation& contexte, const Evenemen
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && nature->NE_ImprimableBulletin && isValued(e) &&
-            e.EV_DateValidite >= pris.directs.debut && isTaken(e))
+            e.EV_DateValidite >= pris.directs.debut && e.EV_PeriodeDebut <= pris.directs.fin &&
+            isTaken(e))
             conges.push_back(printedLeave(contexte, e, pris.directs.debut));
     }
     return conges;

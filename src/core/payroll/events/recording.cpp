@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/payslip_line.h"

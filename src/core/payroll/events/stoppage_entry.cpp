@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"

@@ -1,6 +1,7 @@
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/planned_hours.h"
 
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"

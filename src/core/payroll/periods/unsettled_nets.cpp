@@ -27,6 +27,11 @@ struct Reglement {
     double net = 0;
     bool present = false; // something is noted as paid, even when it adds up to nothing
     int mode = 0;
+
+    double reste() const // below nothing when he has had too much
+    {
+        return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, net - paye);
+    }
 };
 
 Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mois)
@@ -48,13 +53,11 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
 struct Ecart {
     QString ligne;
     Reglement reglement;
-    double reste = 0;     // below nothing when he has had too much
     bool attendu = false; // something went out to him, or to others who are paid in the same way
 };
 
 std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int fonction)
 {
-    const int decimals = parametresPaie().PP_NbDecimales_Montant;
     const NiveauxVisibles visibles(fonction);
     std::set<int> modesPayes;
     std::vector<Ecart> ecarts;
@@ -62,15 +65,14 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
         const Reglement reglement = reglementDuMois(donnees, salarie.SA_No_Salarie, mois);
         if (reglement.present)
             modesPayes.insert(reglement.mode);
-        const double reste = ArrondiDecimales(decimals, reglement.net - reglement.paye);
-        if (reste == 0)
+        if (reglement.reste() == 0)
             continue;
         const QString nom = matriculeEtNom(salarie);
         const QString ligne = visibles.contient(salarie.SA_Confidentialite)
                                   ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
                                                                formatAmount(reglement.net))
                                   : nom;
-        ecarts.push_back({ligne, reglement, reste});
+        ecarts.push_back({ligne, reglement});
     }
     for (Ecart& ecart : ecarts)
         ecart.attendu = ecart.reglement.present || modesPayes.contains(ecart.reglement.mode);
@@ -83,6 +85,11 @@ QString nomDuMois(DayNumber debut)
 }
 
 } // namespace
+
+double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
+{
+    return reglementDuMois(donnees, salarie, periode).reste();
+}
 
 QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye)
 {
@@ -112,7 +119,7 @@ QStringList netsAvantPurge(DayNumber limite, int fonction)
         const QString nom = nomDuMois(debut);
         std::vector<Ecart> dus =
             ecartsDuMois(donnees, {debut, std::min(DonneFinDeMois(debut), limite)}, fonction);
-        std::erase_if(dus, [](const Ecart& ecart) { return ecart.reste < 0; });
+        std::erase_if(dus, [](const Ecart& ecart) { return ecart.reglement.reste() < 0; });
         if (!payes.contains(debut) && !dus.empty())
             lignes << programText(u"NETMOI").arg(nom).arg(dus.size());
         for (const Ecart& ecart : dus) {

@@ -8,6 +8,12 @@
 
 namespace ravo {
 
+class DonneesDePaie;
+
+// What is left to pay of the payslips that he had closed within that period; below nothing when he
+// has had too much.
+double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode);
+
 // A line for each employee, with what went out and his net; whoever that function hides is named
 // without them. Somebody who had nothing is named only when others who are
 // paid in the same way were: the company may pay later, or in a way that nothing notes. Once a

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 
@@ -261,8 +262,7 @@ bool DeclarationsPlusLongues::suivent()
             enCentimes(longue.D1_AcomptesVerses + apres.acomptes - avant.acomptes);
         // Somebody has typed other advances, without those that now go.
         const bool retyped = acomptes < std::min(0.0, apres.acomptes);
-        if (resume || retyped || estRegularisation(longue, tables_) ||
-            (longue.ZR_D1_FlagInfosGenerales & transmise) != 0) {
+        if (resume || retyped || estRegularisation(longue, tables_) || estEnvoyee(longue)) {
             aRecalculer.push_back(longue);
             continue;
         }

@@ -93,6 +93,8 @@ public:
         GardeesDUCS gardees{.declarations = declarationsTouchees(dues, registre_)};
         ResultatDUCS resultat = remplaceDeclarations(dues, registre_, {}, bilan_);
         if (mayReplace(gardees.declarations, resultat.registre)) {
+            resultat.bilan.changeesApresEnvoi =
+                changeesApresEnvoi(gardees.declarations, resultat.registre);
             gardees = {};
         } else {
             gardees.vues = bool(accord_);
@@ -152,6 +154,21 @@ private:
         if (!accord_)
             bilan_.autres = all;
         return false;
+    }
+
+    QStringList changeesApresEnvoi(const std::map<CleDUCS, F_DUCS1>& remplacees,
+                                   const RegistreDUCS& nouvelles) const
+    {
+        QStringList changees;
+        for (const auto& [cle, stored] : remplacees) {
+            const std::optional<F_DUCS1> nouvelle = nouvelles.find(stored);
+            if (estEnvoyee(stored) && nouvelle &&
+                enCentimes(nouvelle->D1_MontantAPayer - stored.D1_MontantAPayer) != 0)
+                changees << programText(u"DUCENV").arg(tables_.source(stored),
+                                                       formatAmount(stored.D1_MontantAPayer),
+                                                       formatAmount(nouvelle->D1_MontantAPayer));
+        }
+        return changees;
     }
 
     const SuiviDUCS& suivi_;

@@ -101,6 +101,9 @@ struct BilanDUCS {
     QStringList depassees{};
     // As above: electronic recapitulations of the year, which have to be made again.
     QStringList recapitulatifs{};
+    // "establishment, fund: amounts": those that had gone out, and now ask for another amount. No
+    // file takes them again.
+    QStringList changeesApresEnvoi{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_register.h"
@@ -65,7 +66,8 @@ int periodiciteDe(const F_DUCS1& entete, const TablesDUCS& tables)
     return caisse ? int(caisse->KE_DUCS_.P_.Periodicite) : int(PeriodiciteDUCS::Mois);
 }
 
-// A quarter that was computed in its second month holds nothing of the third.
+// Whether it took payslips of that period, though it may not count all of them yet. A quarter that
+// was computed in its second month holds nothing of the third.
 bool holds(const F_DUCS1& entete, const Periode& periode)
 {
     const DayNumber last = entete.D1_.DateDeclaration;
@@ -225,6 +227,8 @@ bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables)
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     const Byte flags = entete.ZR_D1_FlagInfosGenerales;
+    if (estEnvoyee(entete))
+        return false;
     if (estRecapitulatif(entete, tables)) // made of other declarations, not of payslips
         return (flags & calculeeEtIntacte) != 0 || (flags & recapitulative) == 0;
     return (flags & calculeeEtIntacte) != 0 && !estPurgee(entete);

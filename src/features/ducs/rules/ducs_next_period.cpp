@@ -13,15 +13,6 @@
 namespace ravo {
 namespace {
 
-// The last day whose payslips are all in it. Those that no computation made are taken at their
-// word.
-DayNumber bulletinsJusquAu(const F_DUCS1& entete)
-{
-    return entete.D1_BulletinsJusquAu != 0   ? entete.D1_BulletinsJusquAu.get()
-           : entete.D1_.DateDeclaration != 0 ? entete.D1_.DateDeclaration.get()
-                                             : PeriodeDUCS(entete).fin;
-}
-
 // 0 without any.
 DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre)
 {
@@ -71,7 +62,7 @@ public:
         return std::ranges::any_of(declarations_, [&](const F_DUCS1& entete) {
             const Periode whole = PeriodeDUCS(entete);
             return !isBefore(mois, whole.debut) && !isBefore(whole.fin, fin) &&
-                   !isBefore(bulletinsJusquAu(entete), fin) &&
+                   !isBefore(bulletinsComptesJusquAu(entete), fin) &&
                    (neant || !entete.D1_DeclarationNeant);
         });
     }
@@ -127,7 +118,7 @@ bool estARevoir(const F_DUCS1& entete)
 
 bool estComplete(const F_DUCS1& entete)
 {
-    return !isBefore(bulletinsJusquAu(entete), PeriodeDUCS(entete).fin);
+    return !isBefore(bulletinsComptesJusquAu(entete), PeriodeDUCS(entete).fin);
 }
 
 bool estEnvoyee(const F_DUCS1& entete)

@@ -2,7 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/keys.h"
-#include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_records.h"
 
 namespace ravo {
@@ -101,8 +101,8 @@ F_DUCS1 RegistreDUCS::put(DeclarationEntiere declaration)
     F_DUCS1& entete = declaration.entete;
     const std::optional<F_DUCS1> former = find(entete);
     entete.IdDucs1 = former ? former->IdDucs1.get() : --dernierNumero_;
-    if (former)
-        entete.ZR_D1_FlagInfosGenerales |= former->ZR_D1_FlagInfosGenerales & transmise;
+    if (former && estEnvoyee(*former))
+        entete.ZR_D1_FlagInfosGenerales |= transmise;
     F_DUCS1& own = at(entete);
     own = entete;
     changements_.push_back({Changement::Remplace, declaration});

@@ -15,7 +15,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/ducs/rules/ducs_form.h"
-#include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_xml.h"
 #include "features/ducs/screens/ducs_fields.h"
@@ -60,11 +60,6 @@ bool replaceContent(const QString& path, const QByteArray& content)
     return false;
 }
 
-bool isTransmise(const PartieDUCS& partie)
-{
-    return (partie.entete.ZR_D1_FlagInfosGenerales & transmise) != 0;
-}
-
 // What each period comes to. One that is sent again is also paid again: those funds are named.
 QString describePeriods(const std::vector<DeclarationDUCS>& declarations)
 {
@@ -80,7 +75,8 @@ QString describePeriods(const std::vector<DeclarationDUCS>& declarations)
         ligne.titre = libellePeriodeDUCS(each.entete());
         ligne.aPayer += each.aPayer;
         const QString caisse = nomDeLaCaisse(each.entete().EC_Caisse);
-        if (std::ranges::any_of(each.parties, isTransmise) && !ligne.transmises.contains(caisse))
+        if (std::ranges::any_of(each.parties, estEnvoyee, &PartieDUCS::entete) &&
+            !ligne.transmises.contains(caisse))
             ligne.transmises << caisse;
     }
     QStringList lines;

@@ -59,6 +59,7 @@ enum Message {
     Suivantes,
     Anterieures,
     ToutDeclare = 6437,
+    ChangeesApresEnvoi = 6439,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -366,7 +367,8 @@ private:
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
-             {std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
+             {std::pair(ChangeesApresEnvoi, bilan.changeesApresEnvoi),
+              std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
               std::pair(Ailleurs, bilan.ailleurs), std::pair(Incompletes, bilan.incompletes),
               std::pair(Reprises, bilan.reprises), std::pair(Deduites, bilan.deduites),
               std::pair(Autres, bilan.autres), std::pair(Purgees, bilan.purgees),

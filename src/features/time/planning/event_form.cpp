@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
-#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"

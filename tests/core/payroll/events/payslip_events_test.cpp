@@ -236,6 +236,8 @@ TEST_F(Events, LeaveGivesThePayslipItsDates)
     fiche().FP_Conges_.DateFinConges3 = jan(1);
     addEvent("0200", {jan(5), jan(6)}, 2);
     addEvent("0200", {jan(19), jan(21)}, 3);
+    addEvent("0200", {jan(33), jan(34)}, 2, // of February, and valued when it was typed
+             [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Valorise); });
     ASSERT_TRUE(calculate());
     const auto& c = fiche().FP_Conges_;
     EXPECT_THAT((std::vector<DayNumber>{c.DateDebutConges1, c.DateFinConges1, c.DateDebutConges2,
@@ -446,6 +448,26 @@ TEST_F(AbsencesOverMonths, ANumberForEachDayIsNotShared)
     addEvent("0100", {jan(30), jan(33)}, 7);
     runMonths(3);
     EXPECT_THAT(hours(), ElementsAre(15, 14));
+}
+
+// Since January was closed the company lets all its events act directly, whatever their nature
+// says.
+TEST_F(AbsencesOverMonths, ALateOneThatIsCountedByTheDayIsTakenWhole)
+{
+    const auto letAllActDirectly = [this](bool all) {
+        changeSheet([=](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = all; });
+    };
+    letAllActDirectly(false);
+    runMonths(1);
+    letAllActDirectly(true);
+    changeNature("0100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
+    addEvent("0100", {jan(29), jan(33)}, 7);
+    for (const Byte direct : {1, 0}) {
+        changeNature("0100", [=](F_GHR& nature) { nature.NE_ImpactDirect = direct; });
+        EXPECT_EQ(calculateAll().calcules, 1);
+        select("1");
+        EXPECT_EQ(value(400, Element::Nombre), 35) << int(direct);
+    }
 }
 
 TEST_F(AbsencesOverMonths, LeaveThatCountsDaysIsCountedAgain)

@@ -13,6 +13,7 @@
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -307,12 +308,20 @@ TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
     EXPECT_EQ(asked[1], "2, Mutuelle");
     EXPECT_EQ(kept.depassees, asked.mid(0, 1));
 
-    EXPECT_EQ(run(true).depassees, QStringList());
+    const BilanDUCS replaced = run(true);
+    EXPECT_EQ(replaced.depassees, QStringList());
     const double due = header(Angers, 1).D1_MontantAPayer;
     EXPECT_GT(due, sent * 1.09);
+    EXPECT_EQ(replaced.changeesApresEnvoi,
+              QStringList(QString("1, URSSAF : %1 € envoyés, %2 € à présent")
+                              .arg(formatAmount(sent), formatAmount(due))));
+    EXPECT_TRUE(estEnvoyee(header(Angers, 1))) << "it would be paid whole once more";
     EXPECT_EQ(asked[0], QString("1, URSSAF : %1 € déclarés, %2 € d'après les bulletins")
                             .arg(formatAmount(sent), formatAmount(due)));
     EXPECT_EQ(all<F_DUCS1>().size(), 8u);
+    asked.clear();
+    EXPECT_EQ(run(true).changeesApresEnvoi, QStringList());
+    EXPECT_EQ(asked.size(), 2) << "both have gone out all the same";
 }
 
 TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 
 namespace ravo {
@@ -111,6 +112,8 @@ private:
         std::optional<F_DUCS1> stored = registre_.find(due.partie.entete);
         if (!gardees_.vues || !stored)
             return;
+        if (estEnvoyee(*stored))
+            stored->ZR_D1_FlagInfosGenerales |= transmise;
         setCounted(*stored, due);
         registre_.change(*stored);
     }
