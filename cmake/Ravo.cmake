@@ -179,8 +179,13 @@ function(ravo_tests folder)
     if(arg_PROGRAMS)
         add_dependencies(${target} ${arg_PROGRAMS})
     endif()
+    set(properties TIMEOUT 600)
+    if(CMAKE_BUILD_TYPE STREQUAL Sanitize)
+        # Ten times as slow; and the search for leaks itself crashes at the end of one run in some thousand.
+        set(properties TIMEOUT 3000 SKIP_REGULAR_EXPRESSION "LeakSanitizer has encountered a fatal error")
+    endif()
     gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-        TEST_PREFIX ${target}. PROPERTIES LABELS ${label} TIMEOUT 600)
+        TEST_PREFIX ${target}. PROPERTIES LABELS ${label} ${properties})
 endfunction()
 
 # ravo_benchmark(name DEPENDS folder... [LINK library...])

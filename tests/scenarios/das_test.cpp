@@ -270,6 +270,14 @@ TEST_F(DasScreens, ThePanelsPrepareNothingWithoutTheRight)
 TEST_F(DasScreens, FeesAreTypedPrintedAndDeclared)
 {
     user.press(Qt::Key_Escape);
+    user.command("Bénéficiaires d'honoraires");
+    user.command("Créer");
+    user.fill("Code", "SANSNOM");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("raison sociale"));
+    for (int i = 0; i < 4 && user.screenNumber() != 0; ++i)
+        user.press(Qt::Key_Escape);
+
     user.command("Honoraires versés");
     for (const char* fee : {"300", "150,4"}) {
         user.command("Créer");

@@ -178,6 +178,26 @@ TEST_F(FundDeclarations, OfAMonthHoldNoOtherAndNameWhoseContributionsAreMissing)
     EXPECT_THAT(user.boxText(), AllOf(Says("restent à calculer"), Says("AUBRY")));
 }
 
+TEST_F(FundDeclarations, OfAnotherKindHoldTheTypedDates)
+{
+    const auto dates = [this](const char* kind) {
+        user.choose("Période", kind);
+        return user.text("Du") + '-' + user.text("au");
+    };
+    user.command("Calculer les déclarations");
+    EXPECT_EQ(dates("Un mois"), "01/02/2026-28/02/2026");
+    user.fill("Du", "01/12/2025");
+    EXPECT_EQ(dates("Un trimestre"), "01/10/2025-31/12/2025");
+    EXPECT_EQ(dates("Un mois"), "01/12/2025-31/12/2025");
+    user.press(Qt::Key_Escape);
+
+    user.command("Générer le fichier EDI");
+    user.fill("Du", "01/01/2026");
+    user.fill("au", "31/01/2026");
+    EXPECT_EQ(dates("Trimestrielles"), "01/01/2026-31/03/2026");
+    EXPECT_EQ(dates("Toutes"), "01/01/2026-31/01/2026");
+}
+
 // Or all that is still due would be declared with the year, and paid in January.
 TEST_F(FundDeclarations, AreOfThePeriodChosenOnceARecapitulationIsTakenBack)
 {

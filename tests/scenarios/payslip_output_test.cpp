@@ -7,6 +7,7 @@
 #include "core/payroll/periods/duplicates.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
+#include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "features/payslips/history/duplicate_printing.h"
 #include "features/payslips/history/history_screen.h"
@@ -182,6 +183,33 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     user.click("Lancer");
     EXPECT_EQ(pdf.text().count("du 26/01/2026 au 31/01/2026"), 1); // a week of leave
     EXPECT_THAT(pdf.pages(), AllOf(Contains(Holds("BENALI")), ::testing::Each(Holds("DUPLICATA"))));
+}
+
+TEST_F(PayslipOutput, AClosedLineThatIsPutRightLeavesNothingToCorrect)
+{
+    const PrintedPdf pdf;
+    for (const auto& [montant, slip] : {std::pair("7900", true), {"7800", false}}) {
+        user.command("Calculer les bulletins");
+        user.click("Calculer");
+        ASSERT_TRUE(showsBox("calcul"));
+        user.press(Qt::Key_Return);
+        user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0001")); });
+        user.click("Corriger la ligne");
+        user.fill("Montant", montant);
+        user.click("OK");
+        EXPECT_EQ(user.screenNumber() == Boite::Question, slip) << user.boxText().toStdString();
+        if (slip)
+            user.click("Non"); // the cumuls stay
+        user.click("Fermer");
+
+        user.command("Vérifier les cumuls");
+        user.click("Lancer");
+        ASSERT_TRUE(user.waitFor([&] { return pdf.text().contains("Salariés vérifiés"); }));
+        EXPECT_EQ(pdf.text().contains("Coût total du salarié, bulletin du 31/01/2026"), slip);
+        EXPECT_EQ(pdf.text().contains("Avec des écarts : 0"), !slip);
+        if (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    }
 }
 
 TEST_F(PayslipOutput, ATruncatedDuplicateIsNamedAndTheOthersArePrinted)

@@ -11,7 +11,7 @@ import zipfile
 from pathlib import Path
 
 OF_ONE_RUN = {"RVO.SYS", "RVO.PWD", "BASEOPEN.___", "CARNET0.ADR", "RVO.CRN"}
-STAMPS = re.compile(rb"(?<=^(?:LI|FO|TT|FU)\d{6}) +\d+ +\d+"  # the time of a document of the generator
+STAMPS = re.compile(rb"(?<=^(?:LI|FO|TT|FU)\d{6}) +-?\d+ +-?\d+"  # the time of a document of the generator
                     rb"|RAVO[0-9A-F]{30}")  # the name of a transfer
 
 

@@ -4,11 +4,13 @@
 #include "core/session/text_file.h"
 
 #include <algorithm>
+#include <map>
 
 namespace ravo {
 namespace {
 
 std::vector<Fonction> functions;
+std::map<QString, std::vector<const Fonction*>> byParent; // a tree asks at each of its nodes
 
 } // namespace
 
@@ -37,6 +39,13 @@ const Fonction* findFunction(const QString& key)
     return found == functions.end() ? nullptr : &*found;
 }
 
+const std::vector<const Fonction*>& functionsUnder(const QString& key)
+{
+    static const std::vector<const Fonction*> none;
+    const auto under = byParent.find(key);
+    return under == byParent.end() ? none : under->second;
+}
+
 QString nomListeFonctions()
 {
     return PrefixeProgrammeW() + ".FCT";
@@ -57,6 +66,9 @@ void installFunctionList(const KeyedTexts& texts)
     functions.clear();
     for (const auto& [key, text] : texts)
         functions.push_back({key, text});
+    byParent.clear();
+    for (const Fonction& function : functions)
+        byParent[function.parentKey()].push_back(&function);
 }
 
 } // namespace ravo

@@ -27,6 +27,8 @@ struct Fonction {
 // In the order of the keys. Empty until it is loaded.
 const std::vector<Fonction>& functionList();
 const Fonction* findFunction(const QString& key);
+// Those right under it; the headings, under an empty key.
+const std::vector<const Fonction*>& functionsUnder(const QString& key);
 
 QString nomListeFonctions();
 [[nodiscard]] bool UFILED_ChargeListeFonctions();

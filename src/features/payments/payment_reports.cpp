@@ -1,35 +1,22 @@
 #include "features/payments/payment_reports.h"
 
 #include "core/database/company/bases.h"
-#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/run_mode.h"
-#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_JNL.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/past_elsewhere.h"
-#include "core/payroll/periods/advances.h"
-#include "core/platform/paths.h"
-#include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
-#include "features/payments/accounting/entry_report.h"
-#include "features/payments/paid_advances.h"
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pending_advances.h"
-
-#include <QDir>
 
 namespace ravo {
 namespace {
@@ -37,74 +24,9 @@ namespace {
 enum Commande { ChoisirCompte = 233, ModifierCompte = 236 };
 enum Champ { CompteDesPaiements = 810, Salaires = 812 };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
-enum Message {
-    SansHistorique = 5620,
-    SansNetAPayer,
-    SansTresorerie,
-    BulletinNonEdite,
-    SansCollectif,
-    SansDate,
-    DejaVerse,
-    BulletinCloture,
-    AcompteNonRetenu,
-    SansCompte = 5630,
-    TropPaye = 5636,
-    TropComptabilise,
-    NonNotes,
-    PayesAutrement,
-    ChangesDepuis = 5645,
-    ChequesEnTrop,
-};
-constexpr int ecrituresEcrites = 389;
+enum Message { SansHistorique = 5620, SansDate = 5625 };
 constexpr int tableDesModes = 65;
 constexpr int tableDesMois = 4;
-const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
-
-} // namespace
-
-namespace {
-
-bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
-{
-    FileOwner apart;
-    Transaction transaction;
-    for (const Paiement& paiement : paiements) {
-        if (!oublieSorties(apart, paiement.remplace))
-            return false;
-    }
-    for (const Paiement& paiement : paiements) {
-        for (const PartDePaiement& part : paiement.parts) {
-            if (!noteSortie(apart, part.piece, voie,
-                            {.montant = part.montant,
-                             .date = date,
-                             .banque = paiement.banque,
-                             .emetteur = paiement.emetteur}))
-                return false;
-        }
-    }
-    return transaction.commit();
-}
-
-double sumOf(std::span<const Paiement> paiements)
-{
-    return sansBruit(std::accumulate(
-        paiements.begin(), paiements.end(), 0.0,
-        [](double sum, const Paiement& paiement) { return sum + paiement.montant; }));
-}
-
-// Calls `use` with those of each paying account. They are sorted by account.
-template <typename Use>
-void forEachEmetteur(std::span<const Paiement> paiements, const Use& use)
-{
-    while (!paiements.empty()) {
-        const auto last = std::ranges::find_if(paiements, [&](const Paiement& paiement) {
-            return paiement.emetteur != paiements.front().emetteur;
-        });
-        const std::size_t count = std::size_t(last - paiements.begin());
-        use(paiements.first(count));
-        paiements = paiements.subspan(count);
-    }
-}
 
 bool unBulletinEstEdite()
 {
@@ -210,6 +132,9 @@ void TObjetPaiements::proposeLeMoisClos()
         mois.debut = DonneDebutDeMois(mois.fin);
         bulletinEnCours = false;
     }
+    // With those that were left out since the last month that was paid.
+    if (const DayNumber paye = dernierNetSorti(voie().value_or(Voie::Paiement), mois.fin))
+        mois.debut = std::min(mois.debut, addDays(DonneFinDeMois(paye), 1));
     modePeriode = ModePeriode::Dates;
     setPeriode(mois);
 }
@@ -287,9 +212,8 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
     for (const Paiement& paiement : paiements)
         last = std::max(last, paiement.sortiLe);
     QStringList comptes;
-    forEachEmetteur(paiements, [&](std::span<const Paiement> deUnCompte) {
-        comptes << resume(deUnCompte, sumOf(deUnCompte));
-    });
+    for (const std::span<const Paiement> deUnCompte : parEmetteur(paiements))
+        comptes << resume(deUnCompte, totalDe(deUnCompte));
     return MAIN_AfficheBoite(
                Boite::Avertissement, programText(paie ? u"NOU08" : u"NOU12").arg(FormateDate(last)),
                comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
@@ -303,35 +227,37 @@ void TObjetPaiements::gardeLeReste()
         const bool several =
             voie() == Voie::Paiement && sortis.front().emetteur != sortis.back().emetteur;
         std::vector<CompteEmetteur> again;
-        forEachEmetteur(sortis, [&](std::span<const Paiement> deUnCompte) {
+        for (const std::span<const Paiement> deUnCompte : parEmetteur(sortis)) {
             if (!several || refait(deUnCompte))
                 again.push_back(deUnCompte.front().emetteur);
-        });
+        }
         liste_->refais(again);
     }
     if (voie() == Voie::Paiement)
         confirmeLesDifferences();
 }
 
-QStringList TObjetPaiements::partsMarquees(bool PartDePaiement::*marque) const
+QStringList TObjetPaiements::partsEnDoute(Doute doute) const
 {
     QStringList lignes;
     for (const Paiement& paiement : liste_->paiements) {
         for (const PartDePaiement& part : paiement.parts) {
-            if (part.*marque)
+            if (part.doute == doute)
                 lignes << QString("%1 : %2 €")
-                              .arg(designation(paiement.salarie), formatAmount(part.montant));
+                              .arg(matriculeEtNom(paiement.salarie), formatAmount(part.montant));
         }
     }
     return lignes;
 }
 
-void TObjetPaiements::ecarteLesParts(bool PartDePaiement::*marque)
+void TObjetPaiements::ecarteLesParts(Doute doute)
 {
     for (Paiement& paiement : liste_->paiements) {
         std::erase_if(paiement.parts, [&](const PartDePaiement& part) {
-            paiement.montant = sansBruit(paiement.montant - (part.*marque ? part.montant : 0));
-            return part.*marque;
+            const bool leaves = part.doute == doute;
+            if (leaves)
+                paiement.montant = sansBruit(paiement.montant - part.montant);
+            return leaves;
         });
     }
     std::erase_if(liste_->paiements,
@@ -340,21 +266,21 @@ void TObjetPaiements::ecarteLesParts(bool PartDePaiement::*marque)
 
 void TObjetPaiements::confirmeLesDifferences()
 {
-    const QStringList changes = partsMarquees(&PartDePaiement::difference);
+    const QStringList changes = partsEnDoute(Doute::Difference);
     if (!changes.isEmpty() &&
         MAIN_AfficheBoite(Boite::Question, programText(u"NOU10"), quelquesUns(changes),
                           programText(u"NOU11")) != Reponse::Oui)
-        ecarteLesParts(&PartDePaiement::difference);
+        ecarteLesParts(Doute::Difference);
 }
 
 void TObjetPaiements::confirmeLesAutresModes()
 {
-    const QStringList autres = partsMarquees(&PartDePaiement::autreMode);
+    const QStringList autres = partsEnDoute(Doute::AutreMode);
     if (!autres.isEmpty() &&
         MAIN_AfficheBoite(Boite::Avertissement, programText(u"NOU15"), quelquesUns(autres),
                           programText(voie() == Voie::Paiement ? u"NOU16" : u"NOU17")) !=
             ouiMalgreTout)
-        ecarteLesParts(&PartDePaiement::autreMode);
+        ecarteLesParts(Doute::AutreMode);
 }
 
 bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
@@ -362,10 +288,10 @@ bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
     sorties_ = ReserveSorties();
     if (!sorties_)
         return false;
-    const QStringList changes = liste_->changesDepuis(paiements);
-    if (!changes.isEmpty())
+    const RemarquesPaiement changes = liste_->changesDepuis(paiements);
+    if (!changes.empty())
         sorties_.release();
-    return !name(ChangesDepuis, changes);
+    return !name(RemarquePaiement::Change, changes);
 }
 
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
@@ -376,7 +302,7 @@ std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) c
         if (GSOC_CheminBase() != societe)
             return;
         if (!noteLesSorties(paiements, voie, date))
-            MAIN_AfficheMessage(Boite::Information, NonNotes);
+            MAIN_AfficheMessage(Boite::Information, messageNonNotes);
     };
 }
 
@@ -388,30 +314,29 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
 
 bool TObjetPaiements::nommeLesNonPayes()
 {
-    const std::shared_ptr<ListeDesPaiements> liste = std::move(liste_);
-    if (!liste)
-        return false;
-    const bool nobody = liste->paiements.empty() && liste->dejaSortis.empty() &&
-                        liste->nonEdites.empty() && liste->clotures.empty();
+    using enum RemarquePaiement::Motif;
+    if (liste_ && liste_->concerneQuelquun())
+        liste_->prends(Parti);
     bool told = false;
-    for (const auto& [message, salaries] :
-         {std::pair(int(BulletinNonEdite), liste->nonEdites),
-          {SansNetAPayer, liste->sansNet},
-          {BulletinCloture, liste->clotures},
-          {PayesAutrement, liste->autrement},
-          {SansNetAPayer, nobody ? liste->partis : QStringList()},
-          {DejaVerse, liste->dejaVerses},
-          {AcompteNonRetenu, liste->avecAcompte},
-          {voie() == Voie::Ecriture ? TropComptabilise : TropPaye, liste->tropPayes}})
-        told |= name(message, salaries);
+    for (const RemarquePaiement::Motif motif :
+         {NonEdite, SansNet, Cloture, AutreMoyen, Parti, DejaVerse, AcompteNonRetenu, TropPaye,
+          TropComptabilise})
+        told |= nomme(motif);
+    liste_.reset();
     return told;
 }
 
-bool TObjetPaiements::name(int message, const QStringList& salaries)
+bool TObjetPaiements::nomme(RemarquePaiement::Motif motif)
 {
-    if (!salaries.isEmpty())
-        MAIN_AfficheMessage(Boite::Information, message, quelquesUns(salaries));
-    return !salaries.isEmpty();
+    const int message = motif == RemarquePaiement::Parti ? RemarquePaiement::SansNet : motif;
+    return liste_ && name(message, liste_->prends(motif));
+}
+
+bool TObjetPaiements::name(int message, const RemarquesPaiement& salaries)
+{
+    if (!salaries.empty())
+        MAIN_AfficheMessage(Boite::Information, message, quelquesUns(designations(salaries)));
+    return !salaries.empty();
 }
 
 bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
@@ -419,7 +344,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
     // Without a window there is nobody to ask.
     if (!fenetre.ouvreEcran)
         return true;
-    if (!acceptsPendingAdvances(std::exchange(liste_->avecAcompte, {})))
+    if (!acceptsPendingAdvances(designations(liste_->prends(RemarquePaiement::AcompteNonRetenu))))
         return false;
     std::map<DayNumber, double> clotures;
     for (const Paiement& paiement : paiements) {
@@ -562,222 +487,6 @@ bool TObjetEP::composePaiements()
         nombre_ = count;
     });
     return true;
-}
-
-// --- Cheques
-
-void TObjetChe::EnregistreGestionnaires()
-{
-    TObjetPaiements::EnregistreGestionnaires();
-    bind("disposition", disposition);
-    bind("lieu", lieu);
-    bind("montantEnChiffres", chiffres_);
-    bind("montantEnLettres", premiereLigne_);
-    bind("suiteEnLettres", secondeLigne_);
-}
-
-Lancement TObjetChe::LanceImpression()
-{
-    constexpr int ecranParametres = 389;
-    constexpr int imprimer = 150;
-    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    masque = disposition == 0 ? "ChqEur1" : "ChqEur2";
-    if (lieu.isEmpty())
-        lieu = parametresSociete().PS_Adr.Commune;
-    return disposition != 0 || !fenetre.ouvreEcran ||
-                   fenetre.ouvreEcran(ecranParametres) == imprimer
-               ? Lancement::Continue
-               : Lancement::Arret;
-}
-
-QString entreAsterisques(QString texte, int largeur)
-{
-    for (bool before = true; texte.size() < largeur; before = !before)
-        texte = before ? u'*' + texte : texte + u'*';
-    return texte;
-}
-
-// A preview may stay open for long: whoever was paid meanwhile is named, and not noted again.
-std::function<void()> TObjetChe::noteDesCheques() const
-{
-    return [liste = liste_, date = datePaiement.get(), societe = GSOC_CheminBase()] {
-        if (GSOC_CheminBase() != societe)
-            return;
-        Reservation sorties = ReserveSorties();
-        std::vector<Paiement> cheques = liste->paiements;
-        const QStringList changes = liste->changesDepuis(cheques);
-        std::erase_if(cheques, [&](const Paiement& cheque) {
-            return changes.contains(designation(cheque.salarie));
-        });
-        const bool noted = noteLesSorties(cheques, Voie::Paiement, date);
-        sorties.release();
-        if (!noted)
-            MAIN_AfficheMessage(Boite::Information, NonNotes);
-        name(ChequesEnTrop, changes);
-        if (noted)
-            proposeDeRetenir(cheques, date, {});
-    };
-}
-
-bool TObjetChe::composePaiements()
-{
-    constexpr int widthInFigures = 14;
-    constexpr int widthInWords = 60;
-    std::erase_if(liste_->paiements,
-                  [](const Paiement& paiement) { return paiement.montant <= 0; });
-    if (!confirmeLesMois(liste_->paiements))
-        return false;
-    // They pay once they are on paper, not while they are only shown. Those of several companies
-    // are printed together, when each is closed.
-    ecoute = [note = noteDesCheques(), printed = false](NotificationImpression& news) mutable {
-        const bool now = news.code == CodeNotification::Imprime && !EstModeTraitementLot();
-        if (now && !std::exchange(printed, true))
-            note();
-    };
-    for (const Paiement& paiement : liste_->paiements) {
-        addRang(
-            1,
-            [this, paiement] {
-                display(paiement);
-                showEmetteur(paiement.emetteur);
-                LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
-                chiffres_ = entreAsterisques(
-                    formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
-                    widthInFigures);
-                const QString words = SOMLET_MontantEnLettres(paiement.montant);
-                premiereLigne_ = SOMLET_LigneCheque(words, widthInWords, 1);
-                secondeLigne_ = SOMLET_LigneCheque(words, widthInWords, 2);
-            },
-            true);
-    }
-    return true;
-}
-
-void TObjetChe::TesteSelection(ScreenAnswer& reponse)
-{
-    QStringList totals;
-    if (resultat == ResultatEdition::Faite && liste_) {
-        forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
-            totals << resume(deUnCompte, sumOf(deUnCompte));
-        });
-        if (EstModeTraitementLot())
-            noteDe(liste_->paiements)();
-    }
-    TObjetPaiements::TesteSelection(reponse);
-    if (!totals.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"NOU07"), totals.join('\n'));
-}
-
-// --- The bridge to the accounting program
-
-void TObjetLB::EnregistreGestionnaires()
-{
-    TObjetPaiements::EnregistreGestionnaires();
-    bind("journal", journal_);
-    bind("dateEcriture", date_);
-    bind("compte", ligne_.compte);
-    bind("marque", ligne_.marque);
-    bind("auxiliaire", ligne_.auxiliaire);
-    bind("reference", reference_);
-    bind("libelle", ligne_.libelle);
-    bind("sens", ligne_.sens);
-    bind("montant", ligne_.montant);
-    bind("axe", axe_);
-}
-
-Lancement TObjetLB::LanceImpression()
-{
-    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
-        return Lancement::Arret;
-    QDir().mkpath(productPath("TRANSFERT"));
-    output = {.code = destination_code::Export, .fileName = fichierDuPont, .nameGiven = true};
-    return Lancement::Continue;
-}
-
-void TObjetLB::add(const Ligne& ligne)
-{
-    addRang(2, [this, ligne] { ligne_ = ligne; });
-}
-
-// An advance goes to the account from which the entries of the payslips take it back.
-QString TObjetLB::compteDesAcomptes()
-{
-    const auto rubriques = files().add<F_RUB>();
-    findRubriqueDesAcomptes(rubriques);
-    const QString code = QString::number(rubriques->RU_Rubrique);
-    for (const PieceEcriture& modele : lisModeles(files())) {
-        for (const LigneEcriture& ligne : modele.lignes) {
-            for (const F_MOD& element : ligne.elements()) {
-                if (!isConstante(element) && element.MO_CodeElement.text() == code)
-                    return ligne.ecriture.EG_CompteGeneral;
-            }
-        }
-    }
-    return parametresPaie().PP_CollectifSalarie;
-}
-
-// Paid from the treasury account of the first journal that has one.
-bool TObjetLB::composePaiements()
-{
-    const QString collectif = parametresPaie().PP_CollectifSalarie;
-    if (collectif.isEmpty()) {
-        MAIN_AfficheMessage(Boite::Information, SansCollectif);
-        return false;
-    }
-    if (!confirmeLesMois(liste_->paiements))
-        return false;
-    const QString compte = isAcompte() ? compteDesAcomptes() : collectif;
-    QString treasury;
-    for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
-        if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
-            treasury = journal.ZR_JL_CptTresorerie;
-            journal_ = journal.JL_Code;
-        }
-    }
-    if (treasury.isEmpty()) {
-        MAIN_AfficheMessage(Boite::Information, SansTresorerie);
-        return false;
-    }
-    sansCompte_ = liste_->gardeLesVirements(FormatVirement::Sepa);
-    if (liste_->paiements.empty())
-        return !name(SansCompte, std::exchange(sansCompte_, {}));
-    if (!confirmeLeRemplacement(fichierDuPont) || !reserve(liste_->paiements))
-        return false;
-    date_ = dateSurSix(datePaiement);
-    const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
-    for (const Paiement& paiement : liste_->paiements) {
-        LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
-        const QString auxiliaire =
-            compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
-        add({.compte = compteTransfere(compte, auxiliaire),
-             .marque = auxiliaire.isEmpty() ? "" : "X",
-             .auxiliaire = auxiliaire,
-             .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
-             .sens = "D",
-             .montant = paiement.montant});
-    }
-    forEachEmetteur(liste_->paiements, [&](std::span<const Paiement> deUnCompte) {
-        const F_RIB compte = readCompte(*this, deUnCompte.front().emetteur).value_or(F_RIB());
-        const QString name =
-            compte.RI_LibelleCompte.isBlank() ? compte.RI_NomBanque : compte.RI_LibelleCompte;
-        add({.compte = treasury,
-             .libelle = (libelle + ' ' + name).trimmed(),
-             .sens = "C",
-             .montant = sumOf(deUnCompte)});
-    });
-    return true;
-}
-
-void TObjetLB::TesteSelection(ScreenAnswer& reponse)
-{
-    if (resultat == ResultatEdition::Faite && liste_) {
-        noteDe(liste_->paiements)();
-        sorties_.release();
-        MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
-    }
-    name(SansCompte, std::exchange(sansCompte_, {}));
-    TObjetPaiements::TesteSelection(reponse);
 }
 
 } // namespace ravo

@@ -1,5 +1,6 @@
-// The payment of salaries and of advances: statements, cheques, transfers and their files. What
-// really pays is remembered, and the next run proposes the rest; a list pays nobody.
+// What the payments of salaries and of advances share, and their statement: cheques.h, transfers.h
+// and payment_entries.h have the others. What really pays is remembered, and the next run proposes
+// the rest; a list pays nobody.
 #pragma once
 
 #include "core/report-objects/computed_report.h"
@@ -48,7 +49,9 @@ protected:
     // To remember, on the payslips and the advances, once these have gone out.
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; false when nobody is.
-    static bool name(int message, const QStringList& salaries);
+    static bool name(int message, const RemarquesPaiement& salaries);
+    // The same, once, of those who have that remark.
+    bool nomme(RemarquePaiement::Motif motif);
     // Asks before closed payslips of several months are paid together, since one may have been
     // paid, and before an advance that the payslip doesn't take back is paid a second time.
     bool confirmeLesMois(std::span<const Paiement> paiements) const;
@@ -69,11 +72,11 @@ private:
     // Asks whether what has gone out is to go out again, and a difference now.
     void gardeLeReste();
     bool refait(std::span<const Paiement> paiements) const;
-    // Each names the parts that are so marked, and leaves them out unless the user wants them.
+    // Each names the parts that are in that doubt, and leaves them out unless the user wants them.
     void confirmeLesDifferences();
     void confirmeLesAutresModes();
-    QStringList partsMarquees(bool PartDePaiement::*marque) const;
-    void ecarteLesParts(bool PartDePaiement::*marque);
+    QStringList partsEnDoute(Doute doute) const;
+    void ecarteLesParts(Doute doute);
 
     // What was chosen before the closed month was proposed, for whoever ticked that by mistake.
     struct ChoixAvant {
@@ -110,60 +113,8 @@ private:
     std::array<QString, ModePaiement::Nombre> libellesDesModes_;
 };
 
-class TObjetChe : public TObjetPaiements {
-public:
-    int disposition = 0; // with a letter, or the cheque alone
-    QString lieu;
-
-protected:
-    void EnregistreGestionnaires() override;
-    Lancement LanceImpression() override;
-    std::set<int> modes() const override { return {ModePaiement::Cheque}; }
-    std::optional<Voie> voie() const override { return Voie::Paiement; }
-    bool composePaiements() override;
-    void TesteSelection(ScreenAnswer& reponse) override;
-
-private:
-    std::function<void()> noteDesCheques() const;
-
-    QString chiffres_;
-    QString premiereLigne_;
-    QString secondeLigne_;
-};
-
-// What the accounting program reads of the transfers: "TRANSFERT/PONTCPT.PNM".
-class TObjetLB : public TObjetPaiements {
-protected:
-    void EnregistreGestionnaires() override;
-    Lancement LanceImpression() override;
-    std::set<int> modes() const override { return {ModePaiement::Virement}; }
-    std::optional<Voie> voie() const override { return Voie::Ecriture; }
-    bool composePaiements() override;
-    void TesteSelection(ScreenAnswer& reponse) override;
-
-private:
-    struct Ligne {
-        QString compte;
-        QString marque;
-        QString auxiliaire;
-        QString libelle;
-        QString sens;
-        double montant = 0;
-    };
-
-    void add(const Ligne& ligne);
-    QString compteDesAcomptes();
-
-    QStringList sansCompte_;
-    Ligne ligne_;
-    QString journal_;
-    QString date_;
-    QString reference_;
-    int axe_ = 0;
-};
-
-// "***1234,56**", so that nothing can be added to the amount of a cheque.
-QString entreAsterisques(QString texte, int largeur);
+// The payments are made, and were not noted.
+constexpr int messageNonNotes = 5638;
 
 // "310126" for 31 January 2026.
 QString dateSurSix(DayNumber jour);

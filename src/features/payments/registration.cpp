@@ -1,8 +1,10 @@
 #include "features/payments/registration.h"
 
 #include "features/payments/accounting/entry_report.h"
+#include "features/payments/cheques.h"
 #include "features/payments/iban_assistant.h"
 #include "features/payments/paying_account.h"
+#include "features/payments/payment_entries.h"
 #include "features/payments/savings_export.h"
 #include "features/payments/transfers.h"
 #include "toolkit/launcher/report_screen.h"

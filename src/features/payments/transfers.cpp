@@ -32,14 +32,7 @@ enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
 enum Champ { OptionNationale = 841, Reaffiche = 843, SiBic, Envoi = 850, Creer, Imprimer };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
-enum MessageDeFin {
-    SansCompte = 5630,
-    SansBic,
-    NomDejaPris,
-    ComptesSansFichier,
-    PasEnEuros,
-    DejaEcrit
-};
+enum MessageDeFin { NomDejaPris = 5632, ComptesSansFichier, PasEnEuros, DejaEcrit };
 constexpr int ecranParametres = 391;
 constexpr int tableDesMois = 4;
 
@@ -84,6 +77,33 @@ DayNumber dernierMoisPaye(std::span<const Paiement> paiements)
     }
     return last == 0 || last == DateSansFin ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
                                             : last;
+}
+
+// An account that was never filled in has nothing to check, unless it is to pay somebody.
+bool isFilled(const F_RIB& compte)
+{
+    const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
+                            compte.RI_.NoCompte,         compte.RI_.Bic,
+                            compte.RI_CFONB_.CodeBanque, compte.RI_CFONB_.NumeroCompte,
+                            compte.RI_NomBanque,         compte.RI_NomGuichet,
+                            compte.RI_LibelleCompte,     compte.RI_TitulaireCompte,
+                            compte.RI_No_Emetteur};
+    return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
+}
+
+std::vector<F_RIB> comptesRemplis(FileOwner& owner, const QString& etablissement)
+{
+    const auto comptes = owner.files().add<F_RIB>();
+    SVIDER(comptes);
+    PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
+    std::vector<F_RIB> remplis;
+    for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib)) {
+        if (compte.ET_Code.text() != etablissement)
+            break;
+        if (isFilled(compte))
+            remplis.push_back(compte);
+    }
+    return remplis;
 }
 
 bool isInEuros()
@@ -268,7 +288,6 @@ std::optional<Voie> TObjetVir::voie() const
     return !controle_ && sortie == Fichier ? std::optional(Voie::Paiement) : std::nullopt;
 }
 
-// Every paying account must be complete before the first file is written.
 bool TObjetVir::preparesFiles()
 {
     if (format == Sepa && !isInEuros()) {
@@ -276,34 +295,41 @@ bool TObjetVir::preparesFiles()
                             parametresPaie().PP_MonnaieTenuePaie.Intitule);
         return false;
     }
-    sansCompte_ = liste_->gardeLesVirements(FormatVirement(format));
-    // Two sites may pay from one account, whose bank takes one file.
+    liste_->gardeLesVirements(FormatVirement(format));
+    if (liste_->paiements.empty())
+        return !nomme(RemarquePaiement::SansCompte);
+    partageParCompte();
+    if (!confirmeLesMois(liste_->paiements) || !comptesComplets())
+        return false;
+    if (libelleVirement == libellePropose_)
+        libelleVirement = libellePropose_ = libelleDuMois(dernierMoisPaye(liste_->paiements));
+    const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
+    envoie_ = answer == EcrireEtEnvoyer;
+    return (envoie_ || answer == Ecrire) && (sortie != Fichier || confirmeLesFichiers());
+}
+
+// Two sites may pay from one account, whose bank takes one file.
+void TObjetVir::partageParCompte()
+{
     std::map<CompteEmetteur, std::size_t> rangs;
     std::map<QString, std::size_t> rangsDesIbans;
-    const auto fichierDe = [&](const CompteEmetteur& emetteur) -> std::vector<Paiement>& {
-        const auto [rang, nouveau] = rangs.try_emplace(emetteur, fichiers_.size());
+    for (const Paiement& paiement : liste_->paiements) {
+        const auto [rang, nouveau] = rangs.try_emplace(paiement.emetteur, fichiers_.size());
         if (nouveau && format == Sepa) {
-            showEmetteur(emetteur);
+            showEmetteur(paiement.emetteur);
             if (!emetteur_.iban.isEmpty())
                 rang->second =
                     rangsDesIbans.try_emplace(emetteur_.iban, fichiers_.size()).first->second;
         }
         if (rang->second == fichiers_.size())
             fichiers_.emplace_back();
-        return fichiers_[rang->second];
-    };
-    for (const Paiement& paiement : liste_->paiements) {
-        if (format == Sepa && !paiement.compte.bicValide())
-            sansBic_ << designation(paiement.salarie);
-        fichierDe(paiement.emetteur).push_back(paiement);
+        fichiers_[rang->second].push_back(paiement);
     }
-    if (fichiers_.empty())
-        return !name(SansCompte, std::exchange(sansCompte_, {}));
-    std::vector<Paiement> all;
-    for (const std::vector<Paiement>& fichier : fichiers_)
-        all.insert(all.end(), fichier.begin(), fichier.end());
-    if (!confirmeLesMois(all))
-        return false;
+}
+
+// All of them, before the first file is written.
+bool TObjetVir::comptesComplets()
+{
     for (const std::vector<Paiement>& fichier : fichiers_) {
         const CompteEmetteur& emetteur = fichier.front().emetteur;
         showEmetteur(emetteur);
@@ -318,11 +344,7 @@ bool TObjetVir::preparesFiles()
             return false;
         }
     }
-    if (libelleVirement == libellePropose_)
-        libelleVirement = libellePropose_ = libelleDuMois(dernierMoisPaye(all));
-    const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
-    envoie_ = answer == EcrireEtEnvoyer;
-    return (envoie_ || answer == Ecrire) && (sortie != Fichier || confirmeLesFichiers());
+    return true;
 }
 
 // Before any payment was noted, a file of this month comes from an earlier version. Each account is
@@ -497,25 +519,15 @@ void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, cons
 
 bool TObjetVir::composeControle()
 {
-    // An account that was never filled in has nothing to check, unless it is to pay somebody.
-    const auto isFilled = [](const F_RIB& compte) {
-        const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
-                                compte.RI_.NoCompte,         compte.RI_.Bic,
-                                compte.RI_CFONB_.CodeBanque, compte.RI_CFONB_.NumeroCompte,
-                                compte.RI_NomBanque,         compte.RI_NomGuichet,
-                                compte.RI_LibelleCompte,     compte.RI_TitulaireCompte,
-                                compte.RI_No_Emetteur};
-        return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
-    };
     std::vector<ErreurBanque> salaries, etablissements;
     std::set<QString> seen;
-    std::set<std::pair<QString, int>> payers;
+    std::set<CompteEmetteur> payers;
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
         faultsOf(paiement.compte, paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
                  paiement.banque + 1, salaries);
         const auto& [payer, numero] = paiement.emetteur;
-        if (payers.emplace(payer, numero).second) {
+        if (payers.insert(paiement.emetteur).second) {
             const auto compte = readCompte(apart, paiement.emetteur);
             readEtablissement(payer);
             if (!compte || !isFilled(*compte))
@@ -526,17 +538,7 @@ bool TObjetVir::composeControle()
         if (!seen.insert(etablissement).second)
             continue;
         readEtablissement(etablissement);
-        const auto comptes = apart.files().add<F_RIB>();
-        SVIDER(comptes);
-        PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
-        std::vector<F_RIB> all;
-        for (const F_RIB& compte : recordsOf(comptes, 1, &F_RIB::RI_Type_Rib)) {
-            if (compte.ET_Code.text() != etablissement)
-                break;
-            if (isFilled(compte))
-                all.push_back(compte);
-        }
-        for (const F_RIB& compte : all)
+        for (const F_RIB& compte : comptesRemplis(apart, etablissement))
             faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
                      compte.RI_Numero, etablissements);
     }
@@ -570,43 +572,54 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         return;
     }
     if (writeFichier() && (fichiers_.empty() || !ecrits_.empty()))
-        name(SansCompte, sansCompte_);
+        nomme(RemarquePaiement::SansCompte);
     if (writeFichier() && !ecrits_.empty()) {
-        name(SansBic, sansBic_);
+        nomme(RemarquePaiement::SansBic);
         if (!written)
             MAIN_AfficheMessage(Boite::Information, ComptesSansFichier,
                                 QString::number(fichiers_.size() - courant_));
         else if (envoie_)
             EnvoieFichiers();
     }
-    QStringList totals;
-    for (const FichierEcrit& ecrit : ecrits_)
-        totals << ecrit.resume << "    " + ecrit.nom;
-    fichiers_.clear();
-    ecrits_.clear();
-    sansCompte_.clear();
-    sansBic_.clear();
-    courant_ = 0;
     if (controle_)
         liste_.reset(); // who is not paid does not matter to it
-    TObjetEP::TesteSelection(reponse);
+    fichiers_.clear();
+    courant_ = 0;
+    const std::vector<FichierEcrit> ecrits = std::exchange(ecrits_, {});
     const std::vector<Paiement> verses = std::exchange(verses_, {});
-    if (!totals.isEmpty()) {
-        totals.prepend(programText(u"NOU06"));
-        if (!proposeDeRetenir(verses, datePaiement, totals.join('\n')))
-            MAIN_AfficheBoite(Boite::Information, totals.join('\n'));
-    }
-    if (!totals.isEmpty() && sortie == Fichier && bulletinEnCours && !isAcompte())
+    TObjetEP::TesteSelection(reponse);
+    if (!ecrits.empty())
+        annonce(ecrits, verses);
+}
+
+// Where the files are, then what they leave to do.
+void TObjetVir::annonce(std::span<const FichierEcrit> ecrits, std::span<const Paiement> verses)
+{
+    QStringList totals{programText(u"NOU06")};
+    for (const FichierEcrit& ecrit : ecrits)
+        totals << ecrit.resume << "    " + ecrit.nom;
+    if (!proposeDeRetenir(verses, datePaiement, totals.join('\n')))
+        MAIN_AfficheBoite(Boite::Information, totals.join('\n'));
+    if (sortie == Fichier && !isAcompte())
         nommeLeMoisPrecedent();
 }
 
-// Its payslips are closed, so these transfers leave out what it still owes.
+// The one before those that were paid: these transfers leave out what it still owes.
 void TObjetVir::nommeLeMoisPrecedent() const
 {
-    const DayNumber fin = addDays(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -1);
-    const QStringList nets = netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction);
+    const DayNumber enCours = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber premier =
+        avecHistorique ? std::min(enCours, DonneDebutDeMois(periode().debut)) : enCours;
+    const DayNumber fin = addDays(premier, -1);
+    const QStringList nets =
+        netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction, true);
+    const auto rang = [](DayNumber jour) {
+        const CalendarDate date = DateDepuisJour(jour);
+        return 12 * date.annee + date.mois;
+    };
     if (!nets.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"NETREG").arg(duMoisDePaie(-1)),
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"NETREG").arg(duMoisDePaie(rang(fin) - rang(enCours))),
                           listeAbregee(nets));
 }
 

@@ -57,6 +57,8 @@ private:
     bool writeFichier() const { return !controle_ && sortie != Liste; }
     QString extension() const;
     bool preparesFiles();
+    void partageParCompte();
+    bool comptesComplets();
     bool confirmeLesFichiers();
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
@@ -66,6 +68,7 @@ private:
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
+    void annonce(std::span<const FichierEcrit> ecrits, std::span<const Paiement> verses);
     void nommeLeMoisPrecedent() const;
     void EnvoieFichiers() const;
     ReponseEnLigne send(const FichierEcrit& ecrit) const;
@@ -78,8 +81,6 @@ private:
     bool enSuite_ = false; // the run goes on with the next file
     bool envoie_ = false;  // to the banks, once they are all written
     std::vector<FichierEcrit> ecrits_;
-    QStringList sansCompte_; // not paid: the bank would refuse the whole file
-    QStringList sansBic_;
 
     // What masks read.
     std::map<int, QString> champs_; // of group 242

@@ -233,6 +233,26 @@ TEST_F(Users, LevelsChangeWhereTheUserChangesThemAndNowhereElse)
     EXPECT_EQ(rights.find(deletion)->rights, noRights);
     EXPECT_EQ(rights.find(payslips)->rights, 0x7FFF);
 
+    // Level 3 is allowed for some of them only: given to all, then to none, then as it was.
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    looksAt("Salariés", {"3", "3", "3"});
+    user.click("Enregistrer");
+    EXPECT_EQ(rights.find(employees)->rights, 0x000E);
+    EXPECT_EQ(rights.find(record)->rights, 0x0006);
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    looksAt("Salariés", {"3", "3"});
+    user.click("Enregistrer");
+    EXPECT_EQ(rights.find(employees)->rights, 0x0006);
+
+    // Forbidden by mistake, and on the list where a record is still withheld.
+    const RightsTable before = rights;
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    user.selectRow("Salariés");
+    for (const char* button : {"Interdire", "Autoriser", "Enregistrer"})
+        user.click(button);
+    for (const int function : {employees, record, deletion, payslips})
+        EXPECT_EQ(rights.find(function)->rights, before.find(function)->rights) << function;
+
     // "Aucun" means each level, also one that only some of them have.
     user.run([&] { EcranConfidentialite(rights, "Marie"); });
     looksAt("Salariés", {"Aucun"});

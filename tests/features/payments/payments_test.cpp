@@ -10,6 +10,7 @@
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/output/xml_output.h"
+#include "features/payments/cheques.h"
 #include "features/payments/savings_export.h"
 #include "features/payments/transfers.h"
 #include "support/core/sandbox.h"

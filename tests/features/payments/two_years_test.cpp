@@ -108,5 +108,25 @@ TEST_P(TwoYears, AllThatThePayslipsOweGoesOutOnce)
 
 INSTANTIATE_TEST_SUITE_P(TheNextMonthIsOpenedFirstOrNot, TwoYears, ::testing::Bool());
 
+TEST(AMonthThatNobodyWasPaidFor, IsProposedWithTheNextOne)
+{
+    Life life;
+    life.run(Virements, 1);
+    life.nextMonth();
+    life.openNext();
+    life.run(Virements);
+    EXPECT_EQ(life.paid(), life.due(0));
+}
+
+TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceTheOpenOneIsPaid)
+{
+    Life life;
+    life.run(Virements, 1);
+    life.nextMonth();
+    EXPECT_FALSE(life.user.told().contains("aucun paiement noté"));
+    life.run(Virements);
+    EXPECT_TRUE(life.user.told().contains("février 2026 : aucun paiement noté"));
+}
+
 } // namespace
 } // namespace ravo::test

@@ -46,7 +46,7 @@ void declareSamples()
     declareScreenSample(EcranElementsBarre, [] { PRGROOT_EcranElementsBarre(); });
     declareScreenSample(EcranDroits, [] {
         RightsTable rights;
-        applyRights(rights, 11702, noRights);
+        rights.set(11702, noRights);
         EcranConfidentialite(rights, "Marie Dupont");
     });
     declareScreenSample(EcranNiveaux, [] {

@@ -37,16 +37,6 @@ enum Commande {
 };
 enum Famille { FamilleDroits = 1, FamilleMenu = 2 };
 
-std::vector<const Fonction*> childrenOf(const QString& key)
-{
-    std::vector<const Fonction*> children;
-    for (const Fonction& function : functionList()) {
-        if (function.parentKey() == key)
-            children.push_back(&function);
-    }
-    return children;
-}
-
 std::uint16_t rightsOf(const RightsTable& table, const Fonction& function)
 {
     const RightsTable::Entry* entry = table.find(function.number());
@@ -62,14 +52,14 @@ void give(RightsTable& table, const Fonction& function, std::uint16_t rights)
 void giveDownwards(RightsTable& table, const Fonction& function, std::uint16_t rights)
 {
     give(table, function, rights);
-    for (const Fonction* child : childrenOf(function.key))
+    for (const Fonction* child : functionsUnder(function.key))
         giveDownwards(table, *child, rights);
 }
 
 bool hasLevels(const Fonction& function)
 {
     return function.hasDetailedRights() ||
-           std::ranges::any_of(childrenOf(function.key),
+           std::ranges::any_of(functionsUnder(function.key),
                                [](const Fonction* child) { return hasLevels(*child); });
 }
 
@@ -79,13 +69,12 @@ std::vector<const Fonction*> levelledUnder(const RightsTable& table, const Fonct
     std::vector<const Fonction*> levelled;
     if (function.hasDetailedRights() && rightsOf(table, function) != noRights)
         levelled.push_back(&function);
-    for (const Fonction* child : childrenOf(function.key))
+    for (const Fonction* child : functionsUnder(function.key))
         std::ranges::copy(levelledUnder(table, *child), std::back_inserter(levelled));
     return levelled;
 }
 
-// Shows the levels that all of them have. Each keeps its own where the user changes nothing, and
-// what is forbidden stays so.
+// What is forbidden stays so.
 void editLevelsUnder(RightsTable& table, const Fonction& function)
 {
     const std::vector<const Fonction*> levelled = levelledUnder(table, function);
@@ -93,22 +82,27 @@ void editLevelsUnder(RightsTable& table, const Fonction& function)
         MAIN_AfficheBoite(Boite::Information, programText(u"DROINT").arg(function.label()));
         return;
     }
-    std::uint16_t common = allRights;
-    for (const Fonction* each : levelled)
-        common &= rightsOf(table, *each);
-    std::uint16_t wanted = common;
-    std::uint16_t chosen = noRights;
-    if (!editNiveaux(function.label(), wanted, &chosen) || chosen == noRights)
+    std::uint16_t ofAll = allRights;
+    std::uint16_t ofSome = noRights;
+    for (const Fonction* each : levelled) {
+        ofAll &= rightsOf(table, *each);
+        ofSome |= rightsOf(table, *each);
+    }
+    std::uint16_t kept = ofSome & ~ofAll;
+    if (!editNiveaux(function.label(), ofAll, &kept))
         return;
-    for (const Fonction* each : levelled)
-        table.set(each->number(), (rightsOf(table, *each) & ~chosen) | (wanted & chosen));
+    for (const Fonction* each : levelled) {
+        const std::uint16_t own = rightsOf(table, *each);
+        if (const std::uint16_t wanted = (own & kept) | ofAll; wanted != own)
+            table.set(each->number(), wanted);
+    }
 }
 
 // Whether a function and all that it contains have exactly these rights.
 bool holdsThroughout(const RightsTable& table, const Fonction& function, std::uint16_t rights)
 {
     return rightsOf(table, function) == rights &&
-           std::ranges::all_of(childrenOf(function.key), [&](const Fonction* child) {
+           std::ranges::all_of(functionsUnder(function.key), [&](const Fonction* child) {
                return holdsThroughout(table, *child, rights);
            });
 }
@@ -169,7 +163,7 @@ protected:
 private:
     std::vector<const Fonction*> shownUnder(const QString& key) const
     {
-        std::vector<const Fonction*> children = childrenOf(key);
+        std::vector<const Fonction*> children = functionsUnder(key);
         std::erase_if(children, [this](const Fonction* child) { return !shows(*child); });
         return children;
     }
@@ -226,7 +220,8 @@ private:
 
     void activate() override
     {
-        if (const Fonction* function = selected())
+        const Fonction* function = selected();
+        if (function && functionsUnder(function->key).empty())
             ecran().postCommand(
                 {Command::Screen, rightsOf(rights, *function) ? Interdire : Autoriser});
     }
@@ -238,7 +233,7 @@ private:
         if (request == Fermer)
             return close();
         if (request == ToutAutoriser) {
-            for (const Fonction* heading : childrenOf({}))
+            for (const Fonction* heading : functionsUnder({}))
                 giveDownwards(rights, *heading, allRights);
             return ScreenAnswer::Redisplay;
         }
@@ -249,9 +244,34 @@ private:
         }
         if (request == Niveaux)
             editLevelsUnder(rights, *function);
+        else if (request == Autoriser)
+            allow(*function);
         else
-            applyRights(rights, function->number(), request == Autoriser ? allRights : noRights);
+            giveDownwards(rights, *function, noRights);
         return ScreenAnswer::Redisplay;
+    }
+
+    // What was forbidden by mistake is allowed again as it was; allowed once more, for all levels.
+    void allow(const Fonction& function)
+    {
+        if (holdsThroughout(rights, function, noRights) &&
+            !holdsThroughout(stored_, function, noRights))
+            giveBack(function);
+        else
+            giveDownwards(rights, function, allRights);
+        for (const Fonction* above = findFunction(function.parentKey());
+             above && rightsOf(rights, *above) == noRights;
+             above = findFunction(above->parentKey())) {
+            const std::uint16_t before = rightsOf(stored_, *above);
+            give(rights, *above, before == noRights ? allRights : before);
+        }
+    }
+
+    void giveBack(const Fonction& function)
+    {
+        give(rights, function, rightsOf(stored_, function));
+        for (const Fonction* child : functionsUnder(function.key))
+            giveBack(*child);
     }
 
     ScreenAnswer close()
@@ -285,7 +305,7 @@ private:
 
     bool shows(const Fonction& function) const override
     {
-        return runs(function) || std::ranges::any_of(childrenOf(function.key),
+        return runs(function) || std::ranges::any_of(functionsUnder(function.key),
                                                      [this](auto* child) { return shows(*child); });
     }
 
@@ -317,38 +337,29 @@ private:
 
 } // namespace
 
-void applyRights(RightsTable& table, int function, std::uint16_t rights)
-{
-    const auto changed = std::ranges::find(functionList(), function, &Fonction::number);
-    if (changed == functionList().end())
-        return;
-    giveDownwards(table, *changed, rights);
-    for (const Fonction* above = findFunction(changed->parentKey());
-         above && rightsOf(table, *above) == noRights; above = findFunction(above->parentKey()))
-        give(table, *above, rights);
-}
-
-bool editNiveaux(const QString& title, std::uint16_t& rights, std::uint16_t* chosen)
+bool editNiveaux(const QString& title, std::uint16_t& rights, std::uint16_t* partly)
 {
     constexpr int groupe = 203;
     QString shownTitle = title;
-    int edited = rights;
-    bool all = false; // "Tous" and "Aucun" choose each level, also one that was so already
+    QString advice = "L'utilisateur n'accède qu'aux fiches dont le niveau est coché.";
+    if (partly && *partly != noRights)
+        advice += " Un niveau marqué d'un trait n'est accordé que pour une partie des fonctions.";
+    std::uint32_t edited = rights | (partly ? *partly : 0u) << levelCount;
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, 3, edited);
     contexte->bind(groupe, 4, shownTitle);
+    contexte->bind(groupe, 5, advice);
     contexte->onRequest(1, [&](ScreenCall& call) {
         if (call.request != TousNiveaux && call.request != AucunNiveau)
             return ScreenAnswer::Close;
         edited = call.request == TousNiveaux ? allRights : noRights;
-        all = true;
         return ScreenAnswer::Redisplay;
     });
     if (OuvreEcran(EcranNiveaux, contexte) != Valider)
         return false;
-    if (chosen)
-        *chosen = all ? allRights : std::uint16_t(edited ^ rights);
     rights = std::uint16_t(edited);
+    if (partly)
+        *partly = std::uint16_t(edited >> levelCount);
     return true;
 }
 

@@ -14,11 +14,8 @@ bool EcranConfidentialite(RightsTable& rights, const QString& userName);
 // The main command that the user picked; 0 for none.
 int chooseCommande();
 
-// Edits one word of rights, level by level. `chosen`: those that the user has changed, or set all
-// at once.
-bool editNiveaux(const QString& title, std::uint16_t& rights, std::uint16_t* chosen = nullptr);
-
-// Gives a function its rights. Those under it get the same, and those above it that had none.
-void applyRights(RightsTable& table, int function, std::uint16_t rights);
+// Edits one word of rights, level by level. `partly`: the levels that only some of several
+// functions have; then those among them that the user leaves so.
+bool editNiveaux(const QString& title, std::uint16_t& rights, std::uint16_t* partly = nullptr);
 
 } // namespace ravo

@@ -49,7 +49,7 @@ struct Fichier {
     int structure;
 };
 
-// Those that must be there come first.
+// Those that are copied record by record. The company's own comes first: it gives the version.
 const Fichier fichiers[] = {
     {"00", 47},   {"07", 48},   {"01", 0},    {"05", 1},    {"29", 2},    {"30", 3},
     {"31", 4},    {"32", 5},    {"02", 6},    {"09", 7},    {"03", 8},    {"08", 9},
@@ -57,17 +57,17 @@ const Fichier fichiers[] = {
     {"27", 15},   {"34", 16},   {"35", 17},   {"36", 18},   {"55", 19},   {"56", 20},
     {"59", 21},   {"60", 22},   {"61", 23},   {"62", 24},   {"63", 25},   {"77", 32},
     {"78", 33},   {"83", 34},   {"81", 35},   {"82", 36},   {"84", 37},   {"85", 38},
-    {"87", 39},   {"88", 40},   {"90", 41},   {"91", 42},   {"93", 43},   {"94", 44},
-    {"99", 45},   {"79", 49},   {"57", 50},   {"92", 51},   {"11", 52},   {"13", 53},
-    {"14", 54},   {"18", 55},   {"19", 56},   {"20", 57},   {"21", 58},   {"22", 59},
-    {"23", 60},   {"25", 61},   {"26", 62},   {"33", 63},   {"37", 64},   {"50", 65},
-    {"58", 66},   {"64", 67},   {"89", 71},   {"95", 72},   {"96", 73},   {"98", 74},
-    {"97", 75},   {"06", 81},   {"86", 82},   {"24", 83},   {"65", 84},   {"80A", 85},
-    {"80B", 86},  {"80C", 87},  {"80D", 88},  {"80E", 89},  {"80F", 90},  {"80G", 91},
-    {"80H", 92},  {"80I", 93},  {"80J", 94},  {"80K", 95},  {"28A", 96},  {"28B", 97},
-    {"28C", 98},  {"28D", 99},  {"28E", 100}, {"28F", 101}, {"28G", 102}, {"28H", 103},
-    {"28I", 104}, {"28J", 105}, {"28K", 106}, {"28L", 107}, {"28M", 108}, {"28N", 109},
-    {"67A", 118}, {"67B", 119}, {"67D", 120}, {"63A", 121}};
+    {"90", 41},   {"91", 42},   {"93", 43},   {"94", 44},   {"99", 45},   {"79", 49},
+    {"57", 50},   {"92", 51},   {"11", 52},   {"13", 53},   {"14", 54},   {"18", 55},
+    {"19", 56},   {"20", 57},   {"21", 58},   {"22", 59},   {"23", 60},   {"25", 61},
+    {"26", 62},   {"33", 63},   {"37", 64},   {"50", 65},   {"58", 66},   {"64", 67},
+    {"89", 71},   {"95", 72},   {"96", 73},   {"98", 74},   {"97", 75},   {"06", 81},
+    {"86", 82},   {"24", 83},   {"65", 84},   {"80A", 85},  {"80B", 86},  {"80C", 87},
+    {"80D", 88},  {"80E", 89},  {"80F", 90},  {"80G", 91},  {"80H", 92},  {"80I", 93},
+    {"80J", 94},  {"80K", 95},  {"28A", 96},  {"28B", 97},  {"28C", 98},  {"28D", 99},
+    {"28E", 100}, {"28F", 101}, {"28G", 102}, {"28H", 103}, {"28I", 104}, {"28J", 105},
+    {"28K", 106}, {"28L", 107}, {"28M", 108}, {"28N", 109}, {"67A", 118}, {"67B", 119},
+    {"67D", 120}, {"63A", 121}};
 
 // Nothing says what they held.
 const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
@@ -91,6 +91,10 @@ public:
 
     bool run()
     {
+        for (const char* indispensable : {"00", "07"}) {
+            if (!isPresent(indispensable))
+                return false;
+        }
         Progress progress(LibelleCodeC(libelleReprise), int(std::size(fichiers)));
         for (const Fichier& fichier : fichiers) {
             if (!progress.step())
@@ -100,6 +104,8 @@ public:
             if (version_ == 0)
                 version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
         }
+        if (!copyPrets())
+            return false;
         for (const char* suffixe : fichiersInconnus) {
             if (QFile::exists(ancien_.chemin(suffixe)) && !keepEntier(suffixe))
                 return false;
@@ -148,14 +154,26 @@ private:
                journalMiseAJour().echoue(source.filePath() + " : copie impossible");
     }
 
-    // The record starts as the old one did. One that today's keys refuse is noted.
+    QString enregistrement(const QString& suffixe, RecordNumber rang) const
+    {
+        return QString("%1, enregistrement %2").arg(ancien_.chemin(suffixe)).arg(rang);
+    }
+
+    // The record starts as the old one did. False when that one was longer.
+    static bool place(const RecordFile& cible, Donnees donnees)
+    {
+        const std::size_t repris = std::min(donnees.size(), cible.data().size());
+        std::ranges::fill(cible.buffer(), std::uint8_t(0));
+        std::ranges::copy(donnees.first(repris), cible.data().begin());
+        return repris == donnees.size();
+    }
+
     bool create(const RecordFile& cible, Donnees donnees, const QString& origine)
     {
-        std::ranges::fill(cible.buffer(), std::uint8_t(0));
-        std::ranges::copy(donnees.first(std::min(donnees.size(), cible.data().size())),
-                          cible.data().begin());
+        place(cible, donnees);
         return save(cible, origine);
     }
+    // One that today's keys refuse is noted.
     bool save(const RecordFile& cible, const QString& origine)
     {
         placeChampsAnciens(cible, version_);
@@ -204,87 +222,92 @@ private:
 
     bool copy(const Fichier& fichier)
     {
-        const bool requis = &fichier < fichiers + 2;
-        if (requis && !isPresent(fichier.suffixe))
-            return false;
+        const QString nom = suffixe(fichier);
+        constexpr int cumulsSociauxParMois = 120;
+        if (fichier.structure == F_BILCUM::table().structure && version_ < cumulsSociauxParMois)
+            return eclateCumulsSociaux(nom);
         const RecordFile cible;
         if (!open(cible, fichier.structure))
             return false;
-        if (fichier.structure == F_PRET::table().structure ||
-            fichier.structure == F_AMORTIS::table().structure)
-            return fichier.structure == F_AMORTIS::table().structure || copyPrets();
-        constexpr int cumulsSociauxParMois = 120;
-        const QString nom = suffixe(fichier);
-        bool coupe = false;
+        bool entiers = true;
         const bool copie = lis(nom, [&](RecordNumber rang, Donnees donnees) {
-            const QString origine =
-                QString("%1, enregistrement %2").arg(ancien_.chemin(nom)).arg(rang);
-            if (version_ < cumulsSociauxParMois &&
-                fichier.structure == F_BILCUM::table().structure) {
-                return std::ranges::all_of(moisDuCumulSocial(donnees), [&](const F_BILCUM& mois) {
-                    *cible.as<F_BILCUM>() = mois;
-                    return ecris(cible, origine);
-                });
-            }
-            std::ranges::fill(cible.buffer(), std::uint8_t(0));
-            const std::size_t repris = std::min(donnees.size(), cible.data().size());
-            std::ranges::copy(donnees.first(repris), cible.data().begin());
-            coupe = coupe || repris < donnees.size();
-            // The lines of payslips and of models are found by these.
-            if (fichier.structure == structureSalaries)
-                cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
-            if (fichier.structure == structureModeles)
-                cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
-            return save(cible, origine);
+            entiers &= place(cible, donnees);
+            numberLines(cible, fichier.structure, rang);
+            return save(cible, enregistrement(nom, rang));
         });
-        return copie && (!coupe || keepEntier(nom));
+        return copie && (entiers || keepEntier(nom));
     }
 
-    // Loans could share a number. If some do, all are numbered again after the last one.
+    // The lines of payslips and of models are found by these.
+    static void numberLines(const RecordFile& cible, int structure, RecordNumber rang)
+    {
+        if (structure == structureSalaries)
+            cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
+        if (structure == structureModeles)
+            cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
+    }
+
+    bool eclateCumulsSociaux(const QString& suffixe)
+    {
+        const auto cumuls = openFile<F_BILCUM>();
+        return lis(suffixe, [&](RecordNumber rang, Donnees donnees) {
+            return std::ranges::all_of(moisDuCumulSocial(donnees), [&](const F_BILCUM& mois) {
+                *cumuls = mois;
+                return ecris(cumuls, enregistrement(suffixe, rang));
+            });
+        });
+    }
+
     bool copyPrets()
     {
         std::vector<F_PRET> prets;
         std::vector<F_AMORTIS> echeances;
-        const auto garde = [](auto& liste) {
-            return [&liste](RecordNumber, Donnees donnees) {
-                auto& record = liste.emplace_back();
-                std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition),
-                            donnees.data(),
-                            std::min(donnees.size(), sizeof record - sizeof(RecordPosition)));
-                return true;
-            };
-        };
-        if (!lis("88", garde(prets)) || !lis("87", garde(echeances)))
-            return false;
-        std::ranges::stable_sort(prets, {}, [](const F_PRET& pret) { return int(pret.PR_NoPret); });
-        const auto memeNumero = [](const F_PRET& a, const F_PRET& b) {
-            return a.PR_NoPret == b.PR_NoPret;
-        };
-        if (std::ranges::adjacent_find(prets, memeNumero) != prets.end()) {
-            int numero =
-                std::max<int>(upgrade::premier<F_PAI>().PP_DerNoPret, prets.back().PR_NoPret);
-            std::vector<bool> prise(echeances.size());
-            for (F_PRET& pret : prets) {
-                ++numero;
-                for (std::size_t i = 0; i < echeances.size(); ++i) {
-                    F_AMORTIS& echeance = echeances[i];
-                    if (!prise[i] && echeance.PR_NoPret == pret.PR_NoPret &&
-                        echeance.SA_Matricule == pret.SA_Matricule)
-                        prise[i] = true, echeance.PR_NoPret = numero;
-                }
-                pret.PR_NoPret = numero;
+        return lisTous("88", prets) && lisTous("87", echeances) &&
+               separatePrets(prets, echeances) && ecrisTous(prets, "Prêt") &&
+               ecrisTous(echeances, "Échéance de prêt");
+    }
+
+    template <typename R>
+    bool lisTous(const QString& suffixe, std::vector<R>& records)
+    {
+        return lis(suffixe, [&](RecordNumber, Donnees donnees) {
+            R& record = records.emplace_back();
+            std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition), donnees.data(),
+                        std::min(donnees.size(), sizeof record - sizeof(RecordPosition)));
+            return true;
+        });
+    }
+
+    template <typename R>
+    bool ecrisTous(const std::vector<R>& records, const QString& origine)
+    {
+        const auto file = openFile<R>();
+        return std::ranges::all_of(records, [&](const R& record) {
+            *file = record;
+            return save(file, origine);
+        });
+    }
+
+    // Loans could share a number. If some do, all are numbered again after the last one.
+    static bool separatePrets(std::vector<F_PRET>& prets, std::vector<F_AMORTIS>& echeances)
+    {
+        const auto numeroDe = [](const F_PRET& pret) { return int(pret.PR_NoPret); };
+        std::ranges::stable_sort(prets, {}, numeroDe);
+        if (std::ranges::adjacent_find(prets, {}, numeroDe) == prets.end())
+            return true;
+        int numero = std::max<int>(upgrade::premier<F_PAI>().PP_DerNoPret, prets.back().PR_NoPret);
+        std::vector<bool> prise(echeances.size());
+        for (F_PRET& pret : prets) {
+            ++numero;
+            for (std::size_t i = 0; i < echeances.size(); ++i) {
+                F_AMORTIS& echeance = echeances[i];
+                if (!prise[i] && echeance.PR_NoPret == pret.PR_NoPret &&
+                    echeance.SA_Matricule == pret.SA_Matricule)
+                    prise[i] = true, echeance.PR_NoPret = numero;
             }
-            if (!upgrade::each<F_PAI>([&](F_PAI& paie) { paie.PP_DerNoPret = numero + 1; }))
-                return false;
+            pret.PR_NoPret = numero;
         }
-        const auto ecrisTous = [this](const auto& file, const auto& liste, const QString& origine) {
-            return std::ranges::all_of(liste, [&](const auto& record) {
-                *file = record;
-                return save(file, origine);
-            });
-        };
-        return ecrisTous(openFile<F_PRET>(), prets, "Prêt") &&
-               ecrisTous(openFile<F_AMORTIS>(), echeances, "Échéance de prêt");
+        return upgrade::each<F_PAI>([&](F_PAI& paie) { paie.PP_DerNoPret = numero + 1; });
     }
 
     // Until 1.68 one file held the histories of every kind, each with its kind and its own length.
@@ -300,16 +323,16 @@ private:
                    const int genre = valeurA<Byte>(donnees, 11);
                    const auto longueur = longueurs.find(genre);
                    const bool connu = longueur != longueurs.end();
-                   const QString origine =
-                       QString("%1, enregistrement %2").arg(ancien_.chemin("28")).arg(rang);
                    if (!connu)
-                       journalMiseAJour().note(origine + " : historique de genre inconnu");
+                       journalMiseAJour().note(enregistrement("28", rang) +
+                                               " : historique de genre inconnu");
                    if (donnees.size() < entete || (!connu && genre < premierCommentaire))
                        return true;
                    const std::size_t repris = entete + (connu ? longueur->second : 0);
                    const RecordFile cible;
                    return open(cible, structureHistoriques + std::min(genre, commentaires)) &&
-                          create(cible, donnees.first(std::min(donnees.size(), repris)), origine);
+                          create(cible, donnees.first(std::min(donnees.size(), repris)),
+                                 enregistrement("28", rang));
                });
     }
 
@@ -318,14 +341,14 @@ private:
         static const std::map<char, int> genres{{'d', 118}, {'e', 119}, {'g', 120}};
         return version_ >= 167 || lis("67", [&](RecordNumber rang, Donnees donnees) {
                    const auto genre = genres.find(valeurA<char>(donnees, 2));
-                   const QString origine =
-                       QString("%1, enregistrement %2").arg(ancien_.chemin("67")).arg(rang);
                    if (genre == genres.end()) {
-                       journalMiseAJour().note(origine + " : document de genre inconnu");
+                       journalMiseAJour().note(enregistrement("67", rang) +
+                                               " : document de genre inconnu");
                        return true;
                    }
                    const RecordFile cible;
-                   return open(cible, genre->second) && create(cible, donnees, origine);
+                   return open(cible, genre->second) &&
+                          create(cible, donnees, enregistrement("67", rang));
                });
     }
 

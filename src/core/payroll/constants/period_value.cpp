@@ -4,6 +4,8 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/employees/salary_values.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 namespace {
 
@@ -187,14 +189,14 @@ std::optional<double> valeurSurPeriode(ContexteEvaluation& contexte, const F_SAL
     const bool alone = std::ranges::all_of(citees, [](const F_CST* each) {
         return isCumul(*each) || each->CT_TypeCst == ConstanteValeur;
     });
+    // These values stand for the constants in this evaluation alone.
+    const QScopedValueRollback evaluees(contexte.evaluees);
     SommesDePeriode sommes(contexte, salarie, demande);
     for (const F_CST* each : citees) {
         if (const std::optional<double> value = sommes.valeur(*each, alone))
             contexte.evaluees.emplace_back(each, *value);
     }
-    const double value = CALCCST_CalculUneConstante(contexte, element);
-    contexte.evaluees.clear();
-    return value;
+    return CALCCST_CalculUneConstante(contexte, element);
 }
 
 } // namespace ravo

@@ -270,30 +270,50 @@ double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul
     return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
 }
 
+std::optional<double> cumulDesLignes(DonneesDePaie& donnees, std::span<const LigneCloturee> lignes,
+                                     int cumul)
+{
+    if (cumul == Cumul::CoutTotal) { // no item feeds it
+        const auto remuneration = cumulDesLignes(donnees, lignes, Cumul::CoutRemuneration);
+        const auto charges = cumulDesLignes(donnees, lignes, Cumul::CoutCharges);
+        return remuneration || charges
+                   ? std::optional(remuneration.value_or(0) + charges.value_or(0))
+                   : std::nullopt;
+    }
+    const bool patronal = isCumulPatronal(cumul);
+    const auto montant =
+        std::size_t(patronal ? Element::MontantPatronal : Element::MontantSalarial);
+    std::optional<double> somme;
+    for (const LigneCloturee& ligne : lignes) {
+        const F_RUB* rubrique =
+            ligne.genre == LigneCloturee::Cumul ? nullptr : donnees.rubrique(ligne.code);
+        const int sens = rubrique ? sensDuCumul(*rubrique, cumul) : 0;
+        if (sens != 0 && (!patronal || ligne.genre == LigneCloturee::Cotisation))
+            somme = somme.value_or(0) + sens * ligne.valeurs[montant];
+    }
+    return somme;
+}
+
 std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& bulletin,
                                           const LigneCloturee& avant, const LigneCloturee& apres)
 {
-    const F_RUB* rubrique = donnees.rubrique(avant.code);
-    if (avant.genre == LigneCloturee::Cumul || !rubrique)
-        return {};
-    const auto ecart = [&](Element element) {
-        return apres.valeurs[int(element)] - avant.valeurs[int(element)];
-    };
-    const auto ecartDuCumul = [&](int cumul) {
-        return sensDuCumul(*rubrique, cumul) *
-               (!isCumulPatronal(cumul)                    ? ecart(Element::MontantSalarial)
-                : avant.genre == LigneCloturee::Cotisation ? ecart(Element::MontantPatronal)
-                                                           : 0);
+    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin, true);
+    for (LigneCloturee& ligne : lignes) {
+        if (ligne.genre == avant.genre && ligne.record == avant.record)
+            ligne.valeurs = apres.valeurs;
+    }
+    const auto sommeDe = [&](std::span<const LigneCloturee> of, int cumul) {
+        return cumulDesLignes(donnees, of, cumul).value_or(0);
     };
     std::vector<LigneCloturee> cumuls = cumulsDuBulletin(donnees, bulletin);
     std::erase_if(cumuls, [&](LigneCloturee& cumul) {
-        const double change =
-            cumul.code == Cumul::CoutTotal
-                ? ecartDuCumul(Cumul::CoutRemuneration) + ecartDuCumul(Cumul::CoutCharges)
-                : ecartDuCumul(cumul.code);
-        cumul.valeurs[int(Element::MontantSalarial)] =
-            ArrondiDecimales(6, cumul.valeurs[int(Element::MontantSalarial)] + change);
-        return ArrondiDecimales(6, change) == 0;
+        const double change = sommeDe({&apres, 1}, cumul.code) - sommeDe({&avant, 1}, cumul.code);
+        double& valeur = cumul.valeurs[int(Element::MontantSalarial)];
+        if (ArrondiDecimales(6, change) == 0 ||
+            ArrondiDecimales(2, valeur - sommeDe(lignes, cumul.code)) == 0)
+            return true;
+        valeur = ArrondiDecimales(6, valeur + change);
+        return false;
     });
     return cumuls;
 }

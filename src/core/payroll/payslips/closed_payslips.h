@@ -7,6 +7,7 @@
 
 #include <array>
 #include <map>
+#include <span>
 
 namespace ravo {
 
@@ -31,8 +32,13 @@ std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF
 std::vector<LigneCloturee> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
 double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul);
 
-// The cumuls of that payslip that the line feeds, as they become when it has these values. Empty
-// when it changes none.
+// What lines of one payslip give to a cumul; none when none of them feeds it.
+std::optional<double> cumulDesLignes(DonneesDePaie& donnees, std::span<const LigneCloturee> lignes,
+                                     int cumul);
+
+// The cumuls of that payslip that the line feeds, as they become when it has these values, except
+// those that are then the sum of its lines already: a slip that is put right. Empty when it changes
+// none.
 std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& bulletin,
                                           const LigneCloturee& avant, const LigneCloturee& apres);
 

@@ -5,7 +5,6 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
-#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
@@ -197,8 +196,6 @@ std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie)
 
 std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)
 {
-    constexpr auto salarial = std::size_t(Element::MontantSalarial);
-    constexpr auto patronal = std::size_t(Element::MontantPatronal);
     std::vector<EcartDeCumul> ecarts;
     for (const F_HAFF& bulletin :
          bulletinsClotures(salarie.donnees, salarie.salarie->SA_No_Salarie)) {
@@ -207,22 +204,12 @@ std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)
             continue;
         const std::vector<LigneCloturee> lignes = lignesDuBulletin(salarie.donnees, bulletin, true);
         for (const LigneCloturee& cumul : cumulsDuBulletin(salarie.donnees, bulletin)) {
-            double somme = 0;
-            bool fed = false;
-            for (const LigneCloturee& ligne : lignes) {
-                const F_RUB* rubrique = salarie.donnees.rubrique(ligne.code);
-                const int sens = rubrique ? sensDuCumul(*rubrique, cumul.code) : 0;
-                const bool counts =
-                    !isCumulPatronal(cumul.code) || ligne.genre == LigneCloturee::Cotisation;
-                fed |= sens != 0 && counts;
-                if (counts)
-                    somme +=
-                        sens * ligne.valeurs[isCumulPatronal(cumul.code) ? patronal : salarial];
-            }
-            if (fed && ArrondiDecimales(2, cumul.valeurs[salarial] - somme) != 0)
+            const double stored = cumul.valeurs[std::size_t(Element::MontantSalarial)];
+            const auto somme = cumulDesLignes(salarie.donnees, lignes, cumul.code);
+            if (somme && ArrondiDecimales(2, stored - *somme) != 0)
                 ecarts.push_back(
                     {programText(u"VCULIG").arg(cumul.libelle, FormateDate(bulletin.HA_Date)),
-                     cumul.valeurs[salarial], somme});
+                     stored, *somme});
         }
     }
     return ecarts;

@@ -91,6 +91,61 @@ void settle(F_CUM2SAL& acompte, Byte etat)
     slot.DateDePaiement = 0;
 }
 
+// Keeps the employee and reads him first.
+AcomptesIntegres allOrNone(SalarieEnPaie& salarie, const std::function<AcomptesIntegres()>& work)
+{
+    Transaction transaction;
+    const RecordLock lock(salarie.salarie);
+    if (lock.status() == Status::Locked)
+        return {AcomptesIntegres::Verrouille};
+    if (!lock || !salarie.read())
+        return {AcomptesIntegres::Echec};
+    const AcomptesIntegres result = work();
+    return result.issue != AcomptesIntegres::Integres || transaction.commit()
+               ? result
+               : AcomptesIntegres{AcomptesIntegres::Echec};
+}
+
+AcomptesIntegres integre(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
+                         DayNumber aujourdhui)
+{
+    AcomptesIntegres result;
+    std::vector<F_CUM2SAL*> open;
+    for (F_CUM2SAL* acompte : salarie.cumuls.lignes<F_CUM2SAL>()) {
+        if (!isChosen(acompte, choix))
+            continue;
+        if (isOpen(acompte)) {
+            open.push_back(acompte);
+            result.total += acompte->VC_Cumul_.ValeurAVerser;
+        } else {
+            result.ignores.push_back(slotOf(acompte) + 1);
+        }
+    }
+    if (open.empty())
+        return {AcomptesIntegres::Aucun};
+    if (salarie.salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return {AcomptesIntegres::DejaCloture};
+    if (!addToPayslip(salarie, rubrique, result))
+        return {AcomptesIntegres::BulletinPlein};
+
+    FileOwner& owner = salarie.donnees.owner();
+    const int numeroSalarie = salarie.salarie->SA_No_Salarie;
+    for (F_CUM2SAL* acompte : open) {
+        const int numero = slotOf(acompte) + 1;
+        const PieceVersee retenue = retenueDuMois(numeroSalarie, numero);
+        if (!record(salarie, *acompte, aujourdhui) ||
+            !dateSorties(owner, numeroSalarie, {numero}, retenue.bulletin) ||
+            !noteSortie(owner, retenue, Voie::Retenue,
+                        {.montant = acompte->VC_Cumul_.ValeurAVerser, .date = aujourdhui}))
+            return {AcomptesIntegres::Echec};
+        settle(*acompte, EtatAcompte::Integre);
+        acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);
+        CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
+    }
+    salarie.fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+    return salarie.write() ? result : AcomptesIntegres{AcomptesIntegres::Echec};
+}
+
 } // namespace
 
 bool attendSonVersement(const Acompte& acompte)
@@ -113,15 +168,10 @@ bool hasOpenAcompte(const Class_CumulSalarie& cumuls)
 
 std::set<int> employeesWithPendingAcompte()
 {
-    std::set<int> numbers;
+    std::set<int> numbers = salariesAvecAcompteSorti();
     for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
         if (isOpen(&acompte) || attendSonVersement(acompte.VC_Cumul_))
             numbers.insert(acompte.SA_NumeroSal);
-    }
-    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
-        if (versement.VE_DateBulletin == DateSansFin && versement.VE_Acompte != PieceVersee::Net &&
-            versement.VE_Voie == Byte(Voie::Paiement))
-            numbers.insert(versement.SA_No_Salarie);
     }
     return numbers;
 }
@@ -173,67 +223,18 @@ double acompteIntegre(FileOwner& owner, int salarie, int numero)
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
                                  DayNumber aujourdhui)
 {
-    Transaction transaction;
-    const RecordLock lock(salarie.salarie);
-    if (lock.status() == Status::Locked)
-        return {AcomptesIntegres::Verrouille};
-    if (!lock || !salarie.read())
-        return {AcomptesIntegres::Echec};
-
-    AcomptesIntegres result;
-    std::vector<F_CUM2SAL*> open;
-    for (F_CUM2SAL* acompte : salarie.cumuls.lignes<F_CUM2SAL>()) {
-        if (!isChosen(acompte, choix))
-            continue;
-        if (isOpen(acompte)) {
-            open.push_back(acompte);
-            result.total += acompte->VC_Cumul_.ValeurAVerser;
-        } else {
-            result.ignores.push_back(slotOf(acompte) + 1);
-        }
-    }
-    if (open.empty())
-        return {AcomptesIntegres::Aucun};
-    if (salarie.salarie->SA_Etat_Paie == EtatPaie::Cloture)
-        return {AcomptesIntegres::DejaCloture};
-    if (!addToPayslip(salarie, rubrique, result))
-        return {AcomptesIntegres::BulletinPlein};
-
-    FileOwner& owner = salarie.donnees.owner();
-    const int numeroSalarie = salarie.salarie->SA_No_Salarie;
-    for (F_CUM2SAL* acompte : open) {
-        const int numero = slotOf(acompte) + 1;
-        const PieceVersee retenue = retenueDuMois(numeroSalarie, numero);
-        if (!record(salarie, *acompte, aujourdhui) ||
-            !dateSorties(owner, numeroSalarie, {numero}, retenue.bulletin) ||
-            !noteSortie(owner, retenue, Voie::Retenue,
-                        {.montant = acompte->VC_Cumul_.ValeurAVerser, .date = aujourdhui}))
-            return {AcomptesIntegres::Echec};
-        settle(*acompte, EtatAcompte::Integre);
-        acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);
-        CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
-    }
-    salarie.fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
-    return salarie.write() && transaction.commit() ? result
-                                                   : AcomptesIntegres{AcomptesIntegres::Echec};
+    return allOrNone(salarie, [&] { return integre(salarie, rubrique, choix, aujourdhui); });
 }
 
 AcomptesIntegres verseEtIntegre(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero,
                                 DayNumber jour)
 {
-    Transaction transaction;
-    const RecordLock lock(salarie.salarie);
-    if (lock.status() == Status::Locked)
-        return {AcomptesIntegres::Verrouille};
-    if (!lock || !salarie.read() ||
-        !payAcompte(salarie.set, NumeroCumul::PremierAcompte + numero - 1, 0, jour) ||
-        !salarie.write())
-        return {AcomptesIntegres::Echec};
-    const AcomptesIntegres result =
-        integreAcomptes(salarie, rubrique, ChoixAcomptes().set(numero - 1), jour);
-    return result.issue != AcomptesIntegres::Integres || transaction.commit()
-               ? result
-               : AcomptesIntegres{AcomptesIntegres::Echec};
+    return allOrNone(salarie, [&] {
+        return payAcompte(salarie.set, NumeroCumul::PremierAcompte + numero - 1, 0, jour) &&
+                       salarie.write()
+                   ? integreAcomptes(salarie, rubrique, ChoixAcomptes().set(numero - 1), jour)
+                   : AcomptesIntegres{AcomptesIntegres::Echec};
+    });
 }
 
 } // namespace ravo

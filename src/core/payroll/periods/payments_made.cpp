@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 
@@ -27,9 +28,42 @@ auto isOf(const PieceVersee& piece, Voie voie)
     };
 }
 
-CompteEmetteur emetteurDe(const F_VERSEMENT& versement)
+Sortie sortieDe(const F_VERSEMENT& versement)
 {
-    return {versement.VE_Etablissement, versement.VE_Compte};
+    return {.montant = versement.VE_Montant,
+            .date = versement.VE_Date,
+            .banque = versement.VE_Banque,
+            .emetteur = {versement.VE_Etablissement, versement.VE_Compte},
+            .record = versement.NoEnreg};
+}
+
+// What went out for a net, or for an advance that no payslip has taken back.
+bool isNetSorti(const F_VERSEMENT& versement)
+{
+    return versement.VE_Acompte == PieceVersee::Net && versement.VE_Voie == Byte(Voie::Paiement);
+}
+
+bool isAcompteSorti(const F_VERSEMENT& versement)
+{
+    return versement.VE_Acompte != PieceVersee::Net && versement.VE_Voie == Byte(Voie::Paiement) &&
+           versement.VE_DateBulletin == DateSansFin;
+}
+
+// Of the employee's payslips of that period.
+template <typename Accepts>
+std::vector<F_VERSEMENT> versementsDe(FileOwner& owner, int salarie, const Periode& periode,
+                                      Accepts accepts)
+{
+    const auto versements =
+        onFirstOf(owner, {.salarie = salarie, .bulletin = periode.debut}, Voie::Paiement);
+    std::vector<F_VERSEMENT> rows;
+    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
+        if (versement.VE_DateBulletin > periode.fin)
+            break;
+        if (accepts(versement))
+            rows.push_back(versement);
+    }
+    return rows;
 }
 
 } // namespace
@@ -61,41 +95,59 @@ DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie)
     DejaSorti sorti;
     for (const F_VERSEMENT& versement :
          readGroupe(onFirstOf(owner, piece, voie), 1, isOf(piece, voie)))
-        sorti.sorties.push_back({.montant = versement.VE_Montant,
-                                 .date = versement.VE_Date,
-                                 .banque = versement.VE_Banque,
-                                 .emetteur = emetteurDe(versement),
-                                 .record = versement.NoEnreg});
+        sorti.sorties.push_back(sortieDe(versement));
     return sorti;
 }
 
 std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie)
 {
     std::map<int, DayNumber> sortis;
-    const auto versements = onFirstOf(owner, {.salarie = salarie}, Voie::Paiement);
     for (const F_VERSEMENT& versement :
-         recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie, &F_VERSEMENT::VE_DateBulletin)) {
-        if (versement.VE_Acompte == PieceVersee::Net || versement.VE_Voie != Byte(Voie::Paiement))
-            continue;
+         versementsDe(owner, salarie, {DateSansFin, DateSansFin}, isAcompteSorti)) {
         DayNumber& last = sortis[versement.VE_Acompte];
         last = std::max<DayNumber>(last, versement.VE_Date);
     }
     return sortis;
 }
 
+std::set<int> salariesAvecAcompteSorti()
+{
+    std::set<int> salaries;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (isAcompteSorti(versement))
+            salaries.insert(versement.SA_No_Salarie);
+    }
+    return salaries;
+}
+
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
                                             const Periode& periode)
 {
+    const auto isRetenue = [=](const F_VERSEMENT& versement) {
+        return versement.VE_Acompte == acompte && versement.VE_Voie == Byte(Voie::Retenue);
+    };
     std::map<DayNumber, double> retenus;
-    const auto versements =
-        onFirstOf(owner, {.salarie = salarie, .bulletin = periode.debut}, Voie::Paiement);
-    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
-        if (versement.VE_DateBulletin > periode.fin)
-            break;
-        if (versement.VE_Acompte == acompte && versement.VE_Voie == Byte(Voie::Retenue))
-            retenus[versement.VE_DateBulletin] += versement.VE_Montant;
-    }
+    for (const F_VERSEMENT& versement : versementsDe(owner, salarie, periode, isRetenue))
+        retenus[versement.VE_DateBulletin] += versement.VE_Montant;
     return retenus;
+}
+
+DejaSorti netsSortis(FileOwner& owner, int salarie, const Periode& periode)
+{
+    DejaSorti sorti;
+    for (const F_VERSEMENT& versement : versementsDe(owner, salarie, periode, isNetSorti))
+        sorti.sorties.push_back(sortieDe(versement));
+    return sorti;
+}
+
+std::set<DayNumber> moisPayes(DayNumber limite)
+{
+    std::set<DayNumber> mois;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (isNetSorti(versement) && versement.VE_DateBulletin <= limite)
+            mois.insert(DonneDebutDeMois(versement.VE_DateBulletin));
+    }
+    return mois;
 }
 
 bool versementsNotes(int piece)
@@ -105,6 +157,17 @@ bool versementsNotes(int piece)
             return true;
     }
     return false;
+}
+
+DayNumber dernierNetSorti(Voie voie, DayNumber limite)
+{
+    DayNumber dernier = 0;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (versement.VE_Acompte == PieceVersee::Net && versement.VE_Voie == Byte(voie) &&
+            versement.VE_DateBulletin <= limite)
+            dernier = std::max(dernier, versement.VE_DateBulletin.get());
+    }
+    return dernier;
 }
 
 bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie, const Sortie& sortie)

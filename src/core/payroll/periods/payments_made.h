@@ -11,6 +11,7 @@
 #include <array>
 #include <limits>
 #include <map>
+#include <set>
 #include <span>
 #include <tuple>
 
@@ -74,12 +75,21 @@ DejaSorti dejaSorti(FileOwner& owner, const PieceVersee& piece, Voie voie = Voie
 // His advances that were paid and that no payslip has taken back, by number, with the day of the
 // last payment.
 std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie);
+// All who have one.
+std::set<int> salariesAvecAcompteSorti();
 // What the payslips of that period took back of one of them, by the end of their month.
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
                                             const Periode& periode);
 
+// What went out for the nets of his payslips of that period, one that was given up since included.
+DejaSorti netsSortis(FileOwner& owner, int salarie, const Periode& periode);
+// The first days of the months, up to that day, of which somebody's net went out.
+std::set<DayNumber> moisPayes(DayNumber limite);
+
 // Whether any net, or any such advance, is noted as paid: the record then knows what was paid.
 bool versementsNotes(int piece);
+// The latest payslips up to that day whose net is noted as gone out; 0 without any.
+DayNumber dernierNetSorti(Voie voie, DayNumber limite);
 
 // Both inside the caller's transaction; false when a write was refused.
 [[nodiscard]] bool noteSortie(FileOwner& owner, const PieceVersee& piece, Voie voie,

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -28,38 +29,20 @@ struct Reglement {
     int mode = 0;
 };
 
-// A payslip that was given up after its payment has left that payment only.
 Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mois)
 {
-    std::map<std::pair<DayNumber, int>, Reglement> bulletins;
-    const auto versements = donnees.file<F_VERSEMENT>();
-    PrepareCleVersement(*versements, salarie, mois.debut, 0, PieceVersee::Net, 0);
-    for (const F_VERSEMENT& versement : recordsOf(versements, 1, &F_VERSEMENT::SA_No_Salarie)) {
-        if (versement.VE_DateBulletin > mois.fin)
-            break;
-        if (versement.VE_Acompte != PieceVersee::Net || versement.VE_Voie != Byte(Voie::Paiement))
-            continue;
-        Reglement& paye = bulletins[{versement.VE_DateBulletin, versement.VE_TypeDuBulletin}];
-        paye.paye += versement.VE_Montant;
-        paye.present = true;
-    }
-
-    Reglement total;
+    const DejaSorti sorti = netsSortis(donnees.owner(), salarie, mois);
+    Reglement reglement{.paye = sorti.total(), .present = sorti.present()};
     const auto clos = donnees.file<F_HAFF>();
     PrepareCleHistoAffectation(*clos, salarie, mois.debut, 0);
     for (const F_HAFF& bulletin : recordsOf(clos, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date > mois.fin)
             break;
-        bulletins[{bulletin.HA_Date, bulletin.HA_TypeDuBulletin}].net =
-            cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer);
-        total.mode = bulletin.HA_ModePaiement;
+        // The next payslips take back what is below nothing.
+        reglement.net += std::max(0.0, cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer));
+        reglement.mode = bulletin.HA_ModePaiement;
     }
-    for (const Reglement& bulletin : std::views::values(bulletins)) {
-        total.paye += bulletin.paye;
-        total.net += std::max(0.0, bulletin.net); // the next payslips take back what is below
-        total.present |= bulletin.present;
-    }
-    return total;
+    return reglement;
 }
 
 struct Ecart {
@@ -82,7 +65,7 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
         const double reste = ArrondiDecimales(decimals, reglement.net - reglement.paye);
         if (reste == 0)
             continue;
-        const QString nom = salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+        const QString nom = matriculeEtNom(salarie);
         const QString ligne = visibles.contient(salarie.SA_Confidentialite)
                                   ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
                                                                formatAmount(reglement.net))
@@ -94,28 +77,25 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
     return ecarts;
 }
 
-// By their first days.
-std::set<DayNumber> moisPayes(DayNumber limite)
+QString nomDuMois(DayNumber debut)
 {
-    std::set<DayNumber> mois;
-    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
-        if (versement.VE_DateBulletin <= limite && versement.VE_Acompte == PieceVersee::Net &&
-            versement.VE_Voie == Byte(Voie::Paiement))
-            mois.insert(DonneDebutDeMois(versement.VE_DateBulletin));
-    }
-    return mois;
+    return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
 }
 
 } // namespace
 
-QStringList netsARegler(const Periode& mois, int fonction)
+QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye)
 {
     DonneesDePaie donnees;
     QStringList lignes;
-    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction)) {
+    const std::vector<Ecart> ecarts = ecartsDuMois(donnees, mois, fonction);
+    for (const Ecart& ecart : ecarts) {
         if (ecart.attendu)
             lignes << ecart.ligne;
     }
+    const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
+    if (suivantPaye && paye != 0 && isBefore(paye, mois.debut) && !ecarts.empty())
+        lignes << programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size());
     return lignes;
 }
 
@@ -129,7 +109,7 @@ QStringList netsAvantPurge(DayNumber limite, int fonction)
     DonneesDePaie donnees;
     QStringList lignes;
     for (const DayNumber debut : std::views::reverse(mois)) {
-        const QString nom = QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
+        const QString nom = nomDuMois(debut);
         std::vector<Ecart> dus =
             ecartsDuMois(donnees, {debut, std::min(DonneFinDeMois(debut), limite)}, fonction);
         std::erase_if(dus, [](const Ecart& ecart) { return ecart.reste < 0; });

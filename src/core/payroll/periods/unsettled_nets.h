@@ -10,8 +10,9 @@ namespace ravo {
 
 // A line for each employee, with what went out and his net; whoever that function hides is named
 // without them. Somebody who had nothing is named only when others who are
-// paid in the same way were: the company may pay later, or in a way that nothing notes.
-QStringList netsARegler(const Periode& mois, int fonction);
+// paid in the same way were: the company may pay later, or in a way that nothing notes. Once a
+// later month is paid, a month that was left out whole has one line, if an earlier one was paid.
+QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye = false);
 
 // What is still to be paid out of the payslips that a purge up to that day would delete, the latest
 // first: the same lines, without those who have had too much. A month of which no payment is noted

@@ -42,8 +42,9 @@ std::optional<Periode> partOfYear(const F_DUCS2& ligne, const OptionsDUCS& optio
 // The declaration of a whole year, made of those of its periods.
 class DeclarationAnnuelle {
 public:
-    DeclarationAnnuelle(const F_DUCS1& annee, const OptionsDUCS& options, const TablesDUCS& tables)
-        : options_(options), tables_(tables), annuelle_(annee), annee_(PeriodeDUCS(annee))
+    DeclarationAnnuelle(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre)
+        : options_(options), registre_(registre), tables_(registre.tables()), annuelle_(annee),
+          annee_(PeriodeDUCS(annee))
     {
     }
 
@@ -61,11 +62,19 @@ public:
             add(ligne, PeriodeDUCS(entete).debut);
     }
 
-    // Nothing is left of the year when its periods have gone.
-    bool write(int type, bool pays)
+    void addDeclared()
     {
-        if (lignes_.empty())
-            return removeFormer(true);
+        for (const F_DUCS1& periode : dejaDeclare(annuelle_, registre_).parties)
+            add({periode, registre_.lignes(periode), registre_.effectifs(periode)}, true);
+    }
+
+    // Nothing is left of the year when its periods have gone.
+    void put(int type, bool pays)
+    {
+        if (lignes_.empty()) {
+            removeFormer(true);
+            return;
+        }
         const F_DUCS1 key = std::exchange(annuelle_, *derniere_);
         annuelle_.ET_CodeAPE = key.ET_CodeAPE;
         setPeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
@@ -85,7 +94,7 @@ public:
         }
         if (annuelle_.D1_DUCSVersion != 0)
             annuelle_.D1_ZoneLibreOptique = annuelle_.D1_ZoneLibreOptique.text().left(50) + "00";
-        return finish();
+        finish();
     }
 
 private:
@@ -117,7 +126,7 @@ private:
         same->D2_Montant += ligne.D2_Montant;
     }
 
-    bool finish()
+    void finish()
     {
         for (F_DUCS2& ligne : lignes_) {
             ligne.D2_BaseDUCS2 = enCentimes(ligne.D2_BaseDUCS2);
@@ -126,21 +135,22 @@ private:
         annuelle_.D1_MontantAPayer = 0;
         if (annuelle_.D1_DUCSVersion != 0)
             setMontantAPayer(annuelle_, DUCS_E_SommeLignes(lignes_));
-        return removeFormer(false) && writeDUCS(annuelle_, lignes_, effectifs_);
+        removeFormer(false);
+        registre_.put({annuelle_, lignes_, effectifs_});
     }
 
     // The one that was made before the APE code was corrected, or all.
-    bool removeFormer(bool all) const
+    void removeFormer(bool all)
     {
-        const DejaDeclare deja = dejaDeclare(annuelle_, tables_);
-        return std::ranges::all_of(
-            std::array{deja.propre, deja.recapitulatif}, [&](const std::optional<F_DUCS1>& other) {
-                return !other || (!all && other->ET_CodeAPE == annuelle_.ET_CodeAPE) ||
-                       deleteDUCS(*other);
-            });
+        const DejaDeclare deja = dejaDeclare(annuelle_, registre_);
+        for (const std::optional<F_DUCS1>& other : {deja.propre, deja.recapitulatif}) {
+            if (other && (all || other->ET_CodeAPE != annuelle_.ET_CodeAPE))
+                registre_.remove(*other);
+        }
     }
 
     const OptionsDUCS& options_;
+    RegistreDUCS& registre_;
     const TablesDUCS& tables_;
     F_DUCS1 annuelle_;
     const Periode annee_;
@@ -163,16 +173,10 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
     return type == TypeDUCS::Papier || isAnnualEDI(type) ? std::optional(type) : std::nullopt;
 }
 
-void addDeclared(DeclarationAnnuelle& annuelle, const F_DUCS1& annee, const TablesDUCS& tables)
-{
-    for (const F_DUCS1& periode : dejaDeclare(annee, tables).parties)
-        annuelle.add({periode, lignesDUCS(periode), effectifsDUCS(periode)}, true);
-}
-
 } // namespace
 
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
-               const QString& organisme, const TablesDUCS& tables)
+               const QString& organisme, const RegistreDUCS& registre)
 {
     if (entete.D1_DUCSVersion == 0)
         return true;
@@ -181,7 +185,7 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
-        deduitParties(entete, tables);
+        deduitParties(entete, registre);
     }
     const bool complete =
         entete.D1_EditionVCPA == 0 ||
@@ -200,57 +204,57 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
     return complete;
 }
 
-bool writeRegularisation(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& reste,
-                         const OptionsDUCS& options, const TablesDUCS& tables)
+void regularise(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& reste,
+                const OptionsDUCS& options, RegistreDUCS& registre)
 {
-    DeclarationAnnuelle annuelle(annee, options, tables);
+    DeclarationAnnuelle annuelle(annee, options, registre);
     for (const DeclarationEntiere& periode : reste)
         annuelle.add(periode, false);
-    addDeclared(annuelle, annee, tables);
-    return annuelle.write(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true);
+    annuelle.addDeclared();
+    annuelle.put(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true);
 }
 
-bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options, const TablesDUCS& tables)
+void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre)
 {
-    const std::optional<int> type = kindOf(annee, options, tables);
+    const std::optional<int> type = kindOf(annee, options, registre.tables());
     if (!type)
-        return true;
-    DeclarationAnnuelle annuelle(annee, options, tables);
-    addDeclared(annuelle, annee, tables);
-    return annuelle.write(*type, false);
+        return;
+    DeclarationAnnuelle annuelle(annee, options, registre);
+    annuelle.addDeclared();
+    annuelle.put(*type, false);
 }
 
 DeclarationsPlusLongues::DeclarationsPlusLongues(const F_DUCS1& entete)
 {
-    std::vector<F_DUCS1> longues = dejaDeclare(entete, tables_).plusLongues;
-    if (const std::optional<F_DUCS1> principale = principaleDUCS(entete))
+    const RegistreDUCS registre(tables_);
+    std::vector<F_DUCS1> longues = dejaDeclare(entete, registre).plusLongues;
+    if (const std::optional<F_DUCS1> principale = principaleDUCS(entete, registre))
         longues.push_back(*principale);
     F_DUCS1 annee = entete;
     setPeriodeDUCS(
         annee, GenreDUCS::Annee,
         TObjetDates::DonneBornesPeriode(TypePeriode::Annee, PeriodeDUCS(entete).debut, false));
-    const DejaDeclare deja = dejaDeclare(annee, tables_);
+    const DejaDeclare deja = dejaDeclare(annee, registre);
     if (deja.recapitulatif && genreDeDeclaration(entete) != GenreDUCS::Annee)
         longues.push_back(*deja.recapitulatif);
     // The quarter first: the year deducts it with what it has deducted itself.
     std::ranges::stable_sort(longues, {}, genreDeDeclaration);
     for (const F_DUCS1& longue : longues)
-        longues_.emplace_back(longue, versementsDesParties(longue, tables_));
+        longues_.emplace_back(longue, versementsDesParties(longue, registre));
 }
 
 bool DeclarationsPlusLongues::suivent()
 {
-    const auto entetes = openFile<F_DUCS1>();
+    RegistreDUCS registre(tables_); // with what the user has done
     for (auto& [longue, avant] : longues_) {
         constexpr Byte ofOurs = recapitulative | calculeeEtIntacte;
         const bool resume = estRecapitulatif(longue, tables_);
         if (resume && !isAnnualEDI(longue.D1_TypeDUCS) &&
             (longue.ZR_D1_FlagInfosGenerales & ofOurs) == ofOurs) {
-            if (!writeRecapitulatif(longue, {}, tables_))
-                return false;
+            recapitule(longue, {}, registre);
             continue;
         }
-        const VersementsDUCS apres = versementsDesParties(longue, tables_);
+        const VersementsDUCS apres = versementsDesParties(longue, registre);
         if (apres == avant)
             continue;
         const double acomptes =
@@ -266,27 +270,24 @@ bool DeclarationsPlusLongues::suivent()
         longue.D1_AcomptesVerses = acomptes;
         longue.D1_RegulDiverses =
             enCentimes(longue.D1_RegulDiverses + apres.regularisations - avant.regularisations);
-        setMontantAPayer(longue, sommeDesLignes(longue));
-        if (!found(readRecord(entetes, longue.NoEnreg)))
-            return false;
-        *entetes = longue;
-        if (!written(SMODIFIER(entetes)))
-            return false;
+        setMontantAPayer(longue, DUCS_E_SommeLignes(registre.lignes(longue)));
+        registre.change(longue);
         if (due != longue.D1_MontantAPayer)
             changees.push_back(longue);
     }
-    return true;
+    return registre.write();
 }
 
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
 {
     Transaction transaction;
     const TablesDUCS tables;
+    RegistreDUCS registre(tables);
     const Periode annee =
         TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
     BilanDUCS bilan;
     std::set<std::tuple<QString, int, QString>> sources;
-    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+    for (const F_DUCS1& entete : registre.entetes()) {
         const Periode periode = PeriodeDUCS(entete);
         if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
             isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
@@ -297,14 +298,15 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
         F_DUCS1 annuelle = entete;
         setPeriodeDUCS(annuelle, GenreDUCS::Annee, annee);
         // The year is declared already, with what its periods had not.
-        if (dejaDeclare(annuelle, tables).propre) {
+        if (dejaDeclare(annuelle, registre).propre) {
             bilan.autres << tables.source(entete);
             continue;
         }
-        if (!writeRecapitulatif(annuelle, options, tables))
-            return {.issue = BilanDUCS::Echec};
+        recapitule(annuelle, options, registre);
         ++bilan.declarations;
     }
+    if (!registre.write())
+        return {.issue = BilanDUCS::Echec};
     bilan.issue = !transaction.commit()    ? BilanDUCS::Echec
                   : bilan.declarations > 0 ? BilanDUCS::Calculee
                                            : BilanDUCS::Rien;

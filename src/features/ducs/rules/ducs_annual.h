@@ -2,34 +2,24 @@
 // made, and for that of a year the lines.
 #pragma once
 
-#include "core/datamodel/records/F_DUCS1EFF.h"
-#include "core/datamodel/records/F_DUCS2.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
+#include "features/ducs/rules/ducs_register.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
 
-// A declaration with its lines and head counts, which may not be stored.
-struct DeclarationEntiere {
-    F_DUCS1 entete;
-    std::vector<F_DUCS2> lignes;
-    std::vector<F_DUCS1EFF> effectifs;
-};
-
 // The amount to pay and its payments. False when a payment names an incomplete account, and the
 // declaration then asks for none.
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
-               const QString& organisme, const TablesDUCS& tables);
+               const QString& organisme, const RegistreDUCS& registre);
 
-// The year's: the lines of its declared periods and of `reste`, which has no declaration of its
-// own. It pays what they have not. Both write inside the caller's transaction.
-[[nodiscard]] bool writeRegularisation(const F_DUCS1& annee,
-                                       const std::vector<DeclarationEntiere>& reste,
-                                       const OptionsDUCS& options, const TablesDUCS& tables);
+// Puts the year's in the register: the lines of its declared periods and of `reste`, which has no
+// declaration of its own. It pays what they have not.
+void regularise(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& reste,
+                const OptionsDUCS& options, RegistreDUCS& registre);
 // Beside the declarations of the year, which it only adds up.
-[[nodiscard]] bool writeRecapitulatif(const F_DUCS1& annee, const OptionsDUCS& options,
-                                      const TablesDUCS& tables);
+void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre);
 
 // The longer declarations deduct what a shorter one pays. Made before the user changes, creates or
 // deletes that one, this has them follow inside the same transaction.

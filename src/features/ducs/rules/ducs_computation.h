@@ -1,6 +1,22 @@
-// The computation of the declarations to the funds: from the closed and current payslips of a
-// period, what each establishment owes each fund. Everything is gathered in memory and written in
-// one transaction, so a run that stops leaves the earlier declarations as they were.
+// The computation of the declarations to the funds: what each establishment owes each fund for a
+// period. It works everything out before it writes, in one transaction:
+//
+//   1. the payslips are read                                        computation/payslips.h
+//   2. the period of each fund is found, if none was asked for      computation/undeclared.h
+//      what is owed becomes declarations                            computation/due.h
+//      they take the place of the earlier ones, or are deducted     computation/replacement.h
+//   3. what has changed is written                                  ducs_register.h
+//
+// The states of a declaration, and who decides each:
+//
+//   due         the payslips owe what none holds    periodesADeclarer (ducs_next_period.h)
+//   calculated  and nobody has touched it since     estIntacte (ducs_declared.h)
+//   in a file   another file leaves it out          estEnvoyee (ducs_next_period.h)
+//   sent        the same, noted once the service has it or the file is ready: markTransmises
+//               (ducs_records.h)
+//   answered    not kept: a refusal is shown, and the declaration is not sent (ducs_assistant.cpp)
+//   paid        what it asks for is taken as paid, and the longer ones deduct it:
+//               versementsDesParties (ducs_declared.h)
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -10,7 +26,6 @@
 
 namespace ravo {
 
-class FileOwner;
 struct F_SAL;
 
 // The accident or other rate of an item changed on that day: an annual declaration then shows each
@@ -97,9 +112,6 @@ using AccordDUCS = std::function<bool(const QStringList& declarations)>;
 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},
                              const AccordDUCS& accord = {});
-
-// His payslip of the month has no contributions yet.
-bool attendSonCalcul(const F_SAL& salarie);
 
 // D1_TypeDUCS, by the organisation of the fund.
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme);

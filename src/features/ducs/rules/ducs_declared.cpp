@@ -1,13 +1,13 @@
 #include "features/ducs/rules/ducs_declared.h"
 
-#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
-#include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_register.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -19,9 +19,9 @@ bool sameSource(const F_DUCS1& entete, const F_DUCS1& autre)
            entete.EC_Caisse == autre.EC_Caisse && entete.D1_GroupeInterne == autre.D1_GroupeInterne;
 }
 
-std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const TablesDUCS& tables)
+std::vector<F_DUCS1> declarationsDeMemeSource(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
-    std::vector<F_DUCS1> found = declarationsDe(entete.ET_Etablissement, entete.EC_Caisse, tables);
+    std::vector<F_DUCS1> found = registre.entetesDe(entete.ET_Etablissement, entete.EC_Caisse);
     std::erase_if(found, [&](const F_DUCS1& other) { return !sameSource(other, entete); });
     return found;
 }
@@ -38,20 +38,21 @@ void keepLongest(std::vector<F_DUCS1>& parts)
 }
 
 // Its lines by the group that now declares them.
-std::map<QString, double> sumsByGroup(const F_DUCS1& entete, const TablesDUCS& tables)
+std::map<QString, double> sumsByGroup(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
     std::map<QString, double> sums;
-    for (const F_DUCS2& ligne : lignesDUCS(entete))
-        sums[tables.groupe(ligne)] += ligne.D2_Montant;
+    for (const F_DUCS2& ligne : registre.lignes(entete))
+        sums[registre.tables().groupe(ligne)] += ligne.D2_Montant;
     return sums;
 }
 
-bool keepsItsGroup(const F_DUCS1& entete, const TablesDUCS& tables)
+bool keepsItsGroup(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
+    const TablesDUCS& tables = registre.tables();
     const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse);
     if (!own || !tables.parGroupe(*own))
         return true;
-    const std::map<QString, double> sums = sumsByGroup(entete, tables);
+    const std::map<QString, double> sums = sumsByGroup(entete, registre);
     return sums.empty() || sums.contains(entete.D1_GroupeInterne);
 }
 
@@ -143,38 +144,40 @@ bool deduitSesParties(const F_DUCS1& entete)
     return entete.D1_DUCSVersion != 0 && (entete.D1_TypeDUCSSpecifique & 1) == 0;
 }
 
-VersementsDUCS paidBefore(const F_DUCS1& entete, const TablesDUCS& tables)
+VersementsDUCS paidBefore(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
     VersementsDUCS paid;
-    for (const F_DUCS1& partie : dejaDeclare(entete, tables).parties) {
-        if (!keepsItsGroup(partie, tables))
+    for (const F_DUCS1& partie : dejaDeclare(entete, registre).parties) {
+        if (!keepsItsGroup(partie, registre))
             continue;
         paid.acomptes += partie.D1_AcomptesVerses + partie.D1_MontantAPayer;
         paid.regularisations += partie.D1_RegulDiverses;
     }
-    for (const F_DUCS1& autre : declareesAvantRegroupement(entete, tables)) {
+    for (const F_DUCS1& autre : declareesAvantRegroupement(entete, registre)) {
         if (entete.IdDucs1 == 0 || entete.IdDucs1 == autre.D1_DUCSPrincipale)
-            paid.acomptes += sumsByGroup(autre, tables)[entete.D1_GroupeInterne];
+            paid.acomptes += sumsByGroup(autre, registre)[entete.D1_GroupeInterne];
     }
     return paid;
 }
 
 // How many of the fund's periods are concerned, and the advances and adjustments that the other
 // declarations of these have of their own.
-std::pair<int, VersementsDUCS> takenForItsPeriods(const F_DUCS1& entete, const TablesDUCS& tables)
+std::pair<int, VersementsDUCS> takenForItsPeriods(const F_DUCS1& entete,
+                                                  const RegistreDUCS& registre)
 {
+    const TablesDUCS& tables = registre.tables();
     const GenreDUCS fund = genreDePeriodicite(periodiciteDe(entete, tables));
     const GenreDUCS genre = std::max(fund, genreDeDeclaration(entete));
     const Periode own = PeriodeDUCS(entete);
     const Periode whole = periodeContenant(own.debut, genre);
     VersementsDUCS taken;
-    for (const F_DUCS1& other : declarationsDeMemeSource(entete, tables)) {
+    for (const F_DUCS1& other : declarationsDeMemeSource(entete, registre)) {
         const Periode periode = PeriodeDUCS(other);
         if (periode == own || isBefore(periode.debut, whole.debut) ||
             isBefore(whole.fin, periode.fin) || other.D1_DeclarationNeant ||
             estRecapitulatif(other, tables))
             continue;
-        const VersementsDUCS before = paidBefore(other, tables);
+        const VersementsDUCS before = paidBefore(other, registre);
         taken.acomptes += other.D1_AcomptesVerses - before.acomptes;
         taken.regularisations += other.D1_RegulDiverses - before.regularisations;
     }
@@ -192,23 +195,6 @@ double excess(double amount, int periods, double taken)
 }
 
 } // namespace
-
-std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
-                                    const TablesDUCS& tables)
-{
-    std::vector<F_DUCS1> found;
-    const auto entetes = openFile<F_DUCS1>();
-    for (const QString& code : tables.codesAPE) {
-        PrepareCleDUCS1(*entetes, code, etablissement, caisse, {}, 0, 0, 0);
-        for (const F_DUCS1& other : recordsFromKey(entetes, 1)) {
-            if (other.ET_CodeAPE != code || other.ET_Etablissement != etablissement ||
-                other.EC_Caisse != caisse)
-                break;
-            found.push_back(other);
-        }
-    }
-    return found;
-}
 
 bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
 {
@@ -239,16 +225,21 @@ bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
     const Byte flags = entete.ZR_D1_FlagInfosGenerales;
     if (estRecapitulatif(entete, tables)) // made of other declarations, not of payslips
         return (flags & calculeeEtIntacte) != 0 || (flags & recapitulative) == 0;
-    return (flags & calculeeEtIntacte) != 0 && (flags & bulletinsPurges) == 0;
+    return (flags & calculeeEtIntacte) != 0 && !estPurgee(entete);
 }
 
-DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)
+bool estPurgee(const F_DUCS1& entete)
+{
+    return (entete.ZR_D1_FlagInfosGenerales & bulletinsPurges) != 0;
+}
+
+DejaDeclare dejaDeclare(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
     DejaDeclare deja;
     const Periode periode = PeriodeDUCS(entete);
-    for (const F_DUCS1& other : declarationsDeMemeSource(entete, tables)) {
+    for (const F_DUCS1& other : declarationsDeMemeSource(entete, registre)) {
         const bool same = PeriodeDUCS(other) == periode;
-        if (estRecapitulatif(other, tables)) {
+        if (estRecapitulatif(other, registre.tables())) {
             if (same)
                 deja.recapitulatif = other;
         } else if (same)
@@ -262,20 +253,21 @@ DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables)
     return deja;
 }
 
-std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const TablesDUCS& tables)
+std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
+    const TablesDUCS& tables = registre.tables();
     std::vector<F_DUCS1> joined;
     std::set<Int32> counted; // with what they have deducted themselves
     const Periode periode = PeriodeDUCS(entete);
     const auto look = [&](const QString& etablissement, int caisse, bool here) {
-        for (const F_DUCS1& other : declarationsDe(etablissement, caisse, tables)) {
+        for (const F_DUCS1& other : registre.entetesDe(etablissement, caisse)) {
             const bool part = covers(entete, other);
             if ((!part && PeriodeDUCS(other) != periode) || estRecapitulatif(other, tables))
                 continue;
-            if (here && (sameSource(other, entete) || keepsItsGroup(other, tables))) {
+            if (here && (sameSource(other, entete) || keepsItsGroup(other, registre))) {
                 if (part)
                     counted.insert(other.IdDucs1);
-            } else if (sumsByGroup(other, tables).contains(entete.D1_GroupeInterne)) {
+            } else if (sumsByGroup(other, registre).contains(entete.D1_GroupeInterne)) {
                 counted.insert(other.IdDucs1);
                 joined.push_back(other);
             }
@@ -294,14 +286,14 @@ std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const Tab
     return joined;
 }
 
-VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tables)
+VersementsDUCS versementsDesParties(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
     if (!deduitSesParties(entete))
         return {};
-    VersementsDUCS versements = paidBefore(entete, tables);
-    const F_ETC* own = tables.rattachement(entete.ET_Etablissement, entete.EC_Caisse);
+    VersementsDUCS versements = paidBefore(entete, registre);
+    const F_ETC* own = registre.tables().rattachement(entete.ET_Etablissement, entete.EC_Caisse);
     if (own && (own->EC_AcomptesVerses != 0 || own->EC_Regularisation != 0)) {
-        const auto [periods, taken] = takenForItsPeriods(entete, tables);
+        const auto [periods, taken] = takenForItsPeriods(entete, registre);
         versements.acomptes -= excess(own->EC_AcomptesVerses, periods, taken.acomptes);
         versements.regularisations -=
             excess(own->EC_Regularisation, periods, taken.regularisations);
@@ -311,39 +303,39 @@ VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tab
     return versements;
 }
 
-bool noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale, const TablesDUCS& tables)
+void noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale, RegistreDUCS& registre)
 {
     if (!deduitSesParties(entete))
-        return true;
+        return;
     F_DUCS1 computed = entete;
     computed.IdDucs1 = 0;
-    const auto entetes = openFile<F_DUCS1>();
-    return std::ranges::all_of(declareesAvantRegroupement(computed, tables),
-                               [&](const F_DUCS1& other) {
-                                   if (!found(readRecord(entetes, other.NoEnreg)))
-                                       return false;
-                                   entetes->D1_DUCSPrincipale = principale.IdDucs1;
-                                   return written(SMODIFIER(entetes));
-                               });
+    for (F_DUCS1& other : declareesAvantRegroupement(computed, registre)) {
+        other.D1_DUCSPrincipale = principale.IdDucs1;
+        registre.change(other);
+    }
 }
 
-std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete)
+std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete, const RegistreDUCS& registre)
 {
-    const auto entetes = openFile<F_DUCS1>();
-    entetes->IdDucs1 = entete.D1_DUCSPrincipale;
-    return entete.D1_DUCSPrincipale != 0 && found(SCHERCHER(entetes, 3)) ? std::optional(*entetes)
-                                                                         : std::nullopt;
+    if (entete.D1_DUCSPrincipale == 0)
+        return std::nullopt;
+    const std::vector<F_DUCS1> all = registre.entetes();
+    const auto principale =
+        std::ranges::find(all, entete.D1_DUCSPrincipale.get(),
+                          [](const F_DUCS1& other) { return other.IdDucs1.get(); });
+    return principale == all.end() ? std::nullopt : std::optional(*principale);
 }
 
-void deduitParties(F_DUCS1& entete, const TablesDUCS& tables)
+void deduitParties(F_DUCS1& entete, const RegistreDUCS& registre)
 {
-    const VersementsDUCS versements = versementsDesParties(entete, tables);
+    const VersementsDUCS versements = versementsDesParties(entete, registre);
     entete.D1_AcomptesVerses += versements.acomptes;
     entete.D1_RegulDiverses += versements.regularisations;
 }
 
-PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables)
+PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const RegistreDUCS& registre)
 {
+    const TablesDUCS& tables = registre.tables();
     PlanDUCS plan{.demandee = demandee};
     const Periode periode = PeriodeDUCS(demandee);
     const F_DUCS1 annee = ofPeriod(demandee, GenreDUCS::Annee, yearOf(demandee));
@@ -351,8 +343,8 @@ PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tabl
     const GenreDUCS genre = genreDePeriodicite(periodicite);
     const bool settles = demandeRegularisation(periodicite);
     const bool endsYear = periode.fin == PeriodeDUCS(annee).fin;
-    const DejaDeclare deja = dejaDeclare(demandee, tables);
-    const DejaDeclare duringYear = dejaDeclare(annee, tables);
+    const DejaDeclare deja = dejaDeclare(demandee, registre);
+    const DejaDeclare duringYear = dejaDeclare(annee, registre);
 
     // The last period of a year that is settled becomes the year's.
     const bool becomesYear = settles && endsYear &&
@@ -395,7 +387,16 @@ PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tabl
 std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
 {
     const TablesDUCS tables;
+    // On paper every fund may have one, electronically these two kinds alone.
+    const auto aRecapitulatif = [&](const F_DUCS1& entete) {
+        const F_KES* caisse = tables.caisse(entete.EC_Caisse);
+        const QString organisme = caisse ? caisse->KE_DUCS_.CodeOrganisme.text() : QString();
+        return demandeRecapitulatif(periodiciteDe(entete, tables)) &&
+               (isPaper(entete.D1_TypeDUCS) || TObjetDUCS::EstURSSAF(organisme) ||
+                TObjetDUCS::EstASSEDIC(organisme));
+    };
     std::vector<F_DUCS1> claimed;
+    const RegistreDUCS registre(tables);
     for (const F_DUCS1& entete : declarationsAPurger(limite)) {
         const GenreDUCS own = genreDeDeclaration(entete);
         if (own == GenreDUCS::Annee || entete.D1_DeclarationNeant)
@@ -403,12 +404,12 @@ std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite)
         const int periodicite = periodiciteDe(entete, tables);
         const GenreDUCS genre = genreDePeriodicite(periodicite);
         const auto isAwaited = [&](GenreDUCS longer, const Periode& periode) {
-            const DejaDeclare deja = dejaDeclare(ofPeriod(entete, longer, periode), tables);
+            const DejaDeclare deja = dejaDeclare(ofPeriod(entete, longer, periode), registre);
             return (!deja.propre && !deja.recapitulatif) || isBefore(limite, periode.fin);
         };
         const Periode quarter = TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre,
                                                                 PeriodeDUCS(entete).debut, false);
-        const bool byYear = genre == GenreDUCS::Annee || demandeRecapitulatif(periodicite) ||
+        const bool byYear = genre == GenreDUCS::Annee || aRecapitulatif(entete) ||
                             demandeRegularisation(periodicite);
         if ((own == GenreDUCS::Mois && genre == GenreDUCS::Trimestre &&
              isAwaited(GenreDUCS::Trimestre, quarter)) ||

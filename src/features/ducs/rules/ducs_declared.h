@@ -11,11 +11,8 @@
 
 namespace ravo {
 
+class RegistreDUCS;
 class TablesDUCS;
-
-// Of every internal group, and whatever the APE code was then.
-std::vector<F_DUCS1> declarationsDe(const QString& etablissement, int caisse,
-                                    const TablesDUCS& tables);
 
 struct DejaDeclare {
     std::optional<F_DUCS1> propre;        // that of the period itself
@@ -25,17 +22,16 @@ struct DejaDeclare {
 };
 
 // For the period, establishment, fund and group of `entete`, whatever the APE code was then.
-DejaDeclare dejaDeclare(const F_DUCS1& entete, const TablesDUCS& tables);
+DejaDeclare dejaDeclare(const F_DUCS1& entete, const RegistreDUCS& registre);
 
 // Of the same period or a part of it: what another fund, establishment or internal group declared
 // by itself, and declares with this one now.
-std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete, const TablesDUCS& tables);
-// They are deducted from `principale`, which holds the period of `entete`. Writes inside the
-// caller's transaction.
-[[nodiscard]] bool noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale,
-                                  const TablesDUCS& tables);
+std::vector<F_DUCS1> declareesAvantRegroupement(const F_DUCS1& entete,
+                                                const RegistreDUCS& registre);
+// They are deducted from `principale`, which holds the period of `entete`.
+void noteRegroupees(const F_DUCS1& entete, const F_DUCS1& principale, RegistreDUCS& registre);
 // That one.
-std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete);
+std::optional<F_DUCS1> principaleDUCS(const F_DUCS1& entete, const RegistreDUCS& registre);
 
 // What its parts ask the company to pay, or say it has paid: it deducts that. Less what they have
 // taken of the advance and the adjustment of each period, which its header has too.
@@ -44,9 +40,9 @@ struct VersementsDUCS {
     double regularisations = 0;
     bool operator==(const VersementsDUCS&) const = default;
 };
-VersementsDUCS versementsDesParties(const F_DUCS1& entete, const TablesDUCS& tables);
+VersementsDUCS versementsDesParties(const F_DUCS1& entete, const RegistreDUCS& registre);
 // Adds them to the advances that it has of its own.
-void deduitParties(F_DUCS1& entete, const TablesDUCS& tables);
+void deduitParties(F_DUCS1& entete, const RegistreDUCS& registre);
 
 // Settles the year: it holds the lines of its periods, and pays what they have not.
 bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables);
@@ -54,6 +50,7 @@ bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables);
 bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables);
 // Nobody has changed or sent it since it was computed, and its payslips are still on file.
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables);
+bool estPurgee(const F_DUCS1& entete); // they are not all
 
 // Whether the period of `autre` is a part of that of `entete`.
 bool covers(const F_DUCS1& entete, const F_DUCS1& autre);
@@ -77,7 +74,7 @@ struct PlanDUCS {
     bool declareeAilleurs = false;
 };
 // `fin`: the last day asked for.
-PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const TablesDUCS& tables);
+PlanDUCS planDUCS(const F_DUCS1& demandee, DayNumber fin, const RegistreDUCS& registre);
 
 // Those that a purge up to that day would make a longer declaration claim again.
 std::vector<F_DUCS1> reclameesApresPurge(DayNumber limite);

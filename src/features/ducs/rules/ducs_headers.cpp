@@ -10,6 +10,7 @@
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_register.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -99,7 +100,7 @@ bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
     const F_ETC rattachement = rattachementDUCS(image.ET_Etablissement, image.EC_Caisse);
     DUCS_E_RemplitEntete(image, rattachement, *caisse);
     if (!neant)
-        deduitParties(image, TablesDUCS());
+        deduitParties(image, RegistreDUCS(TablesDUCS()));
     image.D1_DeclarationNeant = neant;
     image.D1_Neant_ = {};
     image.D1_Neant_.Explication = neant ? motifNeant : Byte(0);

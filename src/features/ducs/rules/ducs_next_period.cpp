@@ -1,12 +1,12 @@
 #include "features/ducs/rules/ducs_next_period.h"
 
-#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_register.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -22,14 +22,10 @@ DayNumber bulletinsJusquAu(const F_DUCS1& entete)
 }
 
 // 0 without any.
-DayNumber premiereDeclaration(int caisse)
+DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre)
 {
-    constexpr int byFund = 2;
     DayNumber first = 0;
-    const auto entetes = openFile<F_DUCS1>();
-    SVIDER(entetes);
-    entetes->EC_Caisse = caisse;
-    for (const F_DUCS1& entete : recordsOf(entetes, byFund, &F_DUCS1::EC_Caisse)) {
+    for (const F_DUCS1& entete : registre.entetesDe(caisse)) {
         const DayNumber debut = PeriodeDUCS(entete).debut;
         first = first == 0 ? debut : std::min(first, debut);
     }
@@ -46,10 +42,11 @@ Periode lastEndedBy(DayNumber jour, GenreDUCS genre)
 class PeriodesFinies {
 public:
     PeriodesFinies(std::vector<F_DUCS1> declarations, int caisse, GenreDUCS genre,
-                   DayNumber jusquAu, const TablesDUCS& tables)
+                   DayNumber jusquAu, const RegistreDUCS& registre)
         : jusquAu_(jusquAu), declarations_(std::move(declarations)),
-          premiere_(premiereDeclaration(caisse))
+          premiere_(premiereDeclaration(caisse, registre))
     {
+        const TablesDUCS& tables = registre.tables();
         std::erase_if(declarations_,
                       [&](const F_DUCS1& entete) { return estRecapitulatif(entete, tables); });
         const Periode derniere = lastEndedBy(jusquAu, genre);
@@ -83,8 +80,7 @@ public:
     {
         std::vector<F_DUCS1> found;
         std::ranges::copy_if(declarations_, std::back_inserter(found), [&](const F_DUCS1& entete) {
-            return PeriodeDUCS(entete) == periode &&
-                   (entete.ZR_D1_FlagInfosGenerales & bulletinsPurges) == 0 &&
+            return PeriodeDUCS(entete) == periode && !estPurgee(entete) &&
                    (periode.fin == jusquAu_ || estARevoir(entete));
         });
         return found;
@@ -143,10 +139,10 @@ bool estEnvoyee(const F_DUCS1& entete)
                      dernierePeriodeFinie(genreDeDeclaration(entete)).debut));
 }
 
-DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const TablesDUCS& tables)
+DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const RegistreDUCS& registre)
 {
-    const PeriodesFinies finies(declarationsDe(source.ET_Etablissement, source.EC_Caisse, tables),
-                                source.EC_Caisse, genre, finDesPaies(), tables);
+    const PeriodesFinies finies(registre.entetesDe(source.ET_Etablissement, source.EC_Caisse),
+                                source.EC_Caisse, genre, finDesPaies(), registre);
     for (const Periode& periode : finies.periodes) {
         const bool mayChange =
             !isBefore(periode.fin, dernierJourClos()) || !finies.aRevoir(periode).empty();
@@ -158,14 +154,15 @@ DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const Tab
 }
 
 PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, const DusParMois& dus,
-                                    DayNumber jusquAu, const TablesDUCS& tables)
+                                    DayNumber jusquAu, const RegistreDUCS& registre)
 {
     std::vector<F_DUCS1> declarations =
-        declarationsDe(source.ET_Etablissement, source.EC_Caisse, tables);
+        registre.entetesDe(source.ET_Etablissement, source.EC_Caisse);
     std::erase_if(declarations, [&](const F_DUCS1& entete) {
         return entete.D1_GroupeInterne != source.D1_GroupeInterne;
     });
-    const PeriodesFinies finies(std::move(declarations), source.EC_Caisse, genre, jusquAu, tables);
+    const PeriodesFinies finies(std::move(declarations), source.EC_Caisse, genre, jusquAu,
+                                registre);
 
     PeriodesADeclarer reste;
     for (const Periode& periode : finies.periodes) {

@@ -11,7 +11,7 @@
 
 namespace ravo {
 
-class TablesDUCS;
+class RegistreDUCS;
 
 // What the payslips of a month owe a fund. The sum may be nothing although something is declared.
 struct DuAuxCaisses {
@@ -30,10 +30,11 @@ struct PeriodesADeclarer {
 };
 // For the establishment, fund and group of `source`, whose periods are of that kind.
 PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, const DusParMois& dus,
-                                    DayNumber jusquAu, const TablesDUCS& tables);
+                                    DayNumber jusquAu, const RegistreDUCS& registre);
 
 // The first month whose payslips may change that answer.
-DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const TablesDUCS& tables);
+DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre,
+                               const RegistreDUCS& registre);
 
 // The last period of that kind whose months are all closed.
 Periode dernierePeriodeFinie(GenreDUCS genre);

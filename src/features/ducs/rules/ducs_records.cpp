@@ -12,6 +12,7 @@
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_register.h"
 #include "features/ducs/rules/ducs_tables.h"
 
 namespace ravo {
@@ -199,6 +200,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
 {
     Transaction transaction;
     const TablesDUCS tables;
+    const RegistreDUCS registre(tables);
     const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
     copie.IdDucs1 = 0;
     copie.D1_DUCSPrincipale = 0;
@@ -212,7 +214,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
         const QString organisme = caisse->KE_DUCS_.CodeOrganisme;
         if (copie.ET_Etablissement == modele.ET_Etablissement &&
             copie.EC_Caisse == modele.EC_Caisse) {
-            const VersementsDUCS deduits = versementsDesParties(modele, tables);
+            const VersementsDUCS deduits = versementsDesParties(modele, registre);
             if (deduits.acomptes != 0) // which somebody may have typed over
                 copie.D1_AcomptesVerses = std::max(0.0, copie.D1_AcomptesVerses - deduits.acomptes);
             copie.D1_RegulDiverses -= deduits.regularisations;
@@ -223,7 +225,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
             DUCS_E_RepartitBanques(copie, 0, ReglesPaiement(rattachement), organisme);
         }
     }
-    deduitParties(copie, tables);
+    deduitParties(copie, registre);
     if (copie.D1_DUCSVersion != 0)
         setMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
     return writeDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();

@@ -23,10 +23,6 @@ TablesDUCS::TablesDUCS(int rupture) : rupture_(rupture)
 {
     for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1))
         etablissements.emplace(etablissement.ET_Code, etablissement);
-    for (const auto& [code, etablissement] : etablissements)
-        codesAPE.insert(etablissement.ET_APE);
-    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
-        codesAPE.insert(entete.ET_CodeAPE);
     for (const F_KES& caisse : records(openFile<F_KES>(), 1))
         caisses.emplace(caisse.KE_Code, caisse);
     for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
@@ -141,11 +137,23 @@ QString TablesDUCS::source(const F_DUCS1& entete) const
            (fund ? fund->KE_Intitule1.text() : QString());
 }
 
+void TablesDUCS::nomme(QStringList& sources, const F_DUCS1& entete) const
+{
+    const QString own = source(entete);
+    if (!sources.contains(own))
+        sources << own;
+}
+
 const F_TAB* TablesDUCS::code(const F_RUB& rubrique) const
 {
     return valueAt(codes_, CleCode(rubrique.RU_Caisse, codeDucs(rubrique.RU_CodeDUCS),
                                    codeDucs(rubrique.RU_CodeCommunePourCodeDucs),
                                    rubrique.RU_TauxNominalPourCodeDucs));
+}
+
+bool TablesDUCS::estDeclaree(const F_RUB& rubrique) const
+{
+    return !rubrique.RU_CodeDUCS.isBlank() && code(rubrique);
 }
 
 const F_TAB* TablesDUCS::code(const F_DUCS2& ligne) const

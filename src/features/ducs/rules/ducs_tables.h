@@ -9,11 +9,10 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/payroll/employees/past_elsewhere.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <map>
 #include <optional>
-#include <set>
 #include <tuple>
 #include <vector>
 
@@ -43,12 +42,11 @@ public:
     std::vector<F_RUB> cotisations;
     std::map<QString, F_ETA> etablissements;
     std::map<int, F_KES> caisses;
-    // The key of a declaration begins with that of its establishment, which may be corrected since.
-    std::set<QString> codesAPE;
 
     const F_ETA* etablissement(const QString& code) const;
     const F_KES* caisse(int numero) const;
     const F_ETC* rattachement(const QString& etablissement, int caisse) const;
+    auto rattachements() const { return rattachements_ | std::views::values; }
 
     // Where the contributions of an attachment are declared: how they are gathered, the fund that
     // receives them, and the establishment that declares them when it takes part.
@@ -63,8 +61,11 @@ public:
 
     // "establishment, fund"
     QString source(const F_DUCS1& entete) const;
+    // Adds it, unless it is there.
+    void nomme(QStringList& sources, const F_DUCS1& entete) const;
 
     const F_TAB* code(const F_RUB& rubrique) const;
+    bool estDeclaree(const F_RUB& rubrique) const;
     // Paper lines name no commune: that of any commune will do.
     const F_TAB* code(const F_DUCS2& ligne) const;
     // The next code of the fund that begins with the same `racine` characters.

@@ -1,6 +1,7 @@
 // What the screens of the declarations share.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "features/ducs/rules/ducs_range.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -32,6 +33,29 @@ public:
 
 private:
     std::optional<std::tuple<Byte, Day, Day>> choisie_;
+};
+
+// Another kind of period proposes its own dates, but for a user who typed some: he gets the whole
+// periods around his, and his own again with the first kind. Emptied, they are proposed again.
+class PeriodeTapee {
+public:
+    // `around`: what the new kind makes of the typed ones.
+    template <typename Around>
+    void follow(const Periode& proposed, Around around, Day& debut, Day& fin)
+    {
+        const Periode shown{debut, fin};
+        if (debut == 0 || fin == 0)
+            typed_.reset();
+        else if (shown != given_)
+            typed_ = shown;
+        given_ = typed_ ? around(*typed_) : proposed;
+        debut = given_.debut;
+        fin = given_.fin;
+    }
+
+private:
+    std::optional<Periode> typed_;
+    Periode given_;
 };
 
 } // namespace ravo

@@ -74,7 +74,7 @@ private:
         bind("genre", genre_);
         bind("debut", debut_);
         bind("fin", fin_);
-        proposePeriod();
+        followKind();
         onValidate(debut_, [this, poussee = PushedEnd()](FieldCall& call) mutable {
             poussee.follow(typedDate(call), fin_);
             return Answer::YesRedisplay;
@@ -90,7 +90,7 @@ private:
              .validate =
                  [this](FieldCall& call) {
                      genre_ = Byte(call.value.integer());
-                     proposePeriod();
+                     followKind();
                      return Answer::YesRedisplay;
                  }});
         onField(AnnuelleEDI, {.display =
@@ -114,16 +114,35 @@ private:
 
     // Whole periods: a declaration is taken when it lies within these dates. The last one that is
     // over comes with the current one. A file goes back further, as it knows what others had.
-    void proposePeriod()
+    Periode proposedPeriod() const
     {
         const GenreDUCS genre = GenreDUCS(genre_);
         const Class_PAI& paie = SocieteCourante->DonnePAI();
         const Periode periode = DUCS_E_PeriodeEntiere(genre);
-        debut_ = genre != GenreDUCS::SelonCaisse
-                     ? std::min(periode.debut, dernierePeriodeFinie(genre).debut)
-                 : generation_ == GenerationDUCS::EDI ? paie.DonneDatesPeriode(-1).debut
-                                                      : anneeClose().debut;
+        const DayNumber debut = genre != GenreDUCS::SelonCaisse
+                                    ? std::min(periode.debut, dernierePeriodeFinie(genre).debut)
+                                : generation_ == GenerationDUCS::EDI
+                                    ? paie.DonneDatesPeriode(-1).debut
+                                    : anneeClose().debut;
+        return {debut, periode.fin};
+    }
+
+    void proposePeriod()
+    {
+        const Periode periode = proposedPeriod();
+        debut_ = periode.debut;
         fin_ = periode.fin;
+    }
+
+    void followKind()
+    {
+        const auto around = [genre = GenreDUCS(genre_)](const Periode& typed) {
+            return genre == GenreDUCS::SelonCaisse
+                       ? typed
+                       : Periode{periodeContenant(typed.debut, genre).debut,
+                                 periodeContenant(typed.fin, genre).fin};
+        };
+        typed_.follow(proposedPeriod(), around, debut_, fin_);
     }
 
     ScreenAnswer printForms()
@@ -371,6 +390,7 @@ private:
     Day debut_;
     Day fin_;
     PeriodeRemplacee remplacee_;
+    PeriodeTapee typed_;
     bool toutes_ = false;
     bool preimprime_ = false;
     bool export_ = false;

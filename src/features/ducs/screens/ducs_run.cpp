@@ -1,4 +1,5 @@
 // The computation of the declarations, and the purge of the old ones.
+#include "core/datamodel/employee/full_name.h"
 #include "features/ducs/screens/ducs_screens.h"
 
 #include "core/database/company/bases.h"
@@ -17,6 +18,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
+#include "features/ducs/rules/computation/payslips.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -118,7 +120,7 @@ public:
         bind("recapitulatifAssedic", options_.recapitulatifAssedic);
         bind("journal", journal_);
         bind(207, 2, periode_);
-        proposePeriod();
+        followKind();
         declareFields();
         declareRateChanges();
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
@@ -130,6 +132,13 @@ private:
         const Periode periode = DUCS_E_CalculeBornes(GenreDUCS(genre_));
         debut_ = periode.debut;
         fin_ = periode.fin;
+    }
+
+    void followKind()
+    {
+        typed_.follow(
+            DUCS_E_CalculeBornes(GenreDUCS(genre_)),
+            [this](const Periode& typed) { return wholePeriod(typed.debut); }, debut_, fin_);
     }
 
     // A declaration is that of the month, quarter or year of its first day: it holds no other.
@@ -174,7 +183,7 @@ private:
                                  if (isOnlyRecapitulated(options_.edi, call.value.integer()))
                                      return Answer::No;
                                  genre_ = Byte(call.value.integer());
-                                 proposePeriod();
+                                 followKind();
                                  return Answer::YesRedisplay;
                              }});
         onValidate(options_.edi, [this](FieldCall& call) {
@@ -184,7 +193,7 @@ private:
                 followRecapitulatif(false);
             } else if (isOnlyRecapitulated(edi, genre_) && !options_.recapitulatif()) {
                 genre_ = Byte(GenreDUCS::SelonCaisse);
-                proposePeriod();
+                followKind();
             }
             return Answer::YesRedisplay;
         });
@@ -217,10 +226,14 @@ private:
         return Answer::YesRedisplay;
     }
 
+    // It sums up a year that is over, which in January is the last one.
     void followRecapitulatif(bool recapitulatif)
     {
-        if (remplacee_.follow(recapitulatif, genre_, debut_, fin_))
-            proposePeriod();
+        if (!remplacee_.follow(recapitulatif, genre_, debut_, fin_))
+            return;
+        const Periode annee = anneeClose();
+        debut_ = annee.debut;
+        fin_ = std::min(annee.fin, finDesPaies());
     }
 
     void declareRateChanges()
@@ -371,6 +384,7 @@ private:
     Day debut_;
     Day fin_;
     PeriodeRemplacee remplacee_;
+    PeriodeTapee typed_;
     bool journal_ = true;
     QString periode_;
     File<F_SAL> salaries_ = files().add<F_SAL>();

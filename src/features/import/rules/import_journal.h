@@ -199,6 +199,7 @@ enum : int {
     HoraireDUneSemaine = 977,
     SalaireHoraireTropGrand = 978,
     HeureManquante = 980,
+    BeneficiaireSansNom = 981,
     DetailConserve = 985,
     JournalConserve = 986,
     PartsConservees = 987,

@@ -54,7 +54,7 @@ void TCheckBox3::set(const ValueRef& value, bool on) const
 }
 
 TEnsembleChamps::TEnsembleChamps(TMyMDIChild& ecran, const ScreenItem& item)
-    : TEditChamps(ecran, item), boxes_(new QButtonGroup(this))
+    : TEditChamps(ecran, item), boxes_(new QButtonGroup(this)), partials_(item.number("Partiels"))
 {
     auto* panel = new QWidget;
     auto* grid = new QGridLayout(panel);
@@ -75,14 +75,28 @@ TEnsembleChamps::TEnsembleChamps(TMyMDIChild& ecran, const ScreenItem& item)
 
 void TEnsembleChamps::AfficheDonnee()
 {
-    for (QAbstractButton* box : boxes_->buttons())
-        box->setChecked(donnee().testBit(setMember(donnee(), boxes_->id(box))));
+    for (QAbstractButton* button : boxes_->buttons()) {
+        auto* box = static_cast<QCheckBox*>(button);
+        const int member = setMember(donnee(), boxes_->id(box));
+        const bool partial = partials_ != 0 && donnee().testBit(member + partials_);
+        const Qt::CheckState state = partial                    ? Qt::PartiallyChecked
+                                     : donnee().testBit(member) ? Qt::Checked
+                                                                : Qt::Unchecked;
+        if (box->checkState() != state) // else the user's own click, which he may take back
+            box->setTristate(partial);
+        box->setCheckState(state);
+    }
 }
 
 bool TEnsembleChamps::TransferOut(const ValueRef& candidate)
 {
-    for (QAbstractButton* box : boxes_->buttons())
-        candidate.setBit(setMember(candidate, boxes_->id(box)), box->isChecked());
+    for (QAbstractButton* button : boxes_->buttons()) {
+        const Qt::CheckState state = static_cast<QCheckBox*>(button)->checkState();
+        const int member = setMember(candidate, boxes_->id(button));
+        candidate.setBit(member, state == Qt::Checked);
+        if (partials_ != 0)
+            candidate.setBit(member + partials_, state == Qt::PartiallyChecked);
+    }
     return true;
 }
 

@@ -36,7 +36,8 @@ protected:
     void set(const ValueRef& value, bool on) const override;
 };
 
-// A set of codes: one box for each code of its table, ParLigne on a line.
+// A set of codes: one box for each code of its table, ParLigne on a line. With Partiels, a code may
+// be held in part: the bit so much further says it, and its box has a third state to come back to.
 class TEnsembleChamps : public TEditChamps {
 public:
     TEnsembleChamps(TMyMDIChild& ecran, const ScreenItem& item);
@@ -47,6 +48,7 @@ public:
 
 private:
     QButtonGroup* boxes_; // by code
+    int partials_;
 };
 
 } // namespace ravo

@@ -3,6 +3,8 @@
 #include "annual_company.h"
 #include "core/database/sql/scripts.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/maintenance/conversion/server_conversion.h"
 #include "features/dadsu/rules/declaration_tree.h"
@@ -14,6 +16,17 @@
 
 namespace ravo::test {
 namespace {
+
+using ::testing::AllOf;
+using ::testing::Each;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::Not;
+
+MATCHER_P(Contains, words, "")
+{
+    return arg.contains(QString(words));
+}
 
 struct Line {
     QString rubric;
@@ -114,6 +127,33 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("taux d'accident du travail manque"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("déclarées à temps partiel"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
+}
+
+TEST_F(DeclarationFile, IsMadeAgainOnceItsPensionFundHasARecipient)
+{
+    constexpr int pensions = 2;
+    const auto setRecipient = [](const QString& ofFund, const QString& ofNantes) {
+        const auto funds = openFile<F_KES>();
+        for (const F_KES& each : records(funds, 1)) {
+            if (each.KE_Code == pensions) {
+                funds->KE_OrgDestin = ofFund;
+                EXPECT_TRUE(written(SMODIFIER(funds)));
+            }
+        }
+        const auto sites = openFile<F_ETC>();
+        for (const F_ETC& each : records(sites, 1)) {
+            if (each.EC_NoCaisse == pensions && each.ET_Code == "   2") {
+                sites->EC_OrgDestin = ofNantes;
+                EXPECT_TRUE(written(SMODIFIER(sites)));
+            }
+        }
+    };
+    setRecipient("", "");
+    const int without = declaration();
+    EXPECT_THAT(messagesOf(without), ElementsAre(Contains("(établissement 2)")));
+    setRecipient("A0001", "");
+    EXPECT_THAT(messagesOf(without), AllOf(Not(IsEmpty()), Each(Contains("préparez à nouveau"))));
+    EXPECT_THAT(messagesOf(declaration()), IsEmpty());
 }
 
 TEST_F(DeclarationFile, IsNeitherEmptyNorThatOfAnotherDeclaration)

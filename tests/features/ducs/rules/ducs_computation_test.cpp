@@ -11,6 +11,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -530,6 +531,36 @@ TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
     }
     EXPECT_EQ(starts,
               (std::set<DayNumber>{JourDepuisDate(1, 1, 2026), JourDepuisDate(1, 3, 2026)}));
+}
+
+TEST(AnnualDeclarations, AreAwaitedByAPurgeWhereThereAreSuch)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
+    options.edi = true;
+    for (const int mois : {1, 4}) {
+        options.genre = GenreDUCS::Mois;
+        options.plage.premiereCaisse = options.plage.derniereCaisse = 1;
+        options.periode = month(mois);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+        options.genre = GenreDUCS::Trimestre;
+        options.plage.premiereCaisse = options.plage.derniereCaisse = 2;
+        options.periode = periodOfMonths(mois, 2026, 3);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    }
+    const auto awaited = [] {
+        std::set<int> funds;
+        for (const F_DUCS1& entete : reclameesApresPurge(JourDepuisDate(31, 12, 2026)))
+            funds.insert(entete.EC_Caisse);
+        return funds;
+    };
+    EXPECT_EQ(awaited(), std::set{1}) << "the pension fund has no electronic one";
+    options.recapitulatifUrssaf = true;
+    options.plage = PlageDUCS::entiere();
+    options.periode = periodOfMonths(1, 2026, 12);
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    EXPECT_EQ(awaited(), std::set<int>());
 }
 
 TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)

@@ -531,6 +531,7 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
           {"Date", "15/01/2026"},
           {"Bénéficiaire", "PERSONNE"}},
          "Ce bénéficiaire"},
+        {"BN", {{"Code", "AVOCAT"}, {"Commune", "Angers"}}, "Ce bénéficiaire n'a pas de nom"},
         {"MO", {{"Code", "0"}, {"Intitulé", "Sans numéro"}}, "Le code de la fiche"},
         {"CA", {{"Plan", "8"}, {"Section", "TRI"}}, "Ce plan analytique"},
         {"AL",
@@ -1391,6 +1392,7 @@ TEST_F(ImportDonnees, AFeeOrAWishThatComesAgainIsNotCountedTwice)
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(all<F_HONO>().size(), 2u) << said();
     EXPECT_EQ(all<F_SOUHAIT>().size(), 1u) << said();
+    EXPECT_EQ(all<F_BEN>().at(0).BN_Nom, "MARTIN");
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(all<F_HONO>().size(), 2u) << said();
     EXPECT_EQ(all<F_SOUHAIT>().size(), 1u) << said();

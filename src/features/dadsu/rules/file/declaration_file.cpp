@@ -6,8 +6,10 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/evaluator.h"
@@ -32,6 +34,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <map>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -57,8 +60,9 @@ public:
             add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
                     "choisis, puis préparez-la à nouveau.");
         const bool pensions = genre == GenreDADSU::Complete || genre == GenreDADSU::Institutions;
-        if (genre == GenreDADSU::Retraite || (pensions && withoutPension_))
-            checkPensionFunds();
+        if ((genre == GenreDADSU::Retraite || (pensions && withoutPension_)) &&
+            !checkPensionFunds())
+            std::ranges::move(pensionAnomalies_, std::back_inserter(result_.anomalies));
         if (rubrics_.isEmpty())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
@@ -93,7 +97,7 @@ private:
         else if (const auto* period = fiche.en<F_TDU_PERIODE>())
             checkPeriod(*period);
         else if (const auto* organisme = fiche.en<F_TDU_ORGANISME>())
-            withoutPension_ |= organisme->Organisme == organismeParDefaut;
+            checkOrganisation(*organisme);
         else if (const auto* heading = fiche.en<F_TDU_ENTETE>())
             checkHeading(*heading);
         else if (const auto* site = fiche.en<F_TDU_ETABLISSEMENT>())
@@ -123,9 +127,10 @@ private:
     }
 
     // Whoever pays one that has no code is declared without a pension scheme. A site that has none
-    // of its own takes the fund's.
-    void checkPensionFunds()
+    // of its own takes the fund's. Answers whether one is missing.
+    bool checkPensionFunds()
     {
+        const std::size_t before = result_.anomalies.size();
         std::map<int, QStringList> sites; // those without, for each fund that has sites
         for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
             QStringList& missing = sites[rattachement.EC_NoCaisse];
@@ -145,6 +150,52 @@ private:
                             "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
                         .arg(caisse.KE_Intitule1.text().trimmed(), where));
         }
+        return result_.anomalies.size() > before;
+    }
+
+    // The code may have been given since the declaration was made.
+    void checkOrganisation(const F_TDU_ORGANISME& organisme)
+    {
+        if (organisme.Organisme != organismeParDefaut)
+            return;
+        withoutPension_ = true;
+        if (paysPension())
+            pensionAnomalies_.push_back(
+                {who_,
+                 {},
+                 {},
+                 "Ses bulletins cotisent à une caisse de retraite, et il est déclaré "
+                 "sans elle. Vérifiez l'organisme destinataire de la caisse, puis "
+                 "préparez à nouveau la déclaration."});
+    }
+
+    // By his closed payslips of the period.
+    bool paysPension()
+    {
+        const auto lines = salarie_.files().add<F_HCOT>();
+        SVIDER(lines);
+        lines->SA_No_Salarie = salarie_.salarie().SA_No_Salarie;
+        for (const F_HCOT& line : recordsOf(lines, 1, &F_HCOT::SA_No_Salarie)) {
+            if (line.HC_Date >= period_.debut && line.HC_Date <= period_.fin &&
+                line.HC_Montant_Salarial + line.HC_Montant_Patronal != 0 &&
+                pensionItems_.contains(line.HC_Rubrique))
+                return true;
+        }
+        return false;
+    }
+
+    static std::set<int> pensionItems()
+    {
+        std::set<int> funds, items;
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+            if (caisse.KE_NatureOrganisme == NatureCaisse::Retraite)
+                funds.insert(caisse.KE_Code);
+        }
+        for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
+            if (item.RU_type == RubriqueCotisation && funds.contains(item.RU_Caisse))
+                items.insert(item.RU_Rubrique);
+        }
+        return items;
     }
 
     void checkSiret(const QString& siren, const QString& nic)
@@ -180,6 +231,7 @@ private:
 
     void checkPeriod(const F_TDU_PERIODE& period)
     {
+        period_ = {period.Debut, period.Fin};
         const QString from = FormateDate(period.Debut);
         // What was paid after he had left takes no time.
         if (period.MotifDebut != "095") {
@@ -231,10 +283,12 @@ private:
     QString who_;
     DayNumber lastEnd_ = 0;
     bool empty_ = false; // on purpose
+    Periode period_;
+    const std::set<int> pensionItems_ = pensionItems();
     bool withoutPension_ = false;
     int paidPeriods_ = 0;
     int withoutBase_ = 0;
-    std::vector<AnomalieDADSU> baseAnomalies_;
+    std::vector<AnomalieDADSU> baseAnomalies_, pensionAnomalies_;
 };
 
 std::optional<F_TDU_DECLARATION> lisDeclaration(const BaseDADSU& base, int id)

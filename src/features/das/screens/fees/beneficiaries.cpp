@@ -3,6 +3,8 @@
 #include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/das/screens/fees/fee_screens.h"
 #include "toolkit/common/coded_record.h"
@@ -73,6 +75,11 @@ private:
 
     bool complete() override
     {
+        if ((isPerson(fiche) ? fiche.BN_Nom.isBlank() : fiche.BN_RaisonSocial.isBlank())) {
+            MAIN_AfficheBoite(Boite::Information,
+                              programText(isPerson(fiche) ? u"HONNOM" : u"HONRAI"));
+            return false;
+        }
         if (!fiche.BN_Siren.isEmpty())
             PRG_X_ControleSIRET(fiche.BN_Siren.text() + fiche.BN_Nic.text(), nomDe(fiche));
         return true;

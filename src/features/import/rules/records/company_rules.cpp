@@ -202,13 +202,16 @@ int verifyOrganisme(FicheLue& ligne)
 int verifyBeneficiaire(FicheLue& ligne)
 {
     F_BEN& beneficiaire = ligne.lue<F_BEN>();
+    if (beneficiaire.BN_Nom.isBlank() != beneficiaire.BN_RaisonSocial.isBlank())
+        beneficiaire.BN_TypePersonne = beneficiaire.BN_RaisonSocial.isBlank();
     if (beneficiaire.BN_TypePersonne == 0) {
         beneficiaire.BN_Nom.clear();
         beneficiaire.BN_Prenom.clear();
     } else {
         beneficiaire.BN_RaisonSocial.clear();
     }
-    return 0;
+    const bool unnamed = beneficiaire.BN_Nom.isBlank() && beneficiaire.BN_RaisonSocial.isBlank();
+    return unnamed ? int(BeneficiaireSansNom) : 0;
 }
 
 int verifyHonoraire(FicheLue& ligne)

@@ -1,0 +1,142 @@
+#include "features/ducs/rules/computation/due_declaration.h"
+
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_payments.h"
+
+namespace ravo {
+
+DeclarationDue::DeclarationDue(const PlanDUCS::Partie& partie, bool edi)
+    : partie(partie),
+      rattachement(rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse)),
+      edi_(edi)
+{
+}
+
+std::vector<LigneDUCS> DeclarationDue::lignes() const
+{
+    std::vector<LigneDUCS> lignes;
+    std::ranges::copy(lignes_ | std::views::values, std::back_inserter(lignes));
+    return lignes;
+}
+
+int DeclarationDue::ordreDuTauxAT(int indice, double taux)
+{
+    const double arrondi = arrondiDUCS(taux, rattachement.EC_PDUCS_.Taux);
+    std::vector<double>& known = tauxAT_[indice];
+    const auto at = std::ranges::find(known, arrondi);
+    const int ordre = int(at - known.begin());
+    if (at == known.end())
+        known.push_back(arrondi);
+    return ordre;
+}
+
+F_DUCS2 DeclarationDue::newLigne(const PaieDUCS& paie, const QString& organisme,
+                                 const PartDeLigne& part, const CleLigne& cle) const
+{
+    const F_RUB& rubrique = part.rubrique;
+    F_DUCS2 fiche;
+    fiche.D2_VentilationAOT = Byte(std::get<0>(cle));
+    fiche.D2_IndiceTaux = Byte(part.indiceAT);
+    fiche.D2_NumeroOrdre = Byte(part.ordreAT);
+    fiche.D2_CodeOrganisme = organisme;
+    fiche.D2_CodeDUCS = part.codeEcrit;
+    fiche.D2_Taux = std::get<double>(cle);
+    fiche.D2_IntituleDUCS = part.code->TA_Intitule;
+    fiche.D2_CaissePourCodeDUCS = rubrique.RU_Caisse;
+    fiche.D2_LigneDeclarationAT = part.estTauxAT;
+    fiche.D2_DateChangementTaux = part.cotisation.date;
+    if (part.indiceAT != sansIndice)
+        fiche.D2_EtabCodeDUCS = paie.site.ET_Code;
+    if (!edi_)
+        return fiche;
+    fiche.D2_CodeCommune = rubrique.RU_CodeCommunePourCodeDucs;
+    fiche.D2_TauxNominal = rubrique.RU_TauxNominalPourCodeDucs;
+    if (TObjetDUCS::EstCaisse(organisme))
+        fiche.D2_CodeCSC = part.code->TA_Variable.CodeTableLiee.isBlank()
+                               ? ShortString<10>("SCS")
+                               : part.code->TA_Variable.CodeTableLiee;
+    return fiche;
+}
+
+void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDeLigne& part)
+{
+    const F_RUB& rubrique = part.rubrique;
+    const CotisationDue& cotisation = part.cotisation;
+    const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
+    const bool forfait = isForfait(part.code);
+    const CleLigne cle(edi_ ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT,
+                       part.ordreAT, codeDucs(part.code->TA_Code),
+                       edi_ ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
+                       edi_ ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
+                       forfait ? 0 : arrondiDUCS(cotisation.taux, rattachement.EC_PDUCS_.Taux));
+    const auto [at, isNew] = lignes_.try_emplace(cle);
+    LigneDUCS& ligne = at->second;
+    F_DUCS2& fiche = ligne.fiche;
+    if (isNew)
+        fiche = newLigne(paie, organisme, part, cle);
+    ligne.rubriques.insert(rubrique.RU_Rubrique);
+    ligne.bulletins.emplace(paie.salarie.SA_No_Salarie, cotisation.bulletin);
+    ligne.couvre({std::min(cotisation.debut, cotisation.date), cotisation.date});
+    if (isBefore(cotisation.date, fiche.D2_DateChangementTaux))
+        fiche.D2_DateChangementTaux = cotisation.date;
+
+    total += cotisation.montant;
+    countEmployee(paie, organisme);
+    if (fiche.D2_LigneDeclarationAT) {
+        ligne.baseAT += cotisation.base;
+        ligne.montantAT += cotisation.montant;
+        return;
+    }
+    // Of these funds, a flat line's base is the first amount it was given.
+    if (!forfait || !TObjetDUCS::EstCaisse(organisme))
+        fiche.D2_BaseDUCS2 += cotisation.base;
+    else if (isNew)
+        fiche.D2_BaseDUCS2 = cotisation.montant;
+    fiche.D2_Montant += cotisation.montant;
+    std::set<int>& assures = assures_[cle];
+    assures.insert(paie.salarie.SA_No_Salarie);
+    fiche.D2_NbAssures = int(assures.size());
+}
+
+void DeclarationDue::countEmployee(const PaieDUCS& paie, const QString& organisme)
+{
+    if (!salaries_.insert(paie.salarie.SA_No_Salarie).second)
+        return;
+    enum { Apprenti, Ouvrier, Employe, Cadre, AgentDeMaitrise };
+    const int categorie = paie.fiche.FP_DUCS_CategorieEffectifs;
+    const DayNumber fin = PeriodeDUCS(partie.entete).fin;
+    const auto& societe = paie.fiche.FP_Societe_;
+    const bool present = !isBefore(fin, societe.DateDEmbauche) &&
+                         (societe.DateDepart == 0 || !isBefore(societe.DateDepart, fin));
+    const bool counted =
+        present && (!rattachement.EC_PDUCS_.ExclureApprenti || categorie != Apprenti);
+    const bool woman = paie.salarie.SA_Civilite != 0;
+    auto& whole = partie.entete.D1_Effectifs_;
+    if (counted) {
+        ++(woman ? whole.Femmes : whole.Hommes);
+        ++whole.Total;
+    }
+    if (categorie == Apprenti)
+        ++whole.Apprentis;
+    else if (categorie == Ouvrier)
+        ++whole.Ouvriers;
+    else if (categorie == Employe || categorie == AgentDeMaitrise)
+        ++whole.ETAM;
+    else if (categorie == Cadre)
+        ++whole.Cadres;
+    ++whole.NbAssures;
+
+    if (counted && TObjetDUCS::EstASSEDIC(organisme) &&
+        paie.site.ET_Code != partie.entete.ET_Etablissement) {
+        F_DUCS1EFF& place = effectifs[paie.site.ET_Code];
+        place.D1E_Etablissement = paie.site.ET_Code;
+        ++(woman ? place.D1E_Effectifs_Femmes : place.D1E_Effectifs_Hommes);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,119 @@
+#include "features/ducs/rules/computation/undeclared.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "features/ducs/rules/computation/payslips.h"
+#include "features/ducs/rules/ducs_next_period.h"
+#include "features/ducs/rules/ducs_payments.h"
+
+namespace ravo {
+namespace {
+
+struct DusDeSource {
+    SourceDUCS source;
+    DusParMois mois;
+};
+using DusParSource = std::map<SourceDUCS::Cle, DusDeSource>;
+
+DusParMois& dusDe(DusParSource& dus, const SourceDUCS& source)
+{
+    return dus.try_emplace(source.cle(), source, DusParMois()).first->second.mois;
+}
+
+void addDus(DusParSource& dus, const PaieDUCS& paie, const PorteeDUCS& portee)
+{
+    for (const F_RUB& rubrique : portee.tables.cotisations) {
+        const F_KES* caisse = portee.tables.caisse(rubrique.RU_Caisse);
+        const F_ETC* rattachement =
+            portee.tables.rattachement(paie.site.ET_Code, rubrique.RU_Caisse);
+        if (!caisse || !portee.options.plage.contient(*caisse) || !rattachement ||
+            !portee.tables.estDeclaree(rubrique))
+            continue;
+        const CotisationsDues cotisations = paie.cotisations(rubrique, portee.options.periode);
+        if (cotisations.empty())
+            continue;
+        DusParMois& mois = dusDe(dus, portee.sourceDe(rubrique, *rattachement));
+        for (const CotisationDue& cotisation : cotisations) {
+            DuAuxCaisses& du = mois[DonneDebutDeMois(cotisation.date)];
+            du.total += cotisation.montant;
+            du.declare |= enCentimes(cotisation.montant) != 0;
+        }
+    }
+}
+
+PeriodesADeclarer resteDe(const DusDeSource& dus, DayNumber jusquAu, RegistreDUCS& registre)
+{
+    const auto& [source, mois] = dus;
+    PeriodesADeclarer reste =
+        periodesADeclarer(source.entete, source.genre, mois, jusquAu, registre);
+    for (F_DUCS1& confirmee : reste.confirmees) { // it need not be compared again
+        confirmee.ZR_D1_FlagInfosGenerales &= Byte(~bulletinsARevoir);
+        registre.change(confirmee);
+    }
+    // Of the open month there is nothing to declare before its payslips are calculated.
+    const bool attend = jusquAu != dernierJourClos() && !mois.contains(DonneDebutDeMois(jusquAu));
+    return attend ? PeriodesADeclarer() : reste;
+}
+
+} // namespace
+
+Periode periodeADeclarer(const PorteeDUCS& portee, const RegistreDUCS& registre)
+{
+    const TablesDUCS& tables = portee.tables;
+    const PlageDUCS& plage = portee.options.plage;
+    Periode periode = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    for (const F_ETC& rattachement : tables.rattachements()) {
+        const F_ETA* site = tables.etablissement(rattachement.ET_Code);
+        const F_KES* caisse = tables.caisse(rattachement.EC_NoCaisse);
+        if (!site || !caisse || !plage.contient(*site) || !plage.contient(*caisse) ||
+            !std::ranges::any_of(tables.cotisations, [&](const F_RUB& rubrique) {
+                return rubrique.RU_Caisse == rattachement.EC_NoCaisse;
+            }))
+            continue;
+        F_DUCS1 source;
+        source.ET_Etablissement = tables.declarant(rattachement)->ET_Code;
+        source.EC_Caisse = TablesDUCS::caisseDeclarante(rattachement);
+        periode.debut = std::min(
+            periode.debut, premierMoisADeclarer(source, portee.genreDe(rattachement), registre));
+    }
+    return periode;
+}
+
+std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS& registre,
+                                               BilanDUCS& bilan)
+{
+    DusParSource sources;
+    if (readPaies(portee.options.plage, portee.options.periode, portee.tables,
+                  [&](const PaieDUCS& paie) { addDus(sources, paie, portee); }))
+        return BilanDUCS::Echec;
+    // Nobody may be paid any more for what was declared.
+    for (const F_DUCS1& entete : registre.entetes()) {
+        const std::optional<SourceDUCS> source = portee.sourceDe(entete);
+        if (source && (!isBefore(PeriodeDUCS(entete).fin, dernierJourClos()) || estARevoir(entete)))
+            dusDe(sources, *source);
+    }
+
+    Periode& ensemble = portee.options.periode;
+    for (const DayNumber jusquAu : {dernierJourClos(), finDesPaies()}) {
+        ensemble = {finDesPaies(), 0};
+        for (const auto& [cle, dus] : sources) {
+            const PeriodesADeclarer reste = resteDe(dus, jusquAu, registre);
+            if (!reste.prochaine)
+                continue;
+            const Periode periode = PeriodeDUCS(*reste.prochaine);
+            portee.periodes.emplace(cle, periode);
+            ensemble = {std::min(ensemble.debut, periode.debut),
+                        std::max(ensemble.fin, periode.fin)};
+            std::ranges::copy(reste.suivantes, std::back_inserter(bilan.suivantes));
+            std::ranges::copy(reste.anterieures, std::back_inserter(bilan.anterieures));
+        }
+        if (ensemble.fin != 0)
+            return std::nullopt;
+    }
+    if (!sources.empty())
+        bilan.toutDeclare = portee.sitesACalculer.empty() ? finDesPaies() : dernierJourClos();
+    return BilanDUCS::Rien;
+}
+
+} // namespace ravo
