@@ -187,10 +187,11 @@ struct LeaveYear {
     }
     double earned() const { return earnedIn(months, illness); }
     // In the end four weeks make a month too (L3141-4), and a part of a day is a day (L3141-7).
-    double entitled() const
+    double entitled() const { return std::ceil(exactly() - 1e-6); }
+    double exactly() const
     {
         const double byWeeks = earnedIn(std::floor(weeks / 4 + 1e-6), illWeeks / 4);
-        return std::ceil(std::max(earned(), byWeeks) - 1e-6);
+        return std::max(earned(), byWeeks);
     }
     double left() const { return entitled() - taken; }
 
@@ -221,6 +222,13 @@ bool goesOn(const Contract& contract, const Contract& next)
            endOf(contract) && *endOf(contract) + days(1) == next.hired;
 }
 
+Day aMonthAfter(Day day)
+{
+    const std::chrono::year_month_day same =
+        std::chrono::year_month_day(day) + std::chrono::months(1);
+    return same.ok() ? Day(same) : Day(same.year() / same.month() / std::chrono::last);
+}
+
 // --- Payslips
 
 Life asKnownIn(Life life, Month month)
@@ -236,7 +244,7 @@ Life asKnownIn(Life life, Month month)
 // With one employer, without a break that pays the leave.
 class Employment {
 public:
-    explicit Employment(Month hired) : hired_(hired) {}
+    explicit Employment(Day hired) : hired_(hired) {}
 
     void beginContract()
     {
@@ -252,7 +260,7 @@ public:
         Brought all;
         settled_.resize(month + 1);
         for (Month each = monthOf(contract.hired); each <= month; ++each) {
-            const Brought brought = broughtBy(life, contract, hired_, each);
+            const Brought brought = broughtBy(life, contract, monthOf(hired_), each);
             learnt.push_back(sum(brought, settled_[each], -1));
             all = sum(all, learnt.back());
             settled_[each] = brought;
@@ -261,7 +269,7 @@ public:
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
         // who is paid by the hour has no hours on leave, and keeps his premium.
         const Terms& terms = termsOf(contract, of);
-        const double premium = premiumIn(life, hired_, of) / 26;
+        const double premium = premiumIn(life, monthOf(hired_), of) / 26;
         const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
@@ -314,11 +322,15 @@ public:
         endOfContract_ += due.endOfContract;
         years_[leaveYearOf(of)].pay += due.endOfContract;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
-        // never earned (L3141-29).
+        // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16).
+        const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
+                           *endOf(contract) + days(1) < aMonthAfter(hired_);
         double untaken = 0;
-        for (const LeaveYear& year : years_)
-            untaken += year.left() * (year.left() < 0 ? year.paid / year.taken
-                                                      : year.day(year.entitled(), atWork_, {}));
+        for (const LeaveYear& year : years_) {
+            const double days = brief ? cents(year.exactly()) : year.entitled();
+            const double left = days - year.taken;
+            untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork_, {}));
+        }
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
     }
@@ -349,7 +361,7 @@ private:
         return pay;
     }
 
-    Month hired_;
+    Day hired_;
     std::array<LeaveYear, 3> years_{};
     double atWork_ = 0; // what a day brings, with the car
     // Of the contract:
@@ -383,7 +395,7 @@ std::vector<Due> due(const Life& life, Month last)
         const Contract& contract = life.contracts[rank];
         const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
         if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
-            employments.emplace_back(monthOf(contract.hired));
+            employments.emplace_back(contract.hired);
         employments.back().beginContract();
         for (Month month = monthOf(contract.hired); month <= last; ++month) {
             const Life known = asKnownIn(life, month);

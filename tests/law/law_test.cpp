@@ -155,13 +155,14 @@ TEST(Law, ADeparturePaysWhatIsLeft)
     EXPECT_NEAR(february.leave, 5 * 260 / 2.5, 0.001);
     EXPECT_NEAR(february.untaken, -260 / 2.5, 0.001);
 
-    // The end of a contract adds a tenth of its pay, and so does a bonus that is paid later.
+    // The end of a contract adds a tenth of its pay, and so does a bonus that is paid later. A week
+    // earns no whole day of leave, but the tenth of all that.
     Life fixed = paid(2000, 151.67, {}, on(2, 2));
     fixed.contracts[0].nature = Nature::FixedTerm;
     fixed.contracts[0].term = on(6, 2);
-    EXPECT_NEAR(due(fixed, 2).back().gross(), 500 + 50 + 2000. / 26, 0.011);
+    EXPECT_NEAR(due(fixed, 2).back().gross(), 500 + 50 + 55, 0.011);
     fixed = with(fixed, {.kind = Extra::YearlyBonus, .month = 3, .amount = 500});
-    EXPECT_NEAR(due(fixed, 3).back().gross(), 550, 0.011);
+    EXPECT_NEAR(due(fixed, 3).back().gross(), 500 + 50 + 5, 0.011);
 
     // One that becomes permanent ends nothing.
     fixed.payments.clear();

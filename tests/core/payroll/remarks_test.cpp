@@ -135,6 +135,10 @@ const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
+    // a Saturday and a Sunday
+    {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
+     {hireDateIs(day(10)), leavesOn(day(11), "FIN")},
+     {typed(100, amount, 200)}},
     {"sans motif de départ",
      {fixedTermUntil(day(31)), leavesOn(day(31), "")},
      {leavesOn(day(31), "FIN")}},
@@ -288,8 +292,8 @@ TEST_F(PayslipRemarks, DaysThatAreTakenBackGiveTheirTaxBack)
         takesDaysBack(-1290, -78, -1.3)(matricule);
         typed(Cumul::PlafondSalarie, -2067.1)(matricule);
     }
-    EXPECT_THAT(said(), AllOf(HasSubstr("tapez -45,01 au montant"), HasSubstr("en négatif")));
-    typed(incomeTax, amount, -45.01)(him);
+    EXPECT_THAT(said(), AllOf(HasSubstr("tapez -47,93 au montant"), HasSubstr("en négatif")));
+    typed(incomeTax, amount, -47.93)(him);
     typed(incomeTax, amount, -20)(her);
     EXPECT_THAT(said(), Not(HasSubstr("Ces jours en trop")));
 }

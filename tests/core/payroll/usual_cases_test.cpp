@@ -9,6 +9,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/periods/advances.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -280,6 +281,34 @@ TEST_F(UsualCases, ADeductionOfOnesOwnIsNotThatOfTheAdvances)
     changeItem(8500, [](F_RUB& rubrique) { rubrique.RU_CodeMemo.clear(); });
     findRubriqueDesAcomptes(rubriques);
     EXPECT_EQ(rubriques->RU_Rubrique, 8400);
+}
+
+// A whole day of leave would be 75.84 (L1242-16). He comes again in the same month, and in the
+// next.
+TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
+{
+    constexpr auto him = "0001";
+    const struct {
+        DayNumber date;
+        double hours;
+    } stays[] = {{day(10, 1), 8}, {day(24, 1), 10}, {day(7, 2), 16}};
+    hired(stays[0].date)(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    for (const auto& stay : stays) {
+        if (stay.date == day(7, 2))
+            runMonths(1);
+        hireDateIs(stay.date)(him);
+        leavesOn(stay.date, "FIN")(him);
+        typed(Cumul::HeuresPeriode, stay.hours)(him);
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(520), 1.3 * stay.hours, 0.01) << stay.hours;
+        closesAloneOn(him, stay.date);
+    }
 }
 
 } // namespace

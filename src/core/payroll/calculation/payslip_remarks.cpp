@@ -77,6 +77,33 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
         bulletin.remarques << programText(u"CAL95");
 }
 
+bool isSalaryPaid(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0;
+    });
+}
+
+// A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
+// week, would have none.
+void remarkUnplannedStay(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
+                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    const Byte type = fiche.FP_Salaire_.Type;
+    if (type == TypeSalaire::Horaire || type == TypeSalaire::Aucun || stay.fin == 0 ||
+        isBefore(stay.debut, bulletin.periode.debut) || isBefore(bulletin.periode.fin, stay.fin) ||
+        isSalaryPaid(contexte))
+        return;
+    if (HeuresPrevues(contexte, stay).somme(stay, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(u"CAL111", FormateDate(stay.debut), FormateDate(stay.fin));
+}
+
 // By its name in the plan: a company may have another cumul under its number.
 const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code)
 {
@@ -646,11 +673,11 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark :
-         {remarkEmptyPayslip, remarkDaysToSettle, remarkEndedContract, remarkAbsenceNotWithheld,
-          remarkBenefitsWithoutSalary, remarkDeparture, remarkDepartureSums, remarkPeriod,
-          remarkFormerRates, remarkLostAdvance, remarkPendingAdvance, remarkApprenticeship,
-          remarkMinimumWage, remarkTypedVariables, remarkForgottenOvertime, remarkUnrecordedEvents,
-          remarkPastElsewhere, remarkSplitLeave})
+         {remarkEmptyPayslip, remarkUnplannedStay, remarkDaysToSettle, remarkEndedContract,
+          remarkAbsenceNotWithheld, remarkBenefitsWithoutSalary, remarkDeparture,
+          remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
+          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
+          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }
