@@ -874,6 +874,29 @@ TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
     EXPECT_TRUE(warnings().contains("dépasse de 438,75"));
 }
 
+TEST_F(StandardPlan, AGarnishmentComesOffTheNetAloneAndComesBackEachMonth)
+{
+    hirePaid("1", 2000);
+    ASSERT_TRUE(calculate());
+    const auto others = [&] {
+        return std::tuple(cumul(Cumul::Brut), cumul(Cumul::NetImposable),
+                          value(8700, Element::MontantSalarial),
+                          value(8900, Element::MontantSalarial));
+    };
+    const auto free = others();
+    const double net = cumul(Cumul::NetAPayer);
+    enter(8560, Element::MontantSalarial, 180);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(others(), free);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net - 180, 0.005);
+    save();
+    runMonths(1);
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(8560, Element::MontantSalarial), 180);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net - 180, 0.005);
+}
+
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)
 {
     hirePaid("1", 0);
