@@ -885,9 +885,11 @@ TEST_F(Training, WhatWasMistypedAndIsPutRightLeavesNoTrace)
     EXPECT_EQ(user.text("au"), "21/01/2026");
     user.click("Coûts");
     const QString cost = user.text("Réel total");
-    for (const char* typed : {"007", "001"}) // the invoice is on the first line
-        typeInCell(0, "Nature", typed);
+    typeInCell(0, "Nature", "007"); // the invoice is on the first line
+    typeInCell(0, "Financeur", "002");
+    typeInCell(0, "Nature", "001");
     EXPECT_EQ(user.text("Réel total"), cost);
+    EXPECT_THAT(user.rows().first(), Holds("002")); // which was no mistake
 
     // The date that stays is that of the session.
     user.click("Convention et dates");

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/employees/hidden_employees.h"
@@ -27,16 +28,11 @@ bool isToCalculate(const F_SAL& salarie)
     return parametresPaie().PP_Mois_Ouvert && DonneEtatPaieAffiche(salarie) == EtatPaie::ACalculer;
 }
 
-QString named(const F_SAL& salarie)
-{
-    return salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
-}
-
 } // namespace
 
 QString nonCalcule(const F_SAL& salarie)
 {
-    return isToCalculate(salarie) ? programText(u"PRV003").arg(named(salarie)) : QString();
+    return isToCalculate(salarie) ? programText(u"PRV003").arg(matriculeEtNom(salarie)) : QString();
 }
 
 QString nonCalcules(const std::function<bool(const F_SAL&)>& concerne)
@@ -51,7 +47,7 @@ QString nonCalcules(const std::function<bool(const F_SAL&)>& concerne)
             continue;
         ++count;
         if (names.size() < mostNames && visible.contient(salarie.SA_Confidentialite))
-            names << named(salarie);
+            names << matriculeEtNom(salarie);
     }
     if (count == 0)
         return {};

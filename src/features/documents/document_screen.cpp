@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"

@@ -1,6 +1,7 @@
 #include "features/documents/hiring_screen.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/dates.h"
@@ -10,7 +11,6 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {

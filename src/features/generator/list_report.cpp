@@ -1,6 +1,7 @@
 #include "features/generator/list_report.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -723,12 +724,9 @@ QString TObjetEditionGASimple::entete() const
         return {};
     const Colonne& shown = colonnes.front();
     const F_SAL& salarie = shown.ligne.salarie;
-    const QString name = QStringList{salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom,
-                                     shown.isSalarie() ? salarie.SA_Prenom.text() : QString()}
-                             .join(u' ')
-                             .trimmed();
     if (shown.isSalarie())
-        return name;
+        return (matriculeEtNom(salarie) + ' ' + salarie.SA_Prenom).trimmed();
+    const QString name = matriculeEtNom(salarie).trimmed();
     return shown.genre == GenreColonne::Total ? programText(u"GATOTG")
                                               : programText(u"GATOT").arg(name);
 }

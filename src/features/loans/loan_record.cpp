@@ -1,4 +1,5 @@
 // A loan and its schedule. Once it is unblocked its terms are frozen: only decisions change them.
+#include "core/datamodel/employee/full_name.h"
 #include "features/loans/loans.h"
 
 #include "core/database/company/bases.h"
@@ -33,10 +34,7 @@ QString designation(const std::vector<F_SAL>& salaries)
 {
     if (salaries.size() != 1)
         return programText(u"PRESAL").arg(salaries.size());
-    const F_SAL& salarie = salaries.front();
-    return QString("%1  %2 %3")
-        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
-             salarie.SA_Prenom.text());
+    return identiteSalarie(salaries.front());
 }
 
 // False when they are the same.

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/interaction.h"
@@ -61,7 +62,7 @@ QStringList retiens(std::span<const AcompteAVerser> acomptes, const F_RUB& rubri
         if (!sorties || !found(ChercheSalarie(courant.salarie, salarie.SA_Matricule)) ||
             !VerrouSalarie(courant.salarie.recordNumber(), true) ||
             !estRetenu(courant, rubrique, numero, date))
-            refus << designation(salarie);
+            refus << matriculeEtNom(salarie);
     }
     return refus;
 }
@@ -77,7 +78,7 @@ bool proposeDeRetenir(std::span<const Paiement> paiements, DayNumber date, const
         return false;
     QStringList noms;
     for (const AcompteAVerser& acompte : acomptes)
-        noms << designation(acompte.salarie);
+        noms << matriculeEtNom(acompte.salarie);
     if (MAIN_AfficheBoite(Boite::Question, payes, programText(u"ACORET").arg(quelquesUns(noms)),
                           programText(u"ACOCAL")) != Reponse::Oui)
         return true;

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -243,7 +244,7 @@ QStringList TObjetPaiements::partsEnDoute(Doute doute) const
         for (const PartDePaiement& part : paiement.parts) {
             if (part.doute == doute)
                 lignes << QString("%1 : %2 €")
-                              .arg(designation(paiement.salarie), formatAmount(part.montant));
+                              .arg(matriculeEtNom(paiement.salarie), formatAmount(part.montant));
         }
     }
     return lignes;

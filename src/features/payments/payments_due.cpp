@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -59,18 +60,13 @@ double partDe(double total, double voulu)
     return std::clamp(montantArrondi(voulu), std::min(total, 0.0), std::max(total, 0.0));
 }
 
-QString designation(const F_SAL& salarie)
-{
-    return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
-}
-
 QStringList designations(const RemarquesPaiement& remarques)
 {
     QStringList noms;
     for (const auto& [salarie, motif, montant] : remarques)
         noms << (montant == 0
-                     ? designation(salarie)
-                     : QString("%1 (%2)").arg(designation(salarie), formatAmount(montant)));
+                     ? matriculeEtNom(salarie)
+                     : QString("%1 (%2)").arg(matriculeEtNom(salarie), formatAmount(montant)));
     return noms;
 }
 

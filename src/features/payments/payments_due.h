@@ -170,8 +170,6 @@ double montantArrondi(double montant);
 // As much of `voulu` as `total` has, whatever their sign.
 double partDe(double total, double voulu);
 
-// As messages name him.
-QString designation(const F_SAL& salarie);
 // With the amount, when there is one.
 QStringList designations(const RemarquesPaiement& remarques);
 // The first ones, on one line, then how many more there are.

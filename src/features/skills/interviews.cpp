@@ -33,11 +33,6 @@ constexpr int editionDesEntretiens = 39;
 constexpr int traitementSuppression = 2213;
 constexpr int messageSansDate = 9200;
 
-QString identite(const F_SAL& salarie)
-{
-    return salarie.SA_Matricule.text().trimmed() + "  " + nomComplet(salarie);
-}
-
 bool refuseEcriture()
 {
     MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
@@ -200,7 +195,7 @@ public:
     void init() override
     {
         ContexteListe::init();
-        setSubtitle(identite(salarie_));
+        setSubtitle(identiteSalarie(salarie_));
     }
 
 private:
@@ -243,7 +238,7 @@ private:
         if (!nettoieEntretiens(salarie_->SA_Matricule) || !prepare(entretien))
             return refuseEcriture();
         const auto saisie =
-            std::make_shared<SaisieEntretien>(entretien, identite(salarie_), consultation);
+            std::make_shared<SaisieEntretien>(entretien, identiteSalarie(salarie_), consultation);
         OuvreEcran(Entretien, saisie, {.alwaysModal = true});
         if (found(readRecord(entretien_, saisie->position())))
             FSS_L_GardePosition();
@@ -258,9 +253,10 @@ private:
     void open(bool consultation)
     {
         if (consultation_)
-            OuvreEcran(Entretien,
-                       std::make_shared<SaisieEntretien>(entretien_, identite(salarie_), true),
-                       {.alwaysModal = true});
+            OuvreEcran(
+                Entretien,
+                std::make_shared<SaisieEntretien>(entretien_, identiteSalarie(salarie_), true),
+                {.alwaysModal = true});
         else
             edit([](F_ENTREVAL&) { return true; }, consultation);
     }
@@ -272,7 +268,7 @@ private:
             FSS_S_OuvreFiche(*this, entretien_,
                              {.after = [this] { return deleteLiensDeLEntretien(entretien_); },
                               .reserve = [] { return ReserveTraitement(traitementSuppression); },
-                              .designation = identite(salarie_) + ", " +
+                              .designation = identiteSalarie(salarie_) + ", " +
                                              FormateDate(entretien_->ECC_DateEntretien)});
     }
 
@@ -291,7 +287,7 @@ private:
             }
         } while (accepte_ && !accepte_(salarie_));
         liste->followRecord(salarie_);
-        setSubtitle(identite(salarie_));
+        setSubtitle(identiteSalarie(salarie_));
         return ScreenAnswer::Redisplay;
     }
 
@@ -313,7 +309,8 @@ void openPremierSalarie(bool unEntretien)
     if (!unEntretien)
         return EntrEval_OuvreEntretiens({.salarie = salaries});
     SPREMIERE(entretiens, 1);
-    OuvreEcran(Entretien, std::make_shared<SaisieEntretien>(*entretiens, identite(salaries), true));
+    OuvreEcran(Entretien,
+               std::make_shared<SaisieEntretien>(*entretiens, identiteSalarie(salaries), true));
 }
 
 } // namespace

@@ -68,7 +68,7 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
         if (!options_.modifiable() || lignes_.courante().estVide())
             return ScreenAnswer::Stay;
         lignes_.remove();
-        origine_ = {};
+        remplacee_ = {};
         change();
         return ScreenAnswer::Redisplay;
     });
@@ -78,7 +78,7 @@ GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
 
 void GrilleDeCouts::set(const LignesDeCout& lignes)
 {
-    origine_ = {};
+    remplacee_ = {};
     replace(lignes);
     modifiee_ = false;
 }
@@ -96,19 +96,18 @@ void GrilleDeCouts::recompute()
     replace(lignes);
 }
 
-// The amounts go with the nature, and come back when it was mistyped and is put right: unless
-// others were typed since.
+// The amounts go with the nature, and come back when it was mistyped and is put right.
 void GrilleDeCouts::remplace(const LigneDeCout& avant, const LigneDeCout& neuve)
 {
     LigneDeCout& ligne = lignes_.courante();
-    const auto semblable = [](const LigneDeCout& a, const LigneDeCout& b) {
-        return a.nature == b.nature && a.collectif == b.collectif;
-    };
-    if (origine_.de != &ligne || !semblable(origine_.depuis, avant) ||
-        origine_.depuis.montants != avant.montants)
-        origine_ = {&ligne, avant, {}};
-    ligne = semblable(origine_.avant, neuve) ? origine_.avant : neuve;
-    origine_.depuis = ligne;
+    if (remplacee_.rang != &ligne)
+        remplacee_ = {&ligne, avant};
+    const bool putRight =
+        neuve.nature == remplacee_.avant.nature && neuve.collectif == remplacee_.avant.collectif;
+    ligne = putRight ? remplacee_.avant : neuve;
+    ligne.typeFinancement = neuve.typeFinancement;
+    ligne.organisme = neuve.organisme;
+    ligne.cadre = neuve.cadre;
 }
 
 void GrilleDeCouts::change()
@@ -214,6 +213,7 @@ Answer GrilleDeCouts::enterNature(FieldCall& call)
     ligne.nature = call.value.text(); // the cell already holds what was typed, without its mask
     if (call.value.text().trimmed().isEmpty()) {
         ligne = {};
+        remplacee_ = {};
     } else if (call.value.text() != call.before.text() || call.zoom()) {
         LigneDeCout avant = ligne;
         avant.nature = call.before.text();
@@ -228,7 +228,6 @@ Answer GrilleDeCouts::enterNature(FieldCall& call)
         lignes_.set(toutes);
     }
     recompute();
-    origine_.depuis = lignes_.courante();
     call.value.setText(lignes_.courante().nature.text());
     return Answer::YesRedisplay;
 }
@@ -248,6 +247,7 @@ Answer GrilleDeCouts::enter(FieldCall& call, Montant montant)
     ligne.montants[montant] = call.before.number(); // the cell already holds the new one
     if (valeur < 0 || !enterMontant(ligne, montant, valeur, options_.regles()))
         return Answer::No;
+    remplacee_ = {};
     change();
     return Answer::YesRedisplay;
 }
@@ -269,7 +269,7 @@ ScreenAnswer GrilleDeCouts::distribute(bool parOrganisme)
         return ScreenAnswer::Stay;
     totalLignes(parts, options_.regles());
     lignes_.replace(parts);
-    origine_ = {};
+    remplacee_ = {};
     change();
     return ScreenAnswer::Redisplay;
 }

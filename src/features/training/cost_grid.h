@@ -54,12 +54,12 @@ private:
     RegroupementDeCouts groupe_;
     LignesSaisies<LigneDeCout> lignes_;
 
-    // What a line was before its nature or its share changed.
-    struct Origine {
-        const LigneDeCout* de = nullptr;
+    // What the line of that row was before its nature or its share changed, until the user types
+    // other amounts in it.
+    struct Remplacee {
+        const LigneDeCout* rang = nullptr;
         LigneDeCout avant;
-        LigneDeCout depuis;
-    } origine_;
+    } remplacee_;
 };
 
 // One line on several financings, by type or by body. Empty when the user gave up.

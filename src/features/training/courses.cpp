@@ -32,10 +32,14 @@ namespace {
 
 using namespace TypeTableGRH;
 
-enum Ecran { Liste = 801, FicheDuStage = 815, SessionsPrevues = 783 };
+enum Ecran { SessionsPrevues = 783, Liste = 801, FicheDuStage = 815, FicheCompetence = 1157 };
 enum Message { SansCadre = 438 };
 constexpr int traitement = CommandeFormation::Catalogue;
-enum Champ { DebutPrevu = 312, FinPrevue, DureeAnnuelle = 192 };
+constexpr int AjouterCompetence = 310;
+// Of the record's lists: their numbers, the groups of their columns, and what checks these.
+enum Lignes { Prevues = 2, Competences, DesEffectifs = 5, DesAnnees, Ouvertes = 8 };
+enum Groupe { ColonnesPrevues = 202, ColonnesDesEffectifs = 208, ColonnesDesAnnees = 212 };
+enum Champ { EffectifDeCategorie = 191, DureeAnnuelle, DebutPrevu = 312, FinPrevue };
 
 std::vector<EffectifPrevu> effectifsDuStage(const ShortString<10>& stage)
 {
@@ -133,8 +137,8 @@ private:
     void declareDurees()
     {
         MemoryRows& annees = MemoryRows::declare(
-            *this, 6, [] { return int(F_STAGE().ST_.size()); }, [](int) {});
-        bindGroup(212, [this, &annees](int colonne) -> ValueRef {
+            *this, DesAnnees, [] { return int(F_STAGE().ST_.size()); }, [](int) {});
+        bindGroup(ColonnesDesAnnees, [this, &annees](int colonne) -> ValueRef {
             auto& annee = fiche.ST_.at(annees.current());
             return colonne == 1   ? ValueRef(annee_ = annees.current() + 1)
                    : colonne == 2 ? ValueRef(annee.Heures)
@@ -157,15 +161,15 @@ private:
     void declareEffectifs()
     {
         MemoryRows& rows = MemoryRows::declare(
-            *this, 5, [this] { return int(effectifs_.size()); }, [](int) {});
-        bindGroup(208, [this, &rows](int colonne) -> ValueRef {
+            *this, DesEffectifs, [this] { return int(effectifs_.size()); }, [](int) {});
+        bindGroup(ColonnesDesEffectifs, [this, &rows](int colonne) -> ValueRef {
             static EffectifPrevu aucun;
             EffectifPrevu& effectif = rows.hasCurrent() ? effectifs_[rows.current()] : aucun;
             return colonne == 1   ? ValueRef(effectif.categorie)
                    : colonne == 2 ? ValueRef(effectif.intitule)
                                   : ValueRef(effectif.effectif);
         });
-        onValidate(191, siChange([this](FieldCall& call) {
+        onValidate(EffectifDeCategorie, siChange([this](FieldCall& call) {
                        effectifsModifies_ = true;
                        return yesIf(call.value.integer() >= 0);
                    }));
@@ -174,8 +178,8 @@ private:
     void declareSessions()
     {
         MemoryRows& prevues = MemoryRows::declare(
-            *this, 2, [] { return int(F_STAGE().ST_Session_.size()); }, [](int) {});
-        bindGroup(202, [this, &prevues](int colonne) -> ValueRef {
+            *this, Prevues, [] { return int(F_STAGE().ST_Session_.size()); }, [](int) {});
+        bindGroup(ColonnesPrevues, [this, &prevues](int colonne) -> ValueRef {
             auto& prevue = fiche.ST_Session_.at(prevues.current());
             return colonne == 1   ? ValueRef(numero_ = prevues.current() + 1)
                    : colonne == 2 ? ValueRef(prevue.Intitule)
@@ -198,7 +202,7 @@ private:
         bind("participants", participants_);
         bind("cout", cout_);
         MemoryRows& ouvertes =
-            MemoryRows::declare(*this, 8, sessions_, [this](const F_FORMATION& session) {
+            MemoryRows::declare(*this, Ouvertes, sessions_, [this](const F_FORMATION& session) {
                 session_ = session;
                 participants_ = TActualisationCout::CompteParticipants(session.FO_Code);
                 const LignesDeCout couts = coutsDeLaSession(session.FO_Code);
@@ -318,9 +322,9 @@ private:
     PushedEnd poussee_; // of a planned session
     EditeurCompetences competences_{
         *this,
-        {.liste = 3,
-         .ecran = 1157,
-         .commande = 310,
+        {.liste = Competences,
+         .ecran = FicheCompetence,
+         .commande = AjouterCompetence,
          .proprietaire = [this] { return competencesDuStage(fiche.ST_Code); },
          .modifiable = [this] { return takesCompetences(); }}};
     int exercice_ = ExerciceFormationCourant();

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/training/missed_sessions.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

@@ -1,6 +1,7 @@
 #include "toolkit/common/outdated_payslips.h"
 
 #include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/payslips/outdated_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"

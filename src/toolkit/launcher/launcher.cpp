@@ -7,6 +7,7 @@
 #include "core/database/steady_reads.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/owner_files.h"

@@ -1,10 +1,10 @@
 #include "toolkit/launcher/progress.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {

@@ -13,13 +13,6 @@ constexpr int mostNamesInABox = 8;
 
 } // namespace
 
-QString identiteSalarie(const F_SAL& salarie)
-{
-    return QString("%1  %2 %3")
-        .arg(QString(salarie.SA_Matricule).trimmed(), QString(salarie.SA_Nom).trimmed(),
-             QString(salarie.SA_Prenom).trimmed());
-}
-
 QString listeAbregee(const QStringList& lignes, QChar separateur)
 {
     QStringList shown = lignes.mid(0, mostNamesInABox);

@@ -8,9 +8,6 @@ namespace ravo {
 
 class ContexteEcran;
 
-// "0012  DUPONT Marie"
-QString identiteSalarie(const F_SAL& salarie);
-
 // The first few, for a box, then how many more there are.
 QString listeAbregee(const QStringList& lignes, QChar separateur = u'\n');
 

@@ -34,6 +34,7 @@ constexpr int commandePrincipale = 23;
 constexpr int droitInstallation = 2300;
 constexpr int fonctionReservee = 2502;
 constexpr int messageSocieteOuverte = 447;
+constexpr int erreurNonInstalle = 53;
 constexpr int libelleCheminServeur = 41;
 constexpr int etatsDuMessage = 329;
 
@@ -68,7 +69,7 @@ public:
                 if (const Reservation reservation = ReserveFonction(fonctionReservee))
                     commande == Telecharger ? telecharge() : takeFile();
                 else
-                    MERREUR(53);
+                    MERREUR(erreurNonInstalle);
                 return ScreenAnswer::Redisplay;
             });
         }

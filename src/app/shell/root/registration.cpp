@@ -30,6 +30,8 @@ namespace {
 
 using namespace CommandeRacine;
 
+constexpr std::array deLEcranActif{3, 4, 6}; // which gives them a meaning of its own
+
 void registerSwitch(MainCommand command, void (RootWindow::*action)())
 {
     command.prealables = {Prealable::FermerTout};
@@ -114,9 +116,7 @@ void declareSamples()
     });
 }
 
-} // namespace
-
-void registerRoot()
+void registerCompanies()
 {
     registerSwitch({.numero = Creer,
                     .besoin = Besoin::Rien,
@@ -125,7 +125,18 @@ void registerRoot()
                     .droit = Creer * 100,
                     .autreDroit = droitOuvrir},
                    &RootWindow::ROOTUNIT_CreeSociete);
-    VER_X_PrepareFichiers();
+    registerSwitch(
+        {.numero = Ouvrir, .besoin = Besoin::Rien, .portee = Portee::Aucune, .droit = droitOuvrir},
+        &RootWindow::chooseCompany);
+    registerRecentCompanies();
+    registerSwitch({.numero = Fermer, .besoin = Besoin::SocieteOuPlan, .portee = Portee::Aucune},
+                   &RootWindow::ROOTUNIT_FermeSociete);
+    registerCommand({.numero = Gerer,
+                     .besoin = Besoin::Rien,
+                     .portee = Portee::Programme,
+                     .travaux = {Travail::UneFois},
+                     .run = [] { RootWindow::instance()->manageCompanies(); },
+                     .droit = Gerer * 100});
     registerCommand({.numero = RepriseCopie,
                      .prealables = {Prealable::FermerTout},
                      .besoin = Besoin::Rien,
@@ -139,11 +150,10 @@ void registerRoot()
                      .travaux = {Travail::UneFois},
                      .run = [] { RootWindow::instance()->takeOldCompany(FormatAncien::Bruts); },
                      .droit = RepriseConversion * 100});
-    registerSwitch(
-        {.numero = Ouvrir, .besoin = Besoin::Rien, .portee = Portee::Aucune, .droit = droitOuvrir},
-        &RootWindow::chooseCompany);
-    registerSwitch({.numero = Fermer, .besoin = Besoin::SocieteOuPlan, .portee = Portee::Aucune},
-                   &RootWindow::ROOTUNIT_FermeSociete);
+}
+
+void registerPlans()
+{
     for (const int numero : {PlanStandard, PlanDePaie, PlanEnMiseAJour}) {
         registerCommand({.numero = numero,
                          .prealables = {Prealable::FermerTout},
@@ -157,24 +167,15 @@ void registerRoot()
     registerSwitch(
         {.numero = PlanDepuisSociete, .besoin = Besoin::Rien, .portee = Portee::ToutesLesSocietes},
         &RootWindow::openStandardPlan);
-    const auto withAPlan = [] { return retireeSauf(modeExecution() != ModeExecution::Normal); };
     registerSwitch({.numero = QuitterPlan,
                     .besoin = Besoin::Rien,
                     .portee = Portee::Aucune,
-                    .etat = withAPlan},
+                    .etat = [] { return retireeSauf(modeExecution() != ModeExecution::Normal); }},
                    &RootWindow::leavePlan);
-    registerRecentCompanies();
+}
 
-    registerCommand(
-        {.numero = Quitter, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [] {
-             TMDIWindow::instance()->close();
-         }});
-    registerCommand({.numero = Gerer,
-                     .besoin = Besoin::Rien,
-                     .portee = Portee::Programme,
-                     .travaux = {Travail::UneFois},
-                     .run = [] { RootWindow::instance()->manageCompanies(); },
-                     .droit = Gerer * 100});
+void registerOpenCompany()
+{
     registerCommand({.numero = MotDePasse,
                      .besoin = Besoin::SocieteSeule,
                      .run = changeMotDePasseSociete,
@@ -192,6 +193,14 @@ void registerRoot()
                      .run = reorganiseLesFichiers,
                      .droit = Reorganiser * 100,
                      .libelle = [] { return GSOC_ModeSQL() ? "" : "&Réorganiser les fichiers…"; }});
+}
+
+void registerProgram()
+{
+    registerCommand(
+        {.numero = Quitter, .besoin = Besoin::Rien, .portee = Portee::Aucune, .run = [] {
+             TMDIWindow::instance()->close();
+         }});
     registerCommand({.numero = OptionsOuverture,
                      .besoin = Besoin::Rien,
                      .portee = Portee::ToutesLesSocietes,
@@ -201,14 +210,25 @@ void registerRoot()
                      .besoin = Besoin::Rien,
                      .portee = Portee::Aucune,
                      .run = PRG_X_OuvrePreferences});
-    const auto forTheAdministrator = [] {
-        return isAdministrator() ? EtatCommande::Active : EtatCommande::Grisee;
-    };
-    for (const int numero : {3, 4, 6})
-        registerCommand({.numero = numero,
-                         .portee = Portee::Aucune,
-                         .run = [=] { sendToActiveScreen(numero); },
-                         .etat = forTheAdministrator});
+    for (const int numero : deLEcranActif) {
+        registerCommand(
+            {.numero = numero,
+             .portee = Portee::Aucune,
+             .run = [=] { sendToActiveScreen(numero); },
+             .etat =
+                 [] { return isAdministrator() ? EtatCommande::Active : EtatCommande::Grisee; }});
+    }
+}
+
+} // namespace
+
+void registerRoot()
+{
+    VER_X_PrepareFichiers();
+    registerCompanies();
+    registerPlans();
+    registerOpenCompany();
+    registerProgram();
     registerFontCommands();
     registerOutsideTools();
     declareSamples();

@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/employee/employee_audit.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -84,8 +85,7 @@ QString describeEmployee(const TBaseF& set, int numero)
     const File<F_RENSSAL> fiche = set.file<F_RENSSAL>();
     if (fiche->SA_Matricule.isEmpty() || (fiche->SA_No_Salarie != numero && numero != 0))
         return QStringLiteral("Salarié n° %1").arg(numero);
-    return QStringLiteral("Salarié %1 %2")
-        .arg(fiche->SA_Matricule.text().trimmed(), fiche->FP_Identite_.Nom.text());
+    return "Salarié " + matriculeEtNom(fiche);
 }
 
 // One attempt to write an employee. Unless it commits, the records of the set get back the numbers

@@ -5,6 +5,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/helpers/record_groups.h"
@@ -110,9 +111,7 @@ bool SupprimeSalarie(TBaseF& set, F_SAL salarie, HistoriquesDePaie historiques)
         return true;
 
     transaction.rollback();
-    reportFailure(set.bases(), Echec::Suppression,
-                  QStringLiteral("Salarié %1 %2")
-                      .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text()));
+    reportFailure(set.bases(), Echec::Suppression, "Salarié " + matriculeEtNom(salarie));
     return false;
 }
 

@@ -1,4 +1,4 @@
-// An employee's name as lists and messages show it: "ROUX Éloïse".
+// How lists, titles and messages name an employee.
 #pragma once
 
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -6,14 +6,38 @@
 
 namespace ravo {
 
+// "ROUX Éloïse"
 inline QString nomComplet(const F_SAL& salarie)
 {
     return salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text();
 }
-
 inline QString nomComplet(const F_RENSSAL& fiche)
 {
     return fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom.text();
+}
+
+// "0012 ROUX", in messages and remarks.
+inline QString matriculeEtNom(const QString& matricule, const QString& nom)
+{
+    return matricule.trimmed() + ' ' + nom;
+}
+inline QString matriculeEtNom(const F_SAL& salarie)
+{
+    return matriculeEtNom(salarie.SA_Matricule, salarie.SA_Nom);
+}
+inline QString matriculeEtNom(const F_RENSSAL& fiche)
+{
+    return matriculeEtNom(fiche.SA_Matricule, fiche.FP_Identite_.Nom);
+}
+
+// "0012  ROUX Éloïse", in titles and reports.
+inline QString identiteSalarie(const F_SAL& salarie)
+{
+    return matriculeEtNom(salarie.SA_Matricule, ' ' + nomComplet(salarie));
+}
+inline QString identiteSalarie(const F_RENSSAL& fiche)
+{
+    return matriculeEtNom(fiche.SA_Matricule, ' ' + nomComplet(fiche));
 }
 
 } // namespace ravo

@@ -156,7 +156,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         savepoint.emplace();
     const bool stored = !resultat.ecritureRefusee &&
                         storeOwnPeriode(communes, fiche, propre, bool(options_.periodeCommune)) &&
-                        CALCUL_ClotureEvenementsPeriode(fichiers_, own.debut, own.fin) &&
+                        CALCUL_ClotureEvenementsPeriode(fichiers_, own.fin) &&
                         (*salarie == before || written(SMODIFIER(salarie))) &&
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Tout) &&
                         savepoint->commit();

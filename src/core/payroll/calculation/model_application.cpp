@@ -2,6 +2,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -68,8 +69,7 @@ constexpr QStringView EmployeeNotWritten = u"CAL07";
 
 QString about(QStringView text, const F_RENSSAL& fiche)
 {
-    return programText(text).arg(fiche.SA_Matricule.text().trimmed(),
-                                 fiche.FP_Identite_.Nom.text());
+    return programText(text).arg(matriculeEtNom(fiche));
 }
 
 } // namespace
@@ -192,7 +192,7 @@ QStringList salariesAvecSaisie(const TDescripteurBase* bases, int modele, const 
         if (salarie.SA_Bulletin == modele &&
             LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Bulletin) &&
             isTyped(LigneBulletin(Get_PBulletinSalarie(set), rubrique)))
-            salaries << salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+            salaries << matriculeEtNom(salarie);
     }
     return salaries;
 }

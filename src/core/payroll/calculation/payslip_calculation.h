@@ -3,7 +3,7 @@
 //     RecordLock lock(salaries);
 //     LIRE_SAL(set, numero, LireSal::Tout);
 //     SUPERCAL_CalculeBulletinSalarie(owner, {.lot = &lot, .dates = datesDePaie(*fiche)});
-//     CALCUL_ClotureEvenementsPeriode(owner, debut, fin);      // unless it is a simulation
+//     CALCUL_ClotureEvenementsPeriode(owner, fin); // unless it is a simulation
 //     SMODIFIER(salaries); ecrire_Sal_0(set, numero, LireSal::Tout);
 //
 // It changes the lines, the cumuls and the two employee records in memory only. It does write the

@@ -497,7 +497,7 @@ bool BulletinEnSaisie::compute()
 
     Transaction transaction;
     const bool stored = !resultat.ecritureRefusee &&
-                        CALCUL_ClotureEvenementsPeriode(*this, entete.debut, entete.fin) &&
+                        CALCUL_ClotureEvenementsPeriode(*this, entete.fin) &&
                         saveSalarie(files()) && transaction.commit();
     if (!stored) {
         transaction.rollback();

@@ -57,6 +57,7 @@ public:
     }
 
     const F_GHRSAL& evenement() const { return evenement_; }
+    Periode jours() const { return {evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin}; }
     double nombre() const { return nombre_; }
     bool isLeave() const { return estUnConge(*contexte_.donnees, nature_); }
     QString titre() const { return nature_.NE_Intitule; }
@@ -64,7 +65,7 @@ public:
     // The most that its dates can hold. On days off alone, the hours of as many days of work.
     double place() const
     {
-        const Periode jours{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin};
+        const Periode jours = this->jours();
         const auto& presence = contexte_.fiche->FP_Societe_;
         if (!isLeave()) {
             const double heures = heuresDe(jours);
@@ -92,7 +93,7 @@ public:
     // Of that day, 1 being all of it. There is nothing to be absent from on a day off.
     double partDuJour(DayNumber jour) const
     {
-        const double heures = heuresDe({evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
+        const double heures = heuresDe(jours());
         if (heures != 0 && heuresDuJour(jour) == 0)
             return 0;
         if (!isLeave())
@@ -109,12 +110,11 @@ public:
     // What it takes of that day, or gives back when it is negative.
     double nombreDuJour(DayNumber jour) const
     {
-        const Periode jours{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin};
-        if (!contient(jours, jour))
+        if (!contient(jours(), jour))
             return 0;
         if (isLeave())
             return std::copysign(partDuJour(jour), nombre_);
-        const double heures = heuresDe(jours);
+        const double heures = heuresDe(jours());
         return heures == 0 ? nombre_ / daysOf(evenement_) : nombre_ * heuresDuJour(jour) / heures;
     }
 
@@ -145,8 +145,7 @@ private:
     const HeuresPrevues& prevues() const
     {
         if (!prevues_)
-            prevues_.emplace(contexte_,
-                             Periode{evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin});
+            prevues_.emplace(contexte_, jours());
         return *prevues_;
     }
 
@@ -223,12 +222,6 @@ private:
     mutable std::optional<HeuresPrevues> prevues_;
     mutable std::map<DayNumber, double> heures_;
 };
-
-QString texte(QStringView cle, const F_GHRSAL& e, const QString& titre)
-{
-    return programText(cle).arg(titre, FormateDate(e.EV_PeriodeDebut),
-                                FormateDate(e.EV_PeriodeFin));
-}
 
 // Typed twice: it may fit into its day all the same.
 bool isSameAgain(const Absence& a, const Absence& b)
@@ -349,6 +342,151 @@ QStringView texteDesJoursCommuns(const ContexteEvaluation& contexte, const Absen
                                                                                   : u"CAL16";
 }
 
+// --- What is doubtful of one absence
+
+struct Examen {
+    ContexteEvaluation& contexte;
+    std::vector<Absence> absences = {}; // those examined, then all others of their days
+    std::size_t examinees = 0;
+    DayNumber premierJourRegle = 0; // earlier days were paid elsewhere
+    std::vector<DouteAbsence> doutes = {};
+
+    template <typename... Values>
+    void say(DouteAbsence::Genre genre, QStringView cle, const Absence& absence,
+             const Values&... values)
+    {
+        const Periode jours = absence.jours();
+        doutes.push_back({genre, jours,
+                          programText(cle).arg(absence.titre(), FormateDate(jours.debut),
+                                               FormateDate(jours.fin), values...)});
+    }
+};
+
+QString number(double valeur)
+{
+    return CALCCST_FormateReel(0, 2, valeur).trimmed();
+}
+
+bool isSound(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    // What a departure has cut off counts nowhere.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const bool cutOff =
+        e.EV_FlagsControl.test(EtatEvenement::Suite) && depart != 0 && e.EV_PeriodeDebut > depart;
+    return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
+           e.EV_PeriodeFin >= e.EV_PeriodeDebut && estUneAbsence(*contexte.donnees, e);
+}
+
+// Adds the stored absences that share a day with those examined, but for those that are given: they
+// are examined themselves, or about to go.
+void addOthers(Examen& examen, std::initializer_list<std::span<const F_GHRSAL>> given)
+{
+    ContexteEvaluation& contexte = examen.contexte;
+    Periode jours{DateSansFin, 0};
+    for (const Absence& absence : examen.absences) {
+        jours.debut = std::min(jours.debut, absence.jours().debut);
+        jours.fin = std::max(jours.fin, absence.jours().fin);
+    }
+    const std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    const bool someCut = std::ranges::any_of(
+        stored, [](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Suite); });
+    std::set<int> known;
+    for (const F_GHRSAL& e : given | std::views::join) {
+        known.insert(e.IdGHrSal);
+        if (!someCut || e.IdGHrSal == 0)
+            continue;
+        for (const F_GHRSAL& partie : partiesOuvertes(contexte, e)) // it may stand for all of them
+            known.insert(partie.IdGHrSal);
+    }
+    for (const F_GHRSAL& autre : stored) {
+        const auto isNear = [&](const Absence& a) { return sharesADay(a.evenement(), autre); };
+        if (!known.contains(autre.IdGHrSal) && isSound(contexte, autre) &&
+            std::ranges::any_of(examen.absences | std::views::take(examen.examinees), isNear))
+            examen.absences.emplace_back(contexte, autre);
+    }
+}
+
+void doubtWhatIsGivenBack(Examen& examen, const Absence& absence)
+{
+    const F_GHRSAL& e = absence.evenement();
+    double pris = 0, rendu = 0;
+    bool comparable = true;
+    for (const Absence& autre : examen.absences) {
+        const double nombre = autre.nombre();
+        if (autre.evenement().NE_CodeNature == e.NE_CodeNature)
+            (nombre > 0 ? pris : rendu) += std::abs(nombre);
+        else if (nombre > 0 && sharesADay(e, autre.evenement()))
+            comparable = false; // it may count days where this one counts hours
+    }
+    const bool tooMuch = comparable && rendu > pris + Negligible;
+    if (tooMuch && pris == 0)
+        examen.say(DouteAbsence::RienARendre, u"TPSANE", absence);
+    else if (tooMuch)
+        examen.say(DouteAbsence::RienARendre, u"TPSATR", absence, number(rendu), number(pris));
+    else if (isGivenBackAgain(absence, examen.absences))
+        examen.say(DouteAbsence::RienARendre, u"TPSADR", absence);
+}
+
+// These two answer whether nothing is withheld at all: nothing else is then doubtful.
+bool doubtHiring(Examen& examen, const Absence& absence)
+{
+    const F_RENSSAL& fiche = *examen.contexte.fiche;
+    if (!precedeLEmbauche(*examen.contexte.donnees, fiche, absence.evenement()))
+        return false;
+    examen.say(DouteAbsence::AvantLEmbauche, u"TPSAEM", absence,
+               FormateDate(fiche.FP_Societe_.DateDEmbauche));
+    return true;
+}
+
+// A later date of validity has it withheld all the same.
+bool doubtPaidElsewhere(Examen& examen, const Absence& absence)
+{
+    const F_GHRSAL& e = absence.evenement();
+    if (std::max(e.EV_PeriodeFin, e.EV_DateValidite) >= examen.premierJourRegle)
+        return false;
+    examen.say(DouteAbsence::RegleeAilleurs, u"TPSARE", absence);
+    return true;
+}
+
+void doubtNumber(Examen& examen, const Absence& absence)
+{
+    if (absence.isTooLarge())
+        examen.say(DouteAbsence::NombreTropGrand, absence.isLeave() ? u"TPSAJR" : u"TPSAHR",
+                   absence, number(absence.nombre()), number(absence.place()));
+}
+
+// Of two that are examined, the second names the days of both.
+void doubtSharedDays(Examen& examen, std::size_t rang)
+{
+    const Absence& absence = examen.absences[rang];
+    for (std::size_t other = 0; other < examen.absences.size(); ++other) {
+        const Absence& autre = examen.absences[other];
+        const bool isCompared = other < rang || other >= examen.examinees;
+        if (!isCompared || autre.nombre() <= 0 ||
+            !sharesADay(absence.evenement(), autre.evenement()))
+            continue;
+        const Periode jours = countedTwice(absence, autre, examen.absences);
+        if (jours.debut != 0)
+            examen.doutes.push_back(
+                {DouteAbsence::CompteeDeuxFois, jours,
+                 programText(texteDesJoursCommuns(examen.contexte, absence, autre))
+                     .arg(FormateDate(jours.debut), FormateDate(jours.fin))});
+    }
+}
+
+void examine(Examen& examen, std::size_t rang)
+{
+    const Absence& absence = examen.absences[rang];
+    if (absence.nombre() < 0)
+        doubtWhatIsGivenBack(examen, absence);
+    if (absence.nombre() <= 0 || doubtHiring(examen, absence) ||
+        doubtPaidElsewhere(examen, absence))
+        return;
+    doubtNumber(examen, absence);
+    doubtSharedDays(examen, rang);
+}
+
 } // namespace
 
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
@@ -372,12 +510,12 @@ bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
              !donnees.accumulations(nature->NE_Code).empty()));
 }
 
-bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement)
 {
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
     return nature && nature->NE_TypeNombre == TypeNature::Absences &&
            evenement.EV_PeriodeFin != 0 &&
-           evenement.EV_PeriodeFin < contexte.fiche->FP_Societe_.DateDEmbauche;
+           evenement.EV_PeriodeFin < fiche.FP_Societe_.DateDEmbauche;
 }
 
 bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
@@ -390,117 +528,21 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                                                std::span<const F_GHRSAL> absences,
                                                std::span<const F_GHRSAL> supprimees)
 {
-    DonneesDePaie& donnees = *contexte.donnees;
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const auto isSound = [&](const F_GHRSAL& e) {
-        // What a departure has cut off counts nowhere.
-        const bool cutOff = e.EV_FlagsControl.test(EtatEvenement::Suite) && depart != 0 &&
-                            e.EV_PeriodeDebut > depart;
-        return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
-               e.EV_PeriodeFin >= e.EV_PeriodeDebut && estUneAbsence(donnees, e);
-    };
-    std::vector<Absence> toutes; // those examined come first
-    Periode jours{DateSansFin, 0};
+    Examen examen{contexte};
     for (const F_GHRSAL& absence : absences) {
-        if (!isSound(absence))
-            continue;
-        toutes.emplace_back(contexte, absence);
-        jours.debut = std::min(jours.debut, absence.EV_PeriodeDebut.get());
-        jours.fin = std::max(jours.fin, absence.EV_PeriodeFin.get());
+        if (isSound(contexte, absence))
+            examen.absences.emplace_back(contexte, absence);
     }
-    if (toutes.empty())
+    examen.examinees = examen.absences.size();
+    if (examen.examinees == 0)
         return {};
-    const std::size_t examinees = toutes.size();
-    const std::vector<F_GHRSAL> stockees =
-        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
-    // The stored events that the absences stand for: a whole one has its other parts there.
-    const bool someCut = std::ranges::any_of(
-        stockees, [](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Suite); });
-    std::set<int> siens;
-    for (const std::span<const F_GHRSAL> connues : {absences, supprimees}) {
-        for (const F_GHRSAL& connue : connues) {
-            siens.insert(connue.IdGHrSal);
-            if (!someCut || connue.IdGHrSal == 0)
-                continue;
-            for (const F_GHRSAL& partie : partiesOuvertes(contexte, connue))
-                siens.insert(partie.IdGHrSal);
-        }
-    }
-    for (const F_GHRSAL& autre : stockees) {
-        const bool near =
-            std::ranges::any_of(toutes | std::views::take(examinees),
-                                [&](const Absence& a) { return sharesADay(a.evenement(), autre); });
-        if (near && !siens.contains(autre.IdGHrSal) && isSound(autre))
-            toutes.emplace_back(contexte, autre);
-    }
-    addRegularisations(contexte, toutes);
+    addOthers(examen, {absences, supprimees});
+    addRegularisations(contexte, examen.absences);
+    examen.premierJourRegle = premierJourRegleIci(*contexte.fiche);
 
-    const DayNumber reglees = premierJourRegleIci(*contexte.fiche);
-    const auto number = [](double n) { return CALCCST_FormateReel(0, 2, n).trimmed(); };
-    std::vector<DouteAbsence> doutes;
-    const auto doubtWhatIsGivenBack = [&](const Absence& absence) {
-        const F_GHRSAL& e = absence.evenement();
-        double pris = 0, rendu = 0;
-        bool comparable = true;
-        for (const Absence& autre : toutes) {
-            const double nombre = autre.nombre();
-            if (autre.evenement().NE_CodeNature == e.NE_CodeNature)
-                (nombre > 0 ? pris : rendu) += std::abs(nombre);
-            else if (nombre > 0 && sharesADay(e, autre.evenement()))
-                comparable = false; // it may count days where this one counts hours
-        }
-        QString sentence;
-        if (comparable && rendu > pris + Negligible)
-            sentence = pris == 0
-                           ? texte(u"TPSANE", e, absence.titre())
-                           : texte(u"TPSATR", e, absence.titre()).arg(number(rendu), number(pris));
-        else if (isGivenBackAgain(absence, toutes))
-            sentence = texte(u"TPSADR", e, absence.titre());
-        if (!sentence.isEmpty())
-            doutes.push_back(
-                {DouteAbsence::RienARendre, {e.EV_PeriodeDebut, e.EV_PeriodeFin}, sentence});
-    };
-    for (std::size_t rang = 0; rang < examinees; ++rang) {
-        const Absence& absence = toutes[rang];
-        const F_GHRSAL& e = absence.evenement();
-        if (absence.nombre() <= 0) {
-            if (absence.nombre() < 0)
-                doubtWhatIsGivenBack(absence);
-            continue;
-        }
-        if (precedeLEmbauche(contexte, e)) {
-            doutes.push_back({DouteAbsence::AvantLEmbauche,
-                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                              texte(u"TPSAEM", e, absence.titre())
-                                  .arg(FormateDate(contexte.fiche->FP_Societe_.DateDEmbauche))});
-            continue;
-        }
-        // A later date of validity has it withheld all the same.
-        if (e.EV_PeriodeFin < reglees && e.EV_DateValidite < reglees) {
-            doutes.push_back({DouteAbsence::RegleeAilleurs,
-                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                              texte(u"TPSARE", e, absence.titre())});
-            continue;
-        }
-        if (absence.isTooLarge()) {
-            doutes.push_back({DouteAbsence::NombreTropGrand,
-                              {e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                              texte(absence.isLeave() ? u"TPSAJR" : u"TPSAHR", e, absence.titre())
-                                  .arg(number(absence.nombre()), number(absence.place()))});
-        }
-        const auto compare = [&](const Absence& autre) {
-            if (autre.nombre() <= 0 || !sharesADay(e, autre.evenement()))
-                return;
-            if (const Periode deuxFois = countedTwice(absence, autre, toutes); deuxFois.debut != 0)
-                doutes.push_back(
-                    {DouteAbsence::CompteeDeuxFois, deuxFois,
-                     programText(texteDesJoursCommuns(contexte, absence, autre))
-                         .arg(FormateDate(deuxFois.debut), FormateDate(deuxFois.fin))});
-        };
-        std::ranges::for_each(toutes | std::views::take(rang), compare);
-        std::ranges::for_each(toutes | std::views::drop(examinees), compare);
-    }
-    return doutes;
+    for (std::size_t rang = 0; rang < examen.examinees; ++rang)
+        examine(examen, rang);
+    return std::move(examen.doutes);
 }
 
 QStringList textesDesDoutes(const std::vector<DouteAbsence>& doutes)

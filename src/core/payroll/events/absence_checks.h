@@ -17,6 +17,7 @@ namespace ravo {
 class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHR;
+struct F_RENSSAL;
 
 struct DouteAbsence {
     enum Genre {
@@ -48,7 +49,7 @@ bool confirmeLesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
 // Whether an event is the absence of somebody who is employed on its days: leave, or hours that are
 // withheld. Regularisations put right an absence, and are none.
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement);
-bool precedeLEmbauche(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement);
 
 // Whether all that absences of that nature withheld of the day was given back, by these events or
 // by the regularisations of their stoppages.

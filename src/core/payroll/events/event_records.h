@@ -1,5 +1,12 @@
 // What the runs on events share: the meaning of the flags of events and natures, and the walks
 // through an employee's events and their valuation lines.
+//
+// An event is typed, generated or made by a stoppage, then
+//     cut        at the payslip's last day, or the contract's; the rest (flag Suite): event_split.h
+//     valued     (flag Valorise) EV_Valeur and its valuation lines say what it gives: event_run.h
+//     recorded   its lines note what the payslip takes, unless it acts there directly: recording.h
+//     cancelled  (flag Annule) it counts nowhere, and the next run deletes it: event_entry.h
+// Which payslip takes it is answered by events_taken.h.
 #pragma once
 
 #include "core/database/record_file.h"

@@ -12,6 +12,7 @@
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -133,7 +134,16 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Conditio
     }
 }
 
-// Whether the event gives something on a day that neither a closed payslip nor this one covers.
+// The days that neither a closed payslip nor this one covers.
+Periode gapBefore(const F_RENSSAL& fiche, DayNumber debut)
+{
+    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber settled =
+        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
+    return {std::max(month, addDays(settled, 1)), addDays(debut, -1)};
+}
+
+// Whether the event gives something on one of them.
 bool fallsInGap(DonneesDePaie& donnees, const F_GHRSAL& evenement, Periode gap)
 {
     if (gap.fin < gap.debut || donnees.accumulations(evenement.NE_CodeNature).empty())
@@ -168,65 +178,15 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
     c.DateFinConges3 = conges[2].fin;
 }
 
-// Events that were recorded before the company let them act directly are on the payslip already.
-class DejaEnregistres {
-public:
-    DejaEnregistres(ContexteEvaluation& contexte, DayNumber debut)
-    {
-        if (!parametresTemps().ImpactDirectSurBulletin ||
-            contexte.fiche->FP_GHR_DateDerEnreg < debut)
-            return;
-        const Periode enregistres = enregistresPourCeBulletin(contexte);
-        if (enregistres.debut <= enregistres.fin)
-            jusquAu_ = enregistres.fin;
-    }
-
-    bool contains(const F_GHR* nature, const F_GHRSAL& evenement) const
-    {
-        return evenement.EV_DateValidite <= jusquAu_ && !(nature && nature->NE_ImpactDirect);
-    }
-
-private:
-    DayNumber jusquAu_ = 0;
-};
-
-// An event is valued once it is over, and a later payslip looks only at those that are valid in its
-// own period: nobody would ever pay this one.
-bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
+void integreLesEnregistres(ContexteEvaluation& contexte, const EvenementsPris& pris)
 {
-    return !isValued(evenement) && evenement.EV_PeriodeDebut != 0 &&
-           evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
-}
-
-// A payslip that follows his last one has no time to withhold. But what earlier ones withheld of
-// days after a departure that was learnt late is given back there.
-bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSAL& evenement)
-{
-    const DayNumber left = fiche.FP_Societe_.DateDepart;
-    return left != 0 && nature && nature->NE_TypeNombre == TypeNature::Absences &&
-           evenement.EV_PeriodeDebut > left && valeurEvenement(evenement) >= 0;
-}
-
-// Whether the payslip counts the event once it is recorded, and not before.
-bool compteUneFoisEnregistre(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
-{
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    return !(nature && nature->NE_ImpactDirect) && !isCancelled(evenement) &&
-           !precedeLEmbauche(contexte, evenement) &&
-           !isAfterDeparture(*contexte.fiche, nature, evenement);
-}
-
-// What was recorded since his last closed payslip.
-void integreLesEnregistres(ContexteEvaluation& contexte)
-{
-    const Periode periode = enregistresPourCeBulletin(contexte);
-    if (periode.fin < periode.debut)
+    if (pris.enregistres.fin < pris.enregistres.debut)
         return;
     DonneesDePaie& donnees = *contexte.donnees;
     for (const F_GHRSAL& evenement :
-         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut,
-                           periode.fin)) {
-        if (!compteUneFoisEnregistre(contexte, evenement))
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           pris.enregistres.debut, pris.enregistres.fin)) {
+        if (pris.prise(evenement) != Prise::Enregistree)
             continue;
         integrate(contexte, evenement,
                   [](const F_VALEURSGHRSAL& ligne) { return sensEnregistre(ligne) != 0; });
@@ -236,6 +196,58 @@ void integreLesEnregistres(ContexteEvaluation& contexte)
             estNoteSurLeBulletin(donnees, evenement))
             contexte.report(failureOf(u"CAL68", evenement));
     }
+}
+
+// Those that act directly. What no payslip pays is named.
+void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
+                       const std::vector<F_GHRSAL>& evenements, std::map<int, F_HCOM>& libelles)
+{
+    const Periode gap = gapBefore(*contexte.fiche, pris.directs.debut);
+    for (const F_GHRSAL& evenement : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+        const Prise prise = pris.prise(evenement);
+        if (prise != Prise::Annulee && agitSurLeBulletin(nature) &&
+            fallsInGap(*contexte.donnees, evenement, gap))
+            contexte.report(failureOf(u"CAL12", evenement));
+        if (prise == Prise::Oubliee)
+            contexte.report(failureOf(u"CAL09", evenement));
+        if (prise != Prise::Ici)
+            continue;
+
+        integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
+            return contient(pris.directs, ligne.VG_DateValidite);
+        });
+        if (nature)
+            addCommentaire(contexte, *nature, evenement, libelles);
+    }
+}
+
+std::vector<F_GHRSAL> absencesAVerifier(const EvenementsPris& pris,
+                                        std::vector<F_GHRSAL> evenements)
+{
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return !isValued(e) || !contient(pris.directs, e.EV_DateValidite) ||
+               pris.prise(e) == Prise::ApresLeDepart;
+    });
+    return evenements;
+}
+
+// The payslip gives their dates even while their days wait for a recording.
+std::vector<Periode> datesDesConges(ContexteEvaluation& contexte, const EvenementsPris& pris,
+                                    const std::vector<F_GHRSAL>& evenements)
+{
+    const auto isTaken = [&](const F_GHRSAL& e) {
+        const Prise prise = pris.prise(e);
+        return prise == Prise::Ici || prise == Prise::Enregistree || prise == Prise::AEnregistrer;
+    };
+    std::vector<Periode> conges;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_ImprimableBulletin && isValued(e) &&
+            e.EV_DateValidite >= pris.directs.debut && isTaken(e))
+            conges.push_back(printedLeave(contexte, e, pris.directs.debut));
+    }
+    return conges;
 }
 
 // Overtime that was worked out before the hours of its period were corrected, or cut by his
@@ -407,58 +419,27 @@ void valueEvenementsDuBulletin(ContexteEvaluation& contexte)
 
 void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_HCOM>& libelles)
 {
-    integreLesEnregistres(contexte);
+    const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
+    integreLesEnregistres(contexte, pris);
     DonneesDePaie& donnees = *contexte.donnees;
     if (!uneNatureAgitSurLeBulletin(donnees) &&
         std::ranges::none_of(donnees.natures(), &F_GHR::NE_ImprimableBulletin))
         return;
 
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const std::vector<F_GHRSAL> evenements =
         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                          std::min(month, GHR_DateValorisationParMode(fiche)));
+                          std::min(SocieteCourante->DonnePAI().DonneMoisDePaie().debut,
+                                   GHR_DateValorisationParMode(*contexte.fiche)));
     if (evenements.empty())
         return;
+    integreLesDirects(contexte, pris, evenements, libelles);
+    nommeLesDoutes(contexte, absencesAVerifier(pris, evenements));
+    reportHeuresSupPerimees(contexte, evenements, pris.directs.debut);
+    reportHeuresSupEnAbsence(contexte, evenements, pris.directs);
+    reportHeuresTardives(contexte, evenements, pris.directs);
+    reportHeuresSansEffet(contexte, evenements, pris.directs);
 
-    const Periode periode{premierJourAPayer(fiche), contexte.finPeriode};
-    const DayNumber settled =
-        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
-    const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
-    const DejaEnregistres enregistres(contexte, periode.debut);
-    std::vector<Periode> conges;
-    std::vector<F_GHRSAL> absences;
-    for (const F_GHRSAL& evenement : evenements) {
-        if (isCancelled(evenement))
-            continue;
-        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
-        if (agitSurLeBulletin(nature) && fallsInGap(donnees, evenement, gap))
-            contexte.report(failureOf(u"CAL12", evenement));
-        if (evenement.EV_DateValidite < periode.debut)
-            continue;
-        if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
-            contexte.report(failureOf(u"CAL09", evenement));
-        if (!isValued(evenement) || isAfterDeparture(fiche, nature, evenement))
-            continue;
-        if (contient(periode, evenement.EV_DateValidite))
-            absences.push_back(evenement);
-        if (precedeLEmbauche(contexte, evenement))
-            continue;
-        if (agitSurLeBulletin(nature) && !enregistres.contains(nature, evenement)) {
-            integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
-                return contient(periode, ligne.VG_DateValidite);
-            });
-            if (nature)
-                addCommentaire(contexte, *nature, evenement, libelles);
-        }
-        if (nature && nature->NE_ImprimableBulletin)
-            conges.push_back(printedLeave(contexte, evenement, periode.debut));
-    }
-    nommeLesDoutes(contexte, absences);
-    reportHeuresSupPerimees(contexte, evenements, periode.debut);
-    reportHeuresSupEnAbsence(contexte, evenements, periode);
-    reportHeuresTardives(contexte, evenements, periode);
-    reportHeuresSansEffet(contexte, evenements, periode);
+    const std::vector<Periode> conges = datesDesConges(contexte, pris, evenements);
     if (conges.empty())
         return;
     CALCUL_NoteDatesConges(*contexte.fiche, conges);
@@ -477,19 +458,17 @@ void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge)
     CALCUL_NoteDatesConges(fiche, conges);
 }
 
-bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNumber fin)
+bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber fin)
 {
     ContexteEvaluation contexte(fichiers);
     DonneesDePaie& donnees = *contexte.donnees;
     Transaction transaction;
     deleteVentilationsProvisoires(contexte);
-    const DejaEnregistres enregistres(contexte, debut);
-    for (const F_GHRSAL& evenement :
-         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
+    const EvenementsPris pris(donnees, *contexte.fiche, fin);
+    for (const F_GHRSAL& evenement : evenementsValides(
+             donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, pris.directs.debut, fin)) {
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
-        if (nature && agitSurLeBulletin(nature) && isValued(evenement) && !isCancelled(evenement) &&
-            !enregistres.contains(nature, evenement) &&
-            evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
+        if (nature && pris.prise(evenement) == Prise::Ici)
             EVT_VentileEvenement(contexte, *nature, evenement, true);
     }
     return !contexte.ecritureRefusee && transaction.commit();
@@ -530,12 +509,13 @@ int nbEvenementsAEnregistrer(ContexteEvaluation& contexte, DayNumber fin)
     const DayNumber debut = addDays(contexte.fiche->FP_GHR_DateDerEnreg, 1);
     const std::vector<F_GHRSAL> evenements =
         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut);
+    const EvenementsPris pris(donnees, *contexte.fiche, fin);
     return int(std::ranges::count_if(evenements, [&](const F_GHRSAL& e) {
         // An absence that goes on will be cut after the payslip's last day.
         const bool isHis =
             e.EV_PeriodeFin <= fin || (e.EV_PeriodeDebut <= fin && estUneAbsence(donnees, e));
         const bool putOffByUser = e.EV_DateValidite > std::max({fin, debut, e.EV_PeriodeFin.get()});
-        return isHis && !putOffByUser && compteUneFoisEnregistre(contexte, e) &&
+        return isHis && !putOffByUser && pris.prise(e) == Prise::AEnregistrer &&
                !donnees.accumulations(e.NE_CodeNature).empty();
     }));
 }

@@ -45,8 +45,7 @@ void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
 
 // Follows a calculation that is going to be stored. It closes nothing: it rebuilds the provisional
 // analytic lines of the owner's current employee. False when a write failed.
-[[nodiscard]] bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut,
-                                                   DayNumber fin);
+[[nodiscard]] bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber fin);
 
 // Recording an event notes on its valuation lines what the open payslip takes from it: the
 // calculation adds that to what was typed, whatever becomes of the nature. De-registration forgets

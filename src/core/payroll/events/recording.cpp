@@ -8,6 +8,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -87,13 +88,12 @@ bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte)
 
 // The days up to which the closed payslips of his last year took recorded events; 0 for one that
 // had no recording.
-std::set<DayNumber> recordingsOfPayslips(ContexteEvaluation& contexte)
+std::set<DayNumber> recordingsOfPayslips(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    const int salarie = contexte.salarie->SA_No_Salarie;
-    const auto bulletins = contexte.donnees->file<F_HAFF>();
-    const DayNumber closed = contexte.fiche->FP_Salaire_.DateDeCloture;
-    PrepareCleHistoAffectation(*bulletins, salarie, DayNumber(std::max(0, closed - daysOfAYear)),
-                               0);
+    const auto bulletins = donnees.file<F_HAFF>();
+    const DayNumber closed = fiche.FP_Salaire_.DateDeCloture;
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie,
+                               DayNumber(std::max(0, closed - daysOfAYear)), 0);
     std::set<DayNumber> dates;
     for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date != DateSansFin)
@@ -102,37 +102,42 @@ std::set<DayNumber> recordingsOfPayslips(ContexteEvaluation& contexte)
     return dates;
 }
 
-DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
+DayNumber recordingOfLastPayslip(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    const std::set<DayNumber> dates = recordingsOfPayslips(contexte);
+    const std::set<DayNumber> dates = recordingsOfPayslips(donnees, fiche);
     // Of whoever comes back after years, a purge may have left no payslip.
-    return dates.empty() ? contexte.fiche->FP_Salaire_.DateDeCloture.get() : *dates.rbegin();
+    return dates.empty() ? fiche.FP_Salaire_.DateDeCloture.get() : *dates.rbegin();
 }
 
-// Whether the open payslip takes the event, directly or since its recording.
-bool isStillToPay(ContexteEvaluation& contexte, Periode enregistres, const F_GHRSAL& e)
+EvenementsPris prisParLeBulletin(const ContexteEvaluation& contexte)
 {
-    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-    return e.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche) ||
-           (contient(enregistres, e.EV_DateValidite) && estNoteSurLeBulletin(*contexte.donnees, e));
+    return {*contexte.donnees, *contexte.fiche, contexte.fiche->FP_Salaire_.FinPeriodePaie};
+}
+
+// One that is recorded is settled when it gives the payslip nothing.
+bool isStillToPay(DonneesDePaie& donnees, const EvenementsPris& pris, const F_GHRSAL& e)
+{
+    const Prise prise = pris.prise(e);
+    return prise == Prise::Enregistree ? estNoteSurLeBulletin(donnees, e)
+                                       : prise != Prise::DejaPayee;
 }
 
 // The events of the payslip before the last closed one: the last may be opened again, and whoever
 // takes a recording back counts its weeks anew.
 void purgeCounted(ContexteEvaluation& contexte)
 {
-    const std::set<DayNumber> dates = recordingsOfPayslips(contexte);
+    const std::set<DayNumber> dates = recordingsOfPayslips(*contexte.donnees, *contexte.fiche);
     if (dates.size() < 2)
         return;
     const auto previous = std::next(dates.rbegin());
     const auto before = std::next(previous);
     const Periode periode{before != dates.rend() ? addDays(*before, 1) : PremierJour, *previous};
-    const Periode enregistres = enregistresPourCeBulletin(contexte);
+    const EvenementsPris pris = prisParLeBulletin(contexte);
     for (const F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
                                                  contexte.salarie->SA_No_Salarie, periode)) {
         const bool pays = !contexte.donnees->accumulations(e.NE_CodeNature).empty();
         if (e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
-            !(pays && isStillToPay(contexte, enregistres, e)))
+            !(pays && isStillToPay(*contexte.donnees, pris, e)))
             deleteEvenement(contexte, e);
     }
 }
@@ -148,7 +153,7 @@ void recordAndPurge(ContexteEvaluation& contexte, const ParametresHeuresSup& gro
 // closed one has a date.
 DayNumber recordingBeforeThisPayslip(ContexteEvaluation& contexte)
 {
-    const DayNumber closed = recordingOfLastPayslip(contexte);
+    const DayNumber closed = recordingOfLastPayslip(*contexte.donnees, *contexte.fiche);
     return closed != 0 ? closed : addDays(contexte.fiche->FP_Salaire_.DebutPeriodePaie, -1);
 }
 
@@ -242,10 +247,10 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
     return true;
 }
 
-Periode enregistresPourCeBulletin(ContexteEvaluation& contexte)
+Periode enregistresPourCeBulletin(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    return {std::max<DayNumber>(addDays(recordingOfLastPayslip(contexte), 1), 1),
-            contexte.fiche->FP_GHR_DateDerEnreg};
+    return {std::max<DayNumber>(addDays(recordingOfLastPayslip(donnees, fiche), 1), 1),
+            fiche.FP_GHR_DateDerEnreg};
 }
 
 bool hasEnregistrementADefaire(ContexteEvaluation& contexte)
@@ -299,10 +304,10 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
         return !oubliees.empty() && e.EV_PeriodeFin >= oubliees.front().debut;
     };
 
-    const Periode enregistres = enregistresPourCeBulletin(contexte);
+    const EvenementsPris pris = prisParLeBulletin(contexte);
     int kept = 0;
     for (const F_GHRSAL& e : validIn(contexte, {PremierJour, date})) {
-        if (isCancelled(e) || (!isStillToPay(contexte, enregistres, e) && !isStillToCount(e)))
+        if (isCancelled(e) || (!isStillToPay(*contexte.donnees, pris, e) && !isStillToCount(e)))
             deleteEvenement(contexte, e);
         else
             ++kept;

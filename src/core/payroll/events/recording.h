@@ -11,7 +11,9 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_RENSSAL;
 
 // Values the events that are not recorded yet, whatever their impact, up to `fin`.
 void valueEvenements(ContexteEvaluation& contexte, DayNumber fin);
@@ -33,7 +35,7 @@ bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistremen
 
 // The days whose events a recording has put on the open payslip; it ends before it starts when
 // there are none.
-Periode enregistresPourCeBulletin(ContexteEvaluation& contexte);
+Periode enregistresPourCeBulletin(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 
 // Whether the open payslip has a recording that can be taken back.
 bool hasEnregistrementADefaire(ContexteEvaluation& contexte);

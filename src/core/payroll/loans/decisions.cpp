@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -246,8 +247,7 @@ public:
         PrepareClePretNumero(*prets_, numero);
         if (!found(SCHERCHER(prets_, 1)) || !found(ChercheSalarie(salaries_, prets_->SA_Matricule)))
             return;
-        designation += QString(" (%1 %2)")
-                           .arg(salaries_->SA_Matricule.text().trimmed(), salaries_->SA_Nom.text());
+        designation += " (" + matriculeEtNom(salaries_) + ')';
         const IssueTemps issue = lot_.process([&](ContexteEvaluation& contexte) {
             refus = decide(contexte, numero);
             return refus == RefusPret::Aucun;

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/helpers/failure_reports.h"
 #include "core/datamodel/lines/model_lines.h"
@@ -310,9 +311,7 @@ QStringList valeursSaisies(const std::set<int>& modeles, const std::set<int>& ru
             continue;
         for (const F_RUB& rubrique : rubriquesSaisies(owner.files())) {
             if (rubriques.contains(rubrique.RU_Rubrique))
-                found << QString("%1 %2 : %3")
-                             .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
-                                  rubrique.RU_Intitule.text());
+                found << matriculeEtNom(salarie) + " : " + rubrique.RU_Intitule;
         }
     }
     return found;

@@ -1,12 +1,12 @@
 #include "core/payroll/payslips/payslip_lines.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -142,16 +142,17 @@ std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie)
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
 {
     const F_RENSSAL& fiche = salarie.fiche;
-    const Periode periode{
-        std::max<DayNumber>(fiche.FP_Salaire_.DebutPeriodePaie, premierJourAPayer(fiche)),
-        fiche.FP_Salaire_.FinPeriodePaie};
+    const EvenementsPris pris(salarie.donnees, fiche, fiche.FP_Salaire_.FinPeriodePaie);
+    const Periode periode = pris.directs;
     DatesDuBulletin dates;
     std::set<DayNumber> ends;
     for (const F_GHRSAL& event :
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
-                           periode.debut, periode.fin)) {
+                           std::min(periode.debut, pris.enregistres.debut), periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
-        if (!nature || !agitSurLeBulletin(nature) || isCancelled(event) || isGenerated(event))
+        const Prise prise = pris.prise(event);
+        const bool isTaken = prise == Prise::Ici || prise == Prise::Enregistree;
+        if (!nature || !isTaken || isGenerated(event))
             continue;
         QString text = nature->NE_Intitule;
         if (event.EV_Valeur != 0)

@@ -4,6 +4,7 @@
 #include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/payslips/duplicate_store.h"
@@ -22,13 +23,6 @@ namespace {
 
 // So many employees are committed together.
 constexpr std::size_t groupSize = 50;
-
-QString nameOf(const F_SAL& salarie)
-{
-    return QStringList{salarie.SA_Matricule, salarie.SA_Nom, salarie.SA_Prenom}
-        .join(' ')
-        .simplified();
-}
 
 // Changes with any figure of the payslip, and with its dates.
 std::size_t fingerprintOf(const SalarieEnPaie& salarie)
@@ -78,7 +72,7 @@ std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
 bool EditionDesBulletins::prepare(const QString& dossierPdf)
 {
     const SteadyReads steady;
-    const QString name = nameOf(*salarie_.salarie);
+    const QString name = identiteSalarie(salarie_.salarie).simplified();
     if (const auto refusal = read(RecordLock(salarie_.salarie))) {
         refuse(name, *refusal);
         return true;

@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
@@ -109,12 +110,6 @@ bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
            variablesSaisies(salarie).empty();
 }
 
-QString designation(const F_SAL& salarie)
-{
-    return salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
-}
-
-// What he was paid in advance, and no payslip has taken back.
 // The payslip of his whole month is closed, and no other one is calculated: an advance that he had
 // since waits for the next month's.
 bool acompteAttendLeMoisSuivant(const F_SAL& salarie, const F_RENSSAL& fiche)
@@ -124,6 +119,7 @@ bool acompteAttendLeMoisSuivant(const F_SAL& salarie, const F_RENSSAL& fiche)
            fiche.FP_Salaire_.DateDeCloture == SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
 }
 
+// What he was paid in advance, and no payslip has taken back.
 double acomptesVerses(TBaseF& set, int salarie)
 {
     double total = 0;
@@ -269,7 +265,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (!effacees.empty()) {
         QStringList titres;
         std::ranges::copy(std::views::values(effacees), std::back_inserter(titres));
-        saisiesEffacees_ << designation(*salarie) + " : " + titres.join(", ");
+        saisiesEffacees_ << matriculeEtNom(*salarie) + " : " + titres.join(", ");
     }
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
@@ -361,7 +357,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
                                      ? acomptesVerses(salarie_.set, salarie.SA_No_Salarie)
                                      : 0;
             if (verse != 0)
-                bilan.acomptesHorsPaie << designation(salarie) + " : " + formatAmount(verse);
+                bilan.acomptesHorsPaie << matriculeEtNom(salarie) + " : " + formatAmount(verse);
             continue;
         }
         const bool open = salarie.SA_Etat_Paie != EtatPaie::Cloture;

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ETAHST.h"
@@ -280,7 +281,7 @@ BilanOuverture open(const OptionsOuverture& options)
     for (const F_SAL& courant : records(salarie.salarie, 1)) {
         const QString matricule = courant.SA_Matricule;
         if (isActif(courant) && courant.SA_Etat_Paie != EtatPaie::Cloture)
-            unpaid << matricule.trimmed() + ' ' + courant.SA_Nom.text();
+            unpaid << matriculeEtNom(courant);
         if (options.avancement && !options.avancement(courant, total))
             return {BilanOuverture::Interrompu};
         const RecordLock lock(salarie.salarie);

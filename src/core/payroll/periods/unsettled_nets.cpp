@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -64,7 +65,7 @@ std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int
         const double reste = ArrondiDecimales(decimals, reglement.net - reglement.paye);
         if (reste == 0)
             continue;
-        const QString nom = salarie.SA_Matricule.text().trimmed() + ' ' + salarie.SA_Nom;
+        const QString nom = matriculeEtNom(salarie);
         const QString ligne = visibles.contient(salarie.SA_Confidentialite)
                                   ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
                                                                formatAmount(reglement.net))

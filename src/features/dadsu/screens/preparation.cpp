@@ -4,6 +4,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -583,8 +584,8 @@ private:
                     .arg(FormateDate(line.debut), FormateDate(line.fin), line.motifDebut));
         else if (code == LigneRapportDADSU::Omission) {
             const QString text =
-                QString("%1 %2 %3 : %4")
-                    .arg(line.matricule.text().trimmed(), line.nom, line.prenom, line.motifDebut);
+                QString("%1 %2 : %3")
+                    .arg(matriculeEtNom(line.matricule, line.nom), line.prenom, line.motifDebut);
             omissions_ += text;
             if (compteRenduSeul_)
                 compteRendu.ligne({BlocCompteRendu::Resultat}, text);

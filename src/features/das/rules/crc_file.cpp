@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
@@ -230,8 +231,7 @@ private:
 
     void writeEmployee(const F_CRC& line, const F_CRC2& site, Totaux& totals)
     {
-        who_ = QString("%1 %2").arg(line.SA_Matricule.text().trimmed(),
-                                    line.SA_NomPatronymique.text());
+        who_ = matriculeEtNom(line.SA_Matricule, line.SA_NomPatronymique);
         PrepareCleFichePersonnel(fiche_, line.SA_No_Salarie);
         if (!found(SCHERCHER(fiche_, 1))) {
             abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));
@@ -257,7 +257,7 @@ private:
         add(record);
         ++result_.salaries;
         for (int rang = 0; rang < montantsCRC; ++rang)
-            result_.totaux[rang] += amounts[rang].valeur;
+            result_.totauxDeLaCaisse[rang] += amounts[rang].valeur;
     }
 
     void placeIdentity(EnregistrementDAS& record, const F_CRC& line)
@@ -340,7 +340,7 @@ private:
         record.place(1, 9, parametresSociete().PS_Siret);
         record.place(23, 5, zeroPadded(result_.etablissements, 5));
         record.place(28, 6, zeroPadded(result_.salaries, 6));
-        placeTotals(record, 34, result_.totaux);
+        placeTotals(record, 34, result_.totauxDeLaCaisse);
         placeFund(record);
         add(record);
     }

@@ -18,7 +18,6 @@ struct OptionsFichierCRC {
     QChar codeEntete = u'6';
 };
 
-// The nine totals are those of the fund's amounts.
 FichierDAS BCRC_G_ConstruitFichier(const OptionsFichierCRC& options);
 
 // "TRANSFERT/CRC26.TXT", for the year that was prepared.

@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
@@ -88,8 +89,7 @@ public:
             const F_RENSSAL& fiche = owner_.files().add<F_RENSSAL>();
             if (demande_.nonCalcule && manqueAuMoisOuvert(salarie, fiche) &&
                 !isBefore(periode_.fin, SocieteCourante->DonnePAI().DonneMoisDePaie().debut))
-                demande_.nonCalcule(
-                    QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+                demande_.nonCalcule(matriculeEtNom(salarie));
             addEmployee(salarie, fiche);
         }
         // Both parts declare the same days: where these change, the other one follows.
@@ -143,10 +143,9 @@ public:
             const bool corrected = std::ranges::any_of(
                 prepared, [&](const F_CRC& each) { return isHis(each) && stamp(each) != first; });
             if (!corrected && sumOf(lines_) != sumOf(prepared))
-                changed << QString("%1 %2").arg(line.SA_Matricule.text().trimmed(),
-                                                line.FP_NomMarital.isBlank()
-                                                    ? line.SA_NomPatronymique.text()
-                                                    : line.FP_NomMarital.text());
+                changed << matriculeEtNom(line.SA_Matricule, line.FP_NomMarital.isBlank()
+                                                                 ? line.SA_NomPatronymique
+                                                                 : line.FP_NomMarital);
         }
         changed.removeDuplicates();
         return reads.failed() ? std::nullopt : std::optional(changed);
@@ -254,8 +253,7 @@ private:
             if (demande_.sansMontant && std::ranges::all_of(amounts, [](const MontantCRC& each) {
                     return each.valeur == 0;
                 }))
-                demande_.sansMontant(
-                    QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+                demande_.sansMontant(matriculeEtNom(salarie));
         }
     }
 

@@ -1,3 +1,4 @@
+#include "core/datamodel/employee/full_name.h"
 #include "features/das/rules/das_writing.h"
 
 #include "core/datamodel/company/company.h"
@@ -23,7 +24,7 @@ bool hasDoubleSign(const QString& name)
 
 bool Redaction::writeEmployee(const F_DAS& das)
 {
-    who_ = QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie.text());
+    who_ = matriculeEtNom(das.SA_Matricule, das.SA_No_Salarie);
     PrepareCleFichePersonnel(fiche_, das.SA_NumeroSal);
     if (!found(SCHERCHER(fiche_, 1))) {
         abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));

@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
@@ -154,7 +155,7 @@ QString Redaction::leftOut() const
     for (const auto& [code, employees] : employees_) {
         for (const F_DAS& das : employees) {
             if (!isPrepared(code))
-                names += QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie);
+                names += matriculeEtNom(das.SA_Matricule, das.SA_No_Salarie);
         }
     }
     for (const auto& [code, fees] : fees_) {
@@ -623,10 +624,10 @@ void Redaction::writeGrandTotals()
         below.place(34, 6, "000000");
         add(below);
     }
-    result_.totaux[0] += sender_[NonDeduites];
-    result_.totaux[1] += sender_[Assiette] + sender_[NegAssiette];
-    result_.totaux[3] += sender_[Csg] + sender_[NegCsg];
-    result_.totaux[4] += std::abs(sender_[NonDeduitesNegatives]);
+    result_.totaux.baseBrute += sender_[Assiette] + sender_[NegAssiette];
+    result_.totaux.baseCsg += sender_[Csg] + sender_[NegCsg];
+    result_.totaux.nonDeduites += sender_[NonDeduites];
+    result_.totaux.nonDeduitesNegatives += std::abs(sender_[NonDeduitesNegatives]);
     counted_ = {.refus = {},
                 .contenu = {},
                 .estDans = {},

@@ -37,6 +37,13 @@ struct RemarqueFichierDAS {
     int gravite = 0; // 3 is the worst; 0 for a mere remark
 };
 
+struct TotauxDAS {
+    double baseBrute = 0;
+    double baseCsg = 0;
+    double nonDeduites = 0;
+    double nonDeduitesNegatives = 0;
+};
+
 struct FichierDAS {
     QString refus; // why there is no file; empty when there is one
     QByteArray contenu;
@@ -49,9 +56,8 @@ struct FichierDAS {
     int salariesNegatifs = 0;
     int beneficiaires = 0;
     int volumes = 1; // of its medium, once written
-    // In the order of the transmittal form: amounts not deducted, gross base, (unused), CSG base,
-    // negative amounts not deducted.
-    std::array<double, 9> totaux{};
+    TotauxDAS totaux;
+    std::array<double, 9> totauxDeLaCaisse{}; // of a fund's file, in the order of montantsDe()
 };
 
 FichierDAS BDAS_G_ConstruitFichier(const OptionsFichierDAS& options);

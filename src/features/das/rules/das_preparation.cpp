@@ -7,6 +7,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -116,7 +117,7 @@ public:
                      prepared->DS_HeureDerniereModif != stamp.heure)
                 continue;
             if (!sameAmounts(now, prepared))
-                changed << whoIs(now);
+                changed << matriculeEtNom(now.SA_Matricule, now.SA_No_Salarie);
         }
         changed.removeDuplicates();
         return reads.failed() ? std::nullopt : std::optional(changed);
@@ -161,8 +162,7 @@ private:
             if (!found(SCHERCHER(fiche, 1)))
                 continue;
             if (demande_.anneesAvant == 0 && manqueAuMoisOuvert(salarie, fiche))
-                remark(RemarqueDAS::NonCalcule,
-                       QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+                remark(RemarqueDAS::NonCalcule, matriculeEtNom(salarie));
             readEmployee(salarie, fiche);
         }
         return true;
@@ -175,9 +175,9 @@ private:
             const Periode ailleurs = joursSansBulletin(fiche, periode_);
             if (ailleurs.debut <= ailleurs.fin)
                 remark(RemarqueDAS::MoisManquants,
-                       QString("%1 %2, du %3 au %4")
-                           .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom,
-                                FormateDate(ailleurs.debut), FormateDate(ailleurs.fin)));
+                       QString("%1, du %2 au %3")
+                           .arg(matriculeEtNom(salarie), FormateDate(ailleurs.debut),
+                                FormateDate(ailleurs.fin)));
         }
         for (const auto& [site, stays] : staysBySite()) {
             const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
@@ -264,12 +264,8 @@ private:
         if (isLeftOut(dates.DateEntree_1) || isLeftOut(dates.DateSortie_1) ||
             isLeftOut(dates.DateEntree_2) || isLeftOut(dates.DateSortie_2) ||
             (last.fin != 0 && last.fin < periode_.debut) || last.debut > periode_.fin)
-            remark(RemarqueDAS::DatesDifferentes, whoIs(das));
-    }
-
-    static QString whoIs(const F_DAS& das)
-    {
-        return QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie.text());
+            remark(RemarqueDAS::DatesDifferentes,
+                   matriculeEtNom(das.SA_Matricule, das.SA_No_Salarie));
     }
 
     // One who has several records is taxed in one of them: 1 where his record names it, else 3
@@ -324,8 +320,7 @@ private:
             return;
         const double hours = DAS_X2_HeuresTravaillees(paie, parametres_);
         if (hours == 0)
-            remark(RemarqueDAS::SansHeures,
-                   QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+            remark(RemarqueDAS::SansHeures, matriculeEtNom(salarie));
         const double weeks = hours == 0 ? 0 : divisor(salarie);
         for (int rang = 0; rang < groupesDeRisque; ++rang) {
             if (!groups.test(rang))

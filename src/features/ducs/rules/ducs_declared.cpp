@@ -3,7 +3,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
-#include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"

@@ -1,4 +1,5 @@
 // The computation of the declarations, and the purge of the old ones.
+#include "core/datamodel/employee/full_name.h"
 #include "features/ducs/screens/ducs_screens.h"
 
 #include "core/database/company/bases.h"

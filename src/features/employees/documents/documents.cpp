@@ -1,5 +1,6 @@
 #include "features/employees/documents/documents.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/lists/file_position.h"
@@ -12,7 +13,6 @@
 #include "toolkit/fields/addresses.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/fields/lists/list_field.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/command_states.h"

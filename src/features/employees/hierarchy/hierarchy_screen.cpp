@@ -139,10 +139,7 @@ private:
     {
         liens_ = Liens::of(*personnel_);
         subordonnes_ = lus_ = subordonnesDe(personnel_->SA_Matricule);
-        identite_ =
-            QString("%1  %2 %3")
-                .arg(personnel_->SA_Matricule.text().trimmed(), personnel_->FP_Identite_.Nom.text(),
-                     personnel_->FP_Identite_.Prenom.text());
+        identite_ = identiteSalarie(*personnel_);
         superieur_ = nomDe(personnel_->FP_MatriculeSuperieurHie);
         if (superieur_.isEmpty())
             superieur_ = programText(u"SLAUCU");

@@ -1,6 +1,7 @@
 #include "features/employees/histories/history_context.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/employees/provident.h"
 #include "core/runtime/dates.h"
@@ -11,7 +12,6 @@
 #include "features/employees/provident/provident_screens.h"
 #include "features/employees/record/employee_record.h"
 #include "toolkit/common/field_rules.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/screen_services.h"

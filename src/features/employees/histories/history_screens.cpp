@@ -1,12 +1,12 @@
 // Which screen shows each kind of history, and the list of the kinds.
 #include "features/employees/histories/history_screens.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/runtime/choice_tables.h"
 #include "features/employees/histories/history_context.h"
 #include "features/employees/record/employee_entry.h"
 #include "features/employees/sample_employee.h"
 #include "toolkit/common/record_extensions.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 

@@ -1,6 +1,7 @@
 // The advances: the list shows one of the five at a time.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"

@@ -3,6 +3,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/runtime/interaction.h"
@@ -12,7 +13,6 @@
 #include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
 #include "toolkit/fields/lists/list_field.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/employee_deletion.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/marks/shared_selection.h"
 #include "core/payroll/employees/new_employee.h"
@@ -22,7 +23,6 @@
 #include "features/employees/record/employee_record.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/employee_actions.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/screens/standard/record_context.h"
 

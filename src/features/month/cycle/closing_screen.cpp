@@ -1,4 +1,5 @@
 // The closing of the month, and of the payslips of some employees within it.
+#include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
 #include "core/datamodel/company/company.h"

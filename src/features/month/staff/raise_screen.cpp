@@ -1,4 +1,5 @@
 // The raise of the salaries of a selection.
+#include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
 #include "core/datamodel/employee/payroll_state.h"

@@ -9,7 +9,7 @@
 #include "features/month/time/time_batch_screen.h"
 #include "features/month/time/time_batches.h"
 #include "features/time/parameters/control_page.h"
-#include "features/time/parameters/time_fields.h"
+#include "features/time/parameters/period_fields.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "features/month/batch_screen.h"
-#include "features/time/parameters/time_fields.h"
+#include "features/time/parameters/nature_fields.h"
 
 #include <QStringList>
 

@@ -1,6 +1,7 @@
 // The list of indicators, and those of their values.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_BILSAL.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/indicators/indicators.h"
@@ -233,17 +234,10 @@ private:
 using ListeValeurs = ListeDuSalarie<F_BILSAL, FicheValeur>;
 using ListeCumuls = ListeDuSalarie<F_BILCUM, FicheCumul>;
 
-QString nomDe(const F_SAL& salarie)
-{
-    return QString("%1  %2 %3")
-        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
-             salarie.SA_Prenom.text());
-}
-
 void valeursDe(const F_SAL& salarie, bool consultation)
 {
     EXECUTE2_OuvreListe<ListeValeurs>(DuSalarie, Valeurs, Valeur, salarie.SA_No_Salarie,
-                                      nomDe(salarie), consultation);
+                                      identiteSalarie(salarie), consultation);
 }
 
 void historiqueDe(const F_SAL& salarie, bool consultation)
@@ -262,8 +256,9 @@ void historiqueDe(const F_SAL& salarie, bool consultation)
     const F_SAL lui = salarie;
     const auto choix = std::make_shared<ChoixPeriode>();
     if (OuvreEcran(ChoixDePeriode, choix) == Commande::Valider)
-        EXECUTE2_OuvreListe<ListeCumuls>(Historique, Cumuls, Cumul, lui.SA_No_Salarie, nomDe(lui),
-                                         consultation, Periode{choix->du, choix->au});
+        EXECUTE2_OuvreListe<ListeCumuls>(Historique, Cumuls, Cumul, lui.SA_No_Salarie,
+                                         identiteSalarie(lui), consultation,
+                                         Periode{choix->du, choix->au});
 }
 
 void BIL_M_Lance()

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CPG.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -217,10 +218,10 @@ void JournalDePaie::add(const F_SAL& salarie)
     }
     ++salaries_;
     if (forgotten)
-        salariesSansEcriture_ << designation(salarie);
+        salariesSansEcriture_ << matriculeEtNom(salarie);
     for (std::size_t piece = 0; piece < balances.size() && !forgotten; ++piece) {
         if (rounded(balances[piece]) != 0)
-            desequilibres_[piece] << designation(salarie);
+            desequilibres_[piece] << matriculeEtNom(salarie);
     }
 }
 

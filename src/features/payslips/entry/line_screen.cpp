@@ -1,5 +1,6 @@
 #include "features/payslips/entry/line_screen.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"

@@ -1,5 +1,6 @@
 #include "features/payslips/entry/payslip_screen.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/calculation/batch_calculation.h"
@@ -15,7 +16,6 @@
 #include "features/payslips/printing/payslip_printing.h"
 #include "toolkit/common/employee_lock.h"
 #include "toolkit/common/employee_numbers.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"

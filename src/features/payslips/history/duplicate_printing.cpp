@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
@@ -69,9 +70,7 @@ QString nameOf(const F_HAFF& bulletin)
     const QString date = FormateDate(bulletin.HA_Date);
     if (!found(SCHERCHER(fiche, 1)))
         return date;
-    const QStringList words{fiche->SA_Matricule, fiche->FP_Identite_.Nom,
-                            fiche->FP_Identite_.Prenom};
-    return words.join(' ').simplified() + ", " + date;
+    return identiteSalarie(fiche).simplified() + ", " + date;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "features/payslips/history/history_screen.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/payroll/calculation/formulas.h"
@@ -18,7 +19,6 @@
 #include "core/session/rights.h"
 #include "features/payslips/history/duplicate_printing.h"
 #include "toolkit/common/breakdowns.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/screens/standard/standard_screen.h"

@@ -13,6 +13,7 @@
 #include "core/session/commands.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/control_page.h"
+#include "features/time/parameters/nature_fields.h"
 #include "features/time/parameters/overtime_pages.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/computed_texts.h"

@@ -5,6 +5,7 @@
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
+#include "features/time/parameters/nature_fields.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"

@@ -122,9 +122,10 @@ private:
     {
         if (ligne.ACG_Type != VersCumul) {
             const QString code = QString::number(ligne.ACG_Rubrique);
+            const F_RUB* rubrique = donnees_.rubrique(ligne.ACG_Rubrique);
             return {ligne, code,
                     QString("%1 %2 (%3)")
-                        .arg(code, intituleRubrique(ligne.ACG_Rubrique),
+                        .arg(code, rubrique ? rubrique->RU_Intitule.text() : QString(),
                              LibelleCodeTable(tableElements, ligne.ACG_Element + 1))};
         }
         const F_CST* cumul = donnees_.constanteDuCumul(ligne.ACG_Constante);

@@ -22,6 +22,8 @@
 #include "core/session/reservations.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
+#include "features/time/parameters/table_fields.h"
+#include "features/time/parameters/time_fields.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/breakdowns.h"
 #include "toolkit/common/code_fields.h"
@@ -62,6 +64,13 @@ void setOperation(BitSet<8>& plus, BitSet<8>& moins, int member, long long opera
 {
     plus.set(member, operation == Ajouter);
     moins.set(member, operation == Soustraire);
+}
+
+QString intituleRubrique(int code)
+{
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, code);
+    return code != 0 && found(SCHERCHER(rubriques, 2)) ? rubriques->RU_Intitule.text() : QString();
 }
 
 class FicheNature : public FicheCodee<F_GHR> {

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_CST.h"
-#include "features/time/parameters/time_fields.h"
+#include "features/time/parameters/nature_fields.h"
 #include "toolkit/screens/standard/record_options.h"
 
 namespace ravo {

@@ -5,6 +5,8 @@
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/group_record.h"
+#include "features/time/parameters/nature_fields.h"
+#include "features/time/parameters/period_fields.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/computed_texts.h"

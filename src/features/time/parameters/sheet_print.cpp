@@ -17,7 +17,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/time/parameters/group_record.h"
-#include "features/time/parameters/time_fields.h"
+#include "features/time/parameters/nature_fields.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/screens/screen_audit.h"

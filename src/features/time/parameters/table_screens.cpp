@@ -1,4 +1,6 @@
 // The list and the records of the tables of working time.
+#include "features/time/parameters/planning_changes.h"
+#include "features/time/parameters/table_fields.h"
 #include "features/time/parameters/tables.h"
 
 #include "core/datamodel/company/company.h"

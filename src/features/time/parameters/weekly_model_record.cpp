@@ -7,6 +7,7 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/planning_changes.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/screens/lists/memory_rows.h"

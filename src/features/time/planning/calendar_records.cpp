@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/forms/pushed_end.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

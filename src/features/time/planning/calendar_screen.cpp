@@ -1,4 +1,6 @@
 // The calendar of the company and those of its employees, by the month or by the year.
+#include "features/time/parameters/nature_fields.h"
+#include "features/time/parameters/planning_changes.h"
 #include "features/time/planning/working_time.h"
 
 #include "core/database/company/bases.h"
@@ -16,7 +18,6 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/time/parameters/groups.h"
-#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/calendar_records.h"
 #include "features/time/planning/day_grid.h"
 #include "features/time/planning/shown_employee.h"

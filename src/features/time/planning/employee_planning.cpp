@@ -1,4 +1,5 @@
 // The weeks of one employee: those of his model planning, and the ones that are his own.
+#include "features/time/parameters/table_fields.h"
 #include "features/time/planning/working_time.h"
 
 #include "core/payroll/constants/evaluator.h"
@@ -7,7 +8,6 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/tables.h"
-#include "features/time/parameters/time_fields.h"
 #include "features/time/parameters/year_weeks.h"
 #include "features/time/planning/shown_employee.h"
 #include "toolkit/common/computed_texts.h"

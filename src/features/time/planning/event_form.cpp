@@ -1,6 +1,7 @@
 #include "features/time/planning/event_form.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/constants/evaluator.h"
@@ -14,12 +15,13 @@
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/natures.h"
+#include "features/time/parameters/period_fields.h"
+#include "features/time/parameters/table_fields.h"
 #include "features/time/parameters/time_fields.h"
 #include "features/time/planning/shown_employee.h"
 #include "features/time/planning/working_time.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -290,12 +292,13 @@ public:
                     shown.element = LibelleCodeTable(tableElements, ligne.VG_Element + 1);
                 const F_GHR* nature = donnees.nature(ligne.VG_Nature);
                 shown.nature = nature ? nature->NE_Intitule.text() : ligne.VG_Nature.text();
+                const F_RUB* rubrique = donnees.rubrique(ligne.VG_Rubrique);
                 const F_CST* cumul = ligne.VG_Constante != 0
                                          ? donnees.constanteDuCumul(ligne.VG_Constante)
                                          : nullptr;
-                shown.cible = ligne.VG_Rubrique != 0 ? intituleRubrique(ligne.VG_Rubrique)
-                              : cumul                ? cumul->CT_Intitule.text()
-                                                     : QString();
+                shown.cible = rubrique ? rubrique->RU_Intitule.text()
+                              : cumul  ? cumul->CT_Intitule.text()
+                                       : QString();
                 lignes_[ligne.VG_Rubrique != 0    ? VersUneRubrique
                         : ligne.VG_Constante != 0 ? VersUnCumul
                                                   : SansCible]

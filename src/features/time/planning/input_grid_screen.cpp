@@ -1,4 +1,8 @@
 // An input grid: events typed by the dozen, for one nature and many employees or the reverse.
+#include "features/time/parameters/nature_fields.h"
+#include "features/time/parameters/period_fields.h"
+#include "features/time/parameters/table_fields.h"
+#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/working_time.h"
 
 #include "core/database/company/bases.h"
@@ -17,7 +21,6 @@
 #include "core/session/rights.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/groups.h"
-#include "features/time/parameters/time_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/grids/list_grid.h"

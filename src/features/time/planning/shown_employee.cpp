@@ -1,6 +1,7 @@
 #include "features/time/planning/shown_employee.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"

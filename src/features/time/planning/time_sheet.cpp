@@ -15,7 +15,6 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/natures.h"
-#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/event_form.h"
 #include "features/time/planning/shown_employee.h"
 #include "toolkit/common/code_fields.h"

@@ -1,4 +1,6 @@
 // The weekly grid on the screen, and the generator of the same hours over a period.
+#include "features/time/parameters/period_fields.h"
+#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
@@ -11,7 +13,6 @@
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/natures.h"
-#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/shown_employee.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"

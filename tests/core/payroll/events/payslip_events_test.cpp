@@ -180,6 +180,20 @@ TEST_F(Events, CalculatingTwiceChangesNothing)
     EXPECT_TRUE(all<F_HCOM>().empty());
 }
 
+TEST_F(Events, OnlyWhatThePayslipTakesIsBrokenDown)
+{
+    breakDownAbsences();
+    addEvent("0100", {jan(5), jan(6)}, 14, inAssignmentX);
+    addEvent("0100", {jan(12), jan(13)}, 10, inAssignmentX);
+    calculateAll();
+    EXPECT_EQ(analyticLines(), QStringList({"A??? 14.4", "B??? 9.6"}));
+    select("1");
+    fiche().FP_Societe_.DateDEmbauche = jan(8);
+    save();
+    calculateAll();
+    EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
+}
+
 TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
 {
     addEvent("0100", {jan(12), jan(13)}, 14);

@@ -8,6 +8,8 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/payslips/payslip_lines.h"
+#include "core/payroll/periods/period_totals.h"
 #include "event_fixture.h"
 
 namespace ravo::test {
@@ -200,6 +202,28 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
 }
 
+// His payslip ends before the month, and the recording with it.
+TEST_F(Events, WhatARecordingPaidStaysPaidOnceEventsActDirectly)
+{
+    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = false; });
+    changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
+    fiche().FP_Salaire_.FinPeriodePaie = jan(25);
+    save();
+    addEvent("0100", {jan(27), jan(27)}, 7);
+    ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& c) {
+        return GHR_ClotureSalarie(c, {.date = jan(31), .recalcul = true});
+    }));
+    calculateAll();
+    select("1");
+    EXPECT_EQ(value(400, Element::Nombre), 7);
+    runMonths(1);
+    select("1");
+    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = true; });
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(26);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 0);
+}
+
 TEST_F(Events, ANatureThatIsNoLongerAutomaticTakesBackWhatItMade)
 {
     const auto generate = [this](bool automatic) {
@@ -365,7 +389,10 @@ protected:
         }
         for (int numero = 1; numero < Cumul::DernierStandard; ++numero)
             values << QString("C%1 %2").arg(numero).arg(cumul(numero));
-        return values.join('\n').toStdString();
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        const DatesDuBulletin dates = datesDuBulletin(salarie);
+        return (values + dates.conges + dates.autres).join('\n').toStdString();
     }
 };
 

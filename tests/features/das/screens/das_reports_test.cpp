@@ -54,12 +54,12 @@ TEST_F(DasReports, AddUpToTheFile)
     const Sheet people = sheetOf(*createEdition(DasSalaries));
 
     EXPECT_EQ(people.rows("0015").size(), 2); // he moved
-    EXPECT_EQ(amountOf(people.row("Total de 21")[3]), file.totaux[1]);
+    EXPECT_EQ(amountOf(people.row("Total de 21")[3]), file.totaux.baseBrute);
 
     for (const int genre : {DasSociete, DasSocieteEtablissement}) {
         std::map<QString, double> totals = lastTotals(genre);
-        EXPECT_EQ(totals["Base brute de Sécurité sociale"], file.totaux[1]) << genre;
-        EXPECT_EQ(totals["Base de la CSG"], file.totaux[3]) << genre;
+        EXPECT_EQ(totals["Base brute de Sécurité sociale"], file.totaux.baseBrute) << genre;
+        EXPECT_EQ(totals["Base de la CSG"], file.totaux.baseCsg) << genre;
         EXPECT_EQ(totals["Effectif en fin de période"], 19) << genre;
     }
 }

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -239,7 +240,7 @@ std::optional<QStringList> Generateur::changedSince()
         if (std::ranges::any_of(sommesAnnuelles, [&](const auto sum) {
                 return arrondi(now.*sum - (*declared).*sum, 2) != 0;
             }))
-            changed << QString("%1 %2").arg(now.Matricule.text().trimmed(), now.Nom);
+            changed << matriculeEtNom(now.Matricule, now.Nom);
     });
     return reads.failed() ? std::nullopt : std::optional(changed);
 }

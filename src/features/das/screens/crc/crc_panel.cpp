@@ -233,7 +233,7 @@ private:
                                .arg(fichier.salaries)
                                .arg(fichier.etablissements),
                            std::move(lignes));
-        BORDAS_E_Imprime(nom_, fichier, true);
+        printBordereauDeCaisse(nom_, fichier);
         return ScreenAnswer::Close;
     }
 

@@ -23,24 +23,15 @@ void print(const char* mask, const NamedValues& values, LectureFiche lecture)
                          {.levels = {{0, {std::move(lecture), [] { return Blocs{1}; }}}}});
 }
 
-} // namespace
-
-void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse)
+QStringList comptes(const FichierDAS& fichier)
 {
-    constexpr int libellesDAS = 6640;
-    constexpr int libellesCaisse = 6641;
-    QStringList figures{QString::number(fichier.volumes), QString::number(fichier.etablissements),
-                        QString::number(fichier.salaries)};
-    const auto& totaux = fichier.totaux;
-    if (caisse)
-        std::ranges::transform(totaux, std::back_inserter(figures),
-                               [](double total) { return formatAmount(total); });
-    else
-        figures << QString::number(fichier.salariesNegatifs)
-                << QString::number(fichier.beneficiaires) << formatAmount(totaux[1])
-                << formatAmount(totaux[3]) << formatAmount(totaux[0]) << formatAmount(totaux[4]);
+    return {QString::number(fichier.volumes), QString::number(fichier.etablissements),
+            QString::number(fichier.salaries)};
+}
 
-    QString title = declaration;
+// `libelles` names the figures, in their order.
+void printBordereau(QString title, int libelles, const QStringList& figures)
+{
     QString libelle;
     QString valeur;
     NamedValues values;
@@ -50,9 +41,32 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
     std::vector<int> rangs(figures.size());
     std::iota(rangs.begin(), rangs.end(), 0);
     print("DASBORDEREAU", values, lectureDuTableau(rangs, [&](int rang) {
-              libelle = LibelleCodeTable(caisse ? libellesCaisse : libellesDAS, rang + 1);
+              libelle = LibelleCodeTable(libelles, rang + 1);
               valeur = figures[rang];
           }));
+}
+
+} // namespace
+
+void BORDAS_E_Imprime(const FichierDAS& fichier)
+{
+    constexpr int libellesDAS = 6640;
+    const TotauxDAS& totaux = fichier.totaux;
+    printBordereau(LibelleCodeC(Texte::TitreDAS), libellesDAS,
+                   comptes(fichier)
+                       << QString::number(fichier.salariesNegatifs)
+                       << QString::number(fichier.beneficiaires) << formatAmount(totaux.baseBrute)
+                       << formatAmount(totaux.baseCsg) << formatAmount(totaux.nonDeduites)
+                       << formatAmount(totaux.nonDeduitesNegatives));
+}
+
+void printBordereauDeCaisse(const QString& caisse, const FichierDAS& fichier)
+{
+    constexpr int libellesCaisse = 6641;
+    QStringList figures = comptes(fichier);
+    for (const double total : fichier.totauxDeLaCaisse)
+        figures << formatAmount(total);
+    printBordereau(caisse, libellesCaisse, figures);
 }
 
 void printCompteRenduDAS(const QString& conclusion, const std::vector<LigneCompteRenduDAS>& lignes)

@@ -7,7 +7,8 @@ namespace ravo {
 
 struct FichierDAS;
 
-// What goes with a file that was written.
-void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse);
+// The transmittal forms, which go with a file that was written: the DAS, or that of a fund.
+void BORDAS_E_Imprime(const FichierDAS& fichier);
+void printBordereauDeCaisse(const QString& caisse, const FichierDAS& fichier);
 
 } // namespace ravo

@@ -207,7 +207,7 @@ private:
             LibelleCodeC(Texte::Ecrit).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
             std::move(lignes));
         if (!blocsCourts_)
-            BORDAS_E_Imprime(LibelleCodeC(Texte::TitreDAS), fichier, false);
+            BORDAS_E_Imprime(fichier);
         return ScreenAnswer::Close;
     }
 

@@ -94,9 +94,12 @@ void TObjetEditionDas::EnregistreGestionnaires()
         const F_DAS& total = montres_.salaries;
         return total.DS_Expatriation + total.DS_RevenusDActivite + total.DS_AutresRevenusNetsImp;
     });
-    for (const int numero : {12, 13, 22, 23})
-        bindComputed(QString("presence%1").arg(numero),
-                     [this, numero] { return presence(numero); });
+    for (const auto& [nom, sejour, borne] :
+         {std::tuple("presence12", &PresenceDAS::premiere, &Periode::debut),
+          {"presence13", &PresenceDAS::premiere, &Periode::fin},
+          {"presence22", &PresenceDAS::seconde, &Periode::debut},
+          {"presence23", &PresenceDAS::seconde, &Periode::fin}})
+        bindComputed(nom, [=, this] { return presence(sejour, borne); });
     bindComputed("etranger", [this] { return isForeign(*fiche) ? QString("E") : QString(); });
 }
 
@@ -181,18 +184,13 @@ ValueRef TObjetEditionDas::resolve(const DescripteurChamp& champ)
                : TObjetEditionPaiements::resolve(champ);
 }
 
-// When he was there, according to his record: 12 and 13 are the bounds of his first stay, 22 and 23
-// those of the second.
-QString TObjetEditionDas::presence(int numero)
+QString TObjetEditionDas::presence(Periode PresenceDAS::*sejour, DayNumber Periode::*borne) const
 {
     constexpr Byte horsPeriode = 4;
-    const bool second = numero > 20;
-    if (!second && fiche->FP_DAS_.Cipdz == horsPeriode)
+    if (sejour == &PresenceDAS::premiere && fiche->FP_DAS_.Cipdz == horsPeriode)
         return "99/99/9999";
-    const PresenceDAS stays = DAS_X2_Presence(*fiche, periodeDeLaDAS());
-    const Periode& stay = second ? stays.seconde : stays.premiere;
-    const DayNumber bound = numero % 10 == 3 ? stay.fin : stay.debut;
-    return bound == 0 ? QString() : FormateDate(bound);
+    const DayNumber date = DAS_X2_Presence(*fiche, periodeDeLaDAS()).*sejour.*borne;
+    return date == 0 ? QString() : FormateDate(date);
 }
 
 // --- By establishment, and for the company

@@ -15,6 +15,8 @@ namespace GenreEdition {
 constexpr int DasSociete = 13, DasSalaries = 14, DasSocieteEtablissement = 17;
 } // namespace GenreEdition
 
+struct PresenceDAS;
+
 class TObjetEditionDas : public TObjetEditionPaiements {
 public:
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
@@ -41,7 +43,8 @@ private:
 
     void add(Totaux& totaux, const F_DAS2& lieu) const;
     void loadTotaux();
-    QString presence(int numero);
+    // A bound of one of his stays, according to his record.
+    QString presence(Periode PresenceDAS::*sejour, DayNumber Periode::*borne) const;
 
     std::map<QString, Totaux> totaux_; // by establishment; under no code, those of the report
     Totaux montres_;

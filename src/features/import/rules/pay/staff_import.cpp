@@ -4,6 +4,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/identifiers.h"
@@ -162,8 +163,7 @@ int ImportSalaries::openExistant()
     const bool ours = ecrits_.contains(salarie_->SA_Matricule);
     if (!ours &&
         (options_.mode == ModeImportation::Conserve ||
-         (options_.mode == ModeImportation::Demande &&
-          !confirme_(salarie_->SA_Matricule.text().trimmed() + ' ' + salarie_->SA_Nom.text()))))
+         (options_.mode == ModeImportation::Demande && !confirme_(matriculeEtNom(salarie_)))))
         return SalarieConserve;
     // Held until the transaction ends.
     if (!found(SLOCK(salarie_)))

@@ -1,6 +1,7 @@
 // The assistant of a departure: the record, the last month, the indemnities, then the payslip and
 // the papers that the employee leaves with.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -22,7 +23,6 @@
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/missed_sessions.h"
 #include "toolkit/launcher/launcher.h"
-#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"

@@ -1,9 +1,9 @@
 #include "features/payslips/entry/assistant/questionnaire.h"
 
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
-#include "toolkit/launcher/run_report.h"
 
 namespace ravo {
 

@@ -8,6 +8,8 @@
 #include "core/printing/print_job.h"
 #include "core/runtime/choice_tables.h"
 #include "core/session/start_up.h"
+#include "features/time/parameters/nature_fields.h"
+#include "features/time/parameters/table_fields.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/launcher/report_screen.h"
 

@@ -1,0 +1,65 @@
+#include "core/payroll/events/events_taken.h"
+
+#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/recording.h"
+
+namespace ravo {
+
+namespace {
+
+// What earlier payslips withheld of days after a departure that was learnt late is given back on a
+// payslip that follows his last one.
+bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSAL& evenement)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && nature && nature->NE_TypeNombre == TypeNature::Absences &&
+           evenement.EV_PeriodeDebut > depart && valeurEvenement(evenement) >= 0;
+}
+
+} // namespace
+
+EvenementsPris::EvenementsPris(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber fin)
+    : directs{premierJourAPayer(fiche), fin},
+      enregistres(enregistresPourCeBulletin(donnees, fiche)), donnees_(donnees), fiche_(fiche)
+{
+}
+
+// Those that were recorded before the company let all of them act directly stay so.
+bool EvenementsPris::needsRecording(const F_GHR* nature, const F_GHRSAL& evenement) const
+{
+    if (nature && nature->NE_ImpactDirect)
+        return false;
+    return !agitSurLeBulletin(nature) || contient(enregistres, evenement.EV_DateValidite) ||
+           (evenement.EV_DateValidite < enregistres.debut &&
+            estNoteSurLeBulletin(donnees_, evenement));
+}
+
+Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
+{
+    const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature);
+    const DayNumber validite = evenement.EV_DateValidite;
+    if (isCancelled(evenement))
+        return Prise::Annulee;
+    const bool recorded = needsRecording(nature, evenement);
+    if (validite < (recorded ? enregistres : directs).debut)
+        return Prise::DejaPayee;
+    if (isAfterDeparture(fiche_, nature, evenement))
+        return Prise::ApresLeDepart;
+    if (precedeLEmbauche(donnees_, fiche_, evenement))
+        return Prise::AvantLEmbauche;
+    if (recorded)
+        return validite <= enregistres.fin ? Prise::Enregistree : Prise::AEnregistrer;
+    if (isValued(evenement))
+        return Prise::Ici;
+    // Later payslips look only at those that are valid in their own period.
+    const bool isOverLater =
+        evenement.EV_PeriodeDebut != 0 && evenement.EV_PeriodeFin > directs.fin;
+    return isOverLater && validite <= directs.fin ? Prise::Oubliee : Prise::AValoriser;
+}
+
+} // namespace ravo

@@ -1,0 +1,45 @@
+// Which payslip takes an event: the open one, an earlier or a later one, or none. The calculation,
+// its remarks, the analytic lines and the printed payslip ask here.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+class DonneesDePaie;
+struct F_GHR;
+struct F_GHRSAL;
+struct F_RENSSAL;
+
+enum class Prise {
+    Ici,            // the open payslip, for the days that it has of it
+    Enregistree,    // the open payslip, as a recording noted it there
+    AEnregistrer,   // the one that is open when it is recorded
+    AValoriser,     // a later one: it is not over yet
+    DejaPayee,      // an earlier one
+    Oubliee,        // none: it is over too late for the payslip on which it would count
+    ApresLeDepart,  // none: an absence of somebody who has left,
+    AvantLEmbauche, // or who was not there yet
+    Annulee,
+};
+
+// As the payslip that ends on `fin` sees them.
+class EvenementsPris {
+public:
+    EvenementsPris(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber fin);
+
+    Prise prise(const F_GHRSAL& evenement) const;
+
+    // When those are valid that it takes directly, and those that were recorded for it. The latter
+    // period ends before it starts when there was no recording.
+    const Periode directs;
+    const Periode enregistres;
+
+private:
+    bool needsRecording(const F_GHR* nature, const F_GHRSAL& evenement) const;
+
+    DonneesDePaie& donnees_;
+    const F_RENSSAL& fiche_;
+};
+
+} // namespace ravo

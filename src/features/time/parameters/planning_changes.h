@@ -1,0 +1,11 @@
+// What a change of the plannings, or of the weekly models under them, touches.
+#pragma once
+
+namespace ravo {
+
+// After a change to what plannings are generated from.
+void annoncePlanningsGeneres();
+// Whether there is a past that another planning or other hours would change.
+bool desMoisSontPayes();
+
+} // namespace ravo
