@@ -167,11 +167,23 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     // A day of leave is worth a tenth of last year's pay, by 30; that is more than a day's salary.
     const auto moreForLeave = [](double pay) { return 12 * pay / 10 / 30 - cents(pay / 26); };
     EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
-    expectPaid("0001", year("ROUX").pay(2200 + 11 * moreForLeave(2200)), 100);
+    const MonthOfPay withLeave = year("ROUX").pay(2200 + 11 * moreForLeave(2200));
+    expectPaid("0001", withLeave, 100);
     expectPaid("0002", year("MERCIER").pay(5200));
     constexpr double julyWorked = 15. / 23;
     expectPaid("0003", year("BONNET").pay(2800 * julyWorked, 1, julyWorked));
     expectPaid("0004", year("VIDAL").pay(2000));
+
+    // 36 days a year in place of 30 are worth 12 % of it, and each of them as much (L3141-24).
+    const auto earnEachMonth = [this](const QString& days) {
+        user.command("Valeurs des constantes");
+        user.fill("Congés par mois", days);
+        user.click("Enregistrer");
+        calculate();
+    };
+    earnEachMonth("3");
+    expectPaid("0001", withLeave, 100);
+    earnEachMonth("2,5");
     closeMonth("août 2026 est ouverte");
 
     leave("MERCIER", "31/08/2026");
