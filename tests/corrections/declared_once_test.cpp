@@ -5,6 +5,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/histories/histories.h"
@@ -449,6 +450,7 @@ TEST(TakenOverCompany, DeclaresThePeriodsThatHadNotEnded)
         payslip.HA_No_Cloture = payslip.HA_Date < august ? 0 : 1;
         ASSERT_TRUE(written(SMODIFIER(payslips)));
     }
+    ASSERT_TRUE(oubliePremierMois() && retrouvePremierMois());
     for (const auto& [periodicite, first] :
          {std::pair(PeriodiciteDUCS::Mois, 8), {PeriodiciteDUCS::Trimestre, 7}}) {
         declareBy(int(periodicite));

@@ -28,9 +28,15 @@ T sum(const T& one, const T& other, double sign = 1)
 
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
-// that he wouldn't have worked are taken in the month of the day before them that he would.
-double leaveDays(const Contract& contract, const Absence& leave, Month month)
+// that he wouldn't have worked are taken in the month of the day before them that he would. Leave
+// is settled before it starts (L3141-16): a week that he has later doesn't change its days.
+double leaveDays(Contract contract, const Absence& leave, Month month)
 {
+    Day last = leave.days.last;
+    while (last > leave.days.first && !worksOn(contract, last))
+        last -= days(1);
+    const Month settled = std::max(leave.told, monthOf(last));
+    std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > settled; });
     double taken = 0;
     Month of = 0;
     for (Day day = leave.days.first; day <= leave.days.last || (of != 0 && !leave.halfDay);

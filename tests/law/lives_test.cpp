@@ -1,5 +1,5 @@
 // Lives drawn from a seed are paid as the law says. By hand:
-//     RAVO_SEED=7 test_law      draws 700 others, of all kinds
+//     RAVO_SEED=7 test_law      draws 700 others
 //     RAVO_LIVES=100 test_law   draws so many
 //     RAVO_LIFE='...' test_law  lives that one, and shows each month
 #include "law/differences.h"
@@ -11,29 +11,6 @@
 
 namespace ravo::law {
 namespace {
-
-// What the program is known to pay otherwise.
-constexpr struct {
-    const char* reason;
-    bool (*isOne)(const Life&);
-} leftOut[] = {
-    {"leave that was never earned is given back at the average price of the year's leave, that of "
-     "the former year's days included",
-     [](const Life& life) {
-         return std::ranges::count(life.absences, Away::PaidLeave, &Absence::kind) > 1 &&
-                std::ranges::any_of(life.contracts,
-                                    [](const Contract& each) { return bool(endOf(each)); });
-     }},
-    {"leave up to a month that has another week, which isn't known yet",
-     [](const Life& life) {
-         return std::ranges::any_of(life.absences, [&](const Absence& absence) {
-             return absence.kind == Away::PaidLeave &&
-                    std::ranges::count(life.contracts.front().terms,
-                                       monthOf(absence.days.last + std::chrono::days(6)),
-                                       &Terms::from) != 0;
-         });
-     }},
-};
 
 // They differed once.
 constexpr const char* kept[] = {
@@ -55,6 +32,8 @@ constexpr const char* kept[] = {
     "permanent 2026-06-26, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2027-01-31 resignation",
     "permanent hourly 2026-01-01, pays 24.1 for 169, leave 2026-11-09 2026-11-09",
     "permanent hourly 2026-01-01, pays 18.7 for 151.67, leave 2026-02-10 2026-02-10, premium 2 100",
+    "permanent hourly 2026-01-21, pays 18.7 for 151.67, leave 2026-08-24 2026-08-24, "
+    "premium 6 100",
     "permanent hourly 2026-01-01, pays 12.7 for 91 week 0 0 0 0 7 7 7, ill 2026-08-02 2026-08-02",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation told 8, "
     "fixed 2026-08-01 2026-10-31, pays 2000 for 151.67",
@@ -69,21 +48,23 @@ constexpr const char* kept[] = {
     "fixed 2026-01-19 2026-06-30, pays 2000 for 151.67, ill 2026-04-29 2026-04-30",
     "permanent 2026-08-18, pays 2000 for 151.67, from 9 pays 3000 for 104, "
     "unpaid 2026-08-25 2026-08-25 told 9",
+    "permanent 2026-01-01, pays 2000 for 151.67, leave 2026-09-07 2026-09-16, premium 3 100, "
+    "twice 9",
+    "permanent 2026-01-01, pays 2000 for 151.67, leave 2026-09-07 2026-09-16, "
+    "car 2026-01-01 2026-12-31 100, twice 9",
+    "permanent 2026-01-01, pays 6000 for 151.67, ill 2026-09-20 2026-09-25, "
+    "car 2026-01-01 2026-12-31 100, twice 9",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-08-31 resignation, "
+    "leave 2026-07-06 2026-07-18, leave 2026-08-03 2026-08-15, bonus 3 3000",
+    "permanent 2026-01-01, pays 2000 for 151.67, from 4 pays 2000 for 151.67 week 0 0 0 8 9 9 9, "
+    "leave 2026-03-25 2026-03-31",
 };
 
-bool isLeftOut(const Life& life)
-{
-    return std::ranges::any_of(leftOut, [&](const auto& kind) { return kind.isOne(life); });
-}
-
-std::vector<Life> drawn(int seed, std::size_t count, bool ofAllKinds)
+std::vector<Life> drawn(int seed, std::size_t count)
 {
     std::vector<Life> lives;
-    for (auto rank = std::uint64_t(seed) << 32; lives.size() < count; ++rank) {
-        const Life life = drawLife(rank);
-        if (ofAllKinds || !isLeftOut(life))
-            lives.push_back(life);
-    }
+    for (auto rank = std::uint64_t(seed) << 32; lives.size() < count; ++rank)
+        lives.push_back(drawLife(rank));
     return lives;
 }
 
@@ -93,8 +74,8 @@ std::vector<Life> asked()
         return {lifeOf(life)};
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
     if (qEnvironmentVariableIsSet("RAVO_SEED"))
-        return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count, true);
-    std::vector<Life> lives = drawn(2026, count == 0 ? 400 : count, false);
+        return drawn(qEnvironmentVariableIntValue("RAVO_SEED"), count == 0 ? 700 : count);
+    std::vector<Life> lives = drawn(2026, count == 0 ? 400 : count);
     std::ranges::transform(kept, std::back_inserter(lives), lifeOf);
     return lives;
 }

@@ -172,7 +172,7 @@ private:
     // Of the year so far: each payslip has what the earlier ones did not.
     static double reduction(const ForReduction& sums)
     {
-        if (sums.gross == 0 || sums.gross >= 3 * sums.minimum)
+        if (sums.gross <= 0 || sums.gross >= 3 * sums.minimum)
             return 0;
         const double rate = 0.02 + 0.3781 * std::pow((3 * sums.minimum / sums.gross - 1) / 2, 1.75);
         return cents(sums.gross * std::min(0.3981, std::round(rate * 10000) / 10000));

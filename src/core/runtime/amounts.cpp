@@ -45,6 +45,8 @@ double ArrondiDecimales(int decimals, double value)
     // Beyond this a double no longer holds millionths.
     if (!(std::abs(value) < 9e12))
         return value;
+    if (value == 0) // as many are
+        return 0;
     decimals = std::clamp(decimals, 0, exactDecimals);
     const long long millionths = std::llround(std::abs(value) * 1e6);
     const long long step = powersOfTen[exactDecimals - decimals];

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/letters/employee_entities.h"
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -303,16 +304,14 @@ ValeurDeFiche valueOf(const Zone& zone, DossierSalarie& dossier)
     const NamedField& field = namedField(QString("F_RENSSAL.") + zone.nom);
     if (!field.field)
         return {programText(QString::fromLatin1(zone.nom)), zone.valeur(dossier)};
-    const std::optional<DefinedColumn> column =
-        fieldDictionary().byNumber(field.groupe, field.numero);
-    const QString title = column ? column->title : titleOf(field);
+    const DefinedColumn column = colonneDuChamp(field);
     if (zone.valeur)
-        return {title, zone.valeur(dossier)};
+        return {column.title, zone.valeur(dossier)};
     F_RENSSAL& fiche = dossier.fiche();
     const ValueRef value =
         fieldValue({reinterpret_cast<Byte*>(&fiche), sizeof fiche}, *field.field);
     const bool blank = value.isText() ? value.text().trimmed().isEmpty() : value.number() == 0;
-    return {title, blank || !column ? QString() : displayText(column->champ, value)};
+    return {column.title, blank ? QString() : displayText(column.champ, value)};
 }
 
 // What was agreed with him, each under the name that the payroll gives it.

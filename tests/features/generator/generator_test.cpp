@@ -2,10 +2,13 @@
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/database/own-format/own_files.h"
+#include "core/datamodel/binder/record_columns.h"
+#include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/forms/lists/column_definitions.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -124,6 +127,23 @@ protected:
         return sheetOf(*edition);
     }
 };
+
+// A field that somebody adds to the record has no number there. Tables and payroll operands have no
+// one value.
+TEST_F(Generator, EveryFieldOfTheEmployeesRecordHasAWayToBeWritten)
+{
+    int unnumbered = 0;
+    for (const RecordColumn& own : columnsOf(F_RENSSAL::table())) {
+        if (own.field->count > 1 || own.field->type == FieldType::Operand)
+            continue;
+        const NamedField& named = namedField(own.name);
+        const DefinedColumn column = colonneDuChamp(named);
+        unnumbered += named.groupe == 0;
+        EXPECT_FALSE(column.title.isEmpty()) << own.name.toStdString();
+        EXPECT_NE(column.champ.TypeChamp, FieldKind::None) << own.name.toStdString();
+    }
+    EXPECT_GT(unnumbered, 0);
+}
 
 TEST_F(Generator, EveryFieldHasAValueForEveryEmployee)
 {

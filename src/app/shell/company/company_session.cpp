@@ -10,6 +10,7 @@
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/maintenance/company/company_creation.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
@@ -109,6 +110,8 @@ bool loadCompany()
                refuse(ParametresIllisibles);
     if (!hasIdentity || !hasParameters)
         return refuse(ParametresIllisibles);
+    if (!retrouvePremierMois())
+        return refuse(Refusee);
     applyCompanyFormats();
     return true;
 }

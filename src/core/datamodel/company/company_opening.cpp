@@ -6,6 +6,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/records/dictionary.h"
@@ -119,7 +120,8 @@ bool openCompany(const QString& path)
     SocieteCourante = std::make_unique<TSociete>();
     ActualiseLibellesSociete();
     return closeOnFailure(SocieteCourante->DonnePSC().EnregistrementPresent() &&
-                          SocieteCourante->DonnePAI().EnregistrementPresent());
+                          SocieteCourante->DonnePAI().EnregistrementPresent() &&
+                          retrouvePremierMois());
 }
 
 void closeCompany()

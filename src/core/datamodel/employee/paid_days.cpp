@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
@@ -95,18 +96,6 @@ std::vector<Periode> joursEnSommeil(const F_RENSSAL& fiche)
     return sommeils;
 }
 
-// In the order of their creation, the first payslip that was closed here is that of the oldest
-// closing that was kept. Open ones may come before it, and those of another program, which some may
-// lack.
-DayNumber premierMoisPaye(const File<F_HAFF>& historique)
-{
-    for (Status read = SPREMIERE(historique, 0); hasRecord(read); read = SAVANCER(historique, 0)) {
-        if (historique->HA_Date != DateSansFin && historique->HA_No_Cloture != 0)
-            return DonneDebutDeMois(historique->HA_Date);
-    }
-    return 0;
-}
-
 bool hasWorkingDay(const Periode& jours)
 {
     return daysBetween(jours.debut, jours.fin) >= 2 ||
@@ -114,11 +103,77 @@ bool hasWorkingDay(const Periode& jours)
            (JourDeLaSemaine(jours.fin) != Samedi && JourDeLaSemaine(jours.fin) != Dimanche);
 }
 
-std::vector<Periode> workingStretches(const Jours& jours)
+void addWorkingStretches(std::vector<Periode>& stretches, const Jours& jours)
 {
-    std::vector<Periode> stretches;
     std::ranges::copy_if(jours.stretches(), std::back_inserter(stretches), hasWorkingDay);
-    return stretches;
+}
+
+DayNumber debutDuMois()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
+// Those of `jours` that he was there for, and that none of his payslips has paid.
+std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Periode>& stays,
+                                  const std::vector<F_HAFF>& bulletins, const Periode& jours)
+{
+    const std::vector<Periode> sommeils = joursEnSommeil(fiche);
+    const DayNumber mois = debutDuMois();
+    std::vector<Periode> found;
+    for (const Periode& stay : stays) {
+        Jours impayes({std::max(stay.debut, jours.debut), std::min(stay.fin, jours.fin)});
+        for (const Periode& sommeil : sommeils)
+            impayes.remove(sommeil);
+        for (const F_HAFF& bulletin : bulletins) {
+            if (!paieDesJours(bulletin))
+                continue;
+            impayes.remove(joursDe(bulletin));
+            // It was closed over the days that were missing before it, if he was known to be there.
+            const DayNumber connue = bulletin.HA_Embauche != 0
+                                         ? bulletin.HA_Embauche.get()
+                                         : bulletins.front().HA_DebutPaiement.get();
+            if (bulletin.HA_Date < mois)
+                impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
+                                addDays(bulletin.HA_DebutPaiement, -1)});
+        }
+        addWorkingStretches(found, impayes);
+    }
+    return found;
+}
+
+// Those that his payslips have paid, and that are in none of his contracts.
+std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> contrats,
+                                 const std::vector<F_HAFF>& bulletins)
+{
+    // A contract may end and another begin in one month, with no history of the first: its last
+    // payslip knew it.
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    for (const F_HAFF& bulletin : bulletins) {
+        if (bulletin.HA_Embauche != 0 && bulletin.HA_FinPaiement < embauche &&
+            bulletin.HA_FinPaiement >= DonneDebutDeMois(embauche))
+            contrats.push_back({bulletin.HA_Embauche, bulletin.HA_FinPaiement});
+    }
+    const DayNumber mois = debutDuMois();
+    std::vector<Periode> found;
+    for (const F_HAFF& bulletin : bulletins) {
+        if (!paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0)
+            continue;
+        Jours enTrop(joursDe(bulletin));
+        for (const Periode& contrat : contrats)
+            enTrop.remove(contrat);
+        for (const F_HAFF& suivant : bulletins) {
+            if (suivant.HA_Date >= mois)
+                continue;
+            // That one knew that he had left, or was not there yet.
+            const DayNumber limite =
+                paieDesJours(suivant) && suivant.HA_Embauche != 0
+                    ? std::min(suivant.HA_Embauche, suivant.HA_DebutPaiement).get()
+                    : suivant.HA_DebutPaiement.get();
+            enTrop.remove({PremierJour, addDays(limite, -1)});
+        }
+        addWorkingStretches(found, enTrop);
+    }
+    return found;
 }
 
 } // namespace
@@ -191,78 +246,25 @@ Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Peri
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
                           DayNumber debutDuBulletin)
 {
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const auto& presence = fiche.FP_Societe_;
-    const auto isEarlier = [=](const F_HAFF& bulletin) { return bulletin.HA_Date < mois; };
-
     // As a rule nothing has changed since his last payslip, and nothing is missing after it.
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber mois = debutDuMois();
     const JoursPayes recents(historique, fiche.SA_No_Salarie, std::min(debutDuBulletin, mois));
     const auto anciens = recents.bulletins() | std::views::reverse;
-    const auto dernier = std::ranges::find_if(anciens, isEarlier);
+    const auto dernier = std::ranges::find_if(
+        anciens, [=](const F_HAFF& bulletin) { return bulletin.HA_Date < mois; });
     if (dernier != anciens.end() && presence.DateDepart == 0 && paieDesJours(*dernier) &&
         dernier->HA_Embauche == presence.DateDEmbauche &&
         recents.manquants({dernier->HA_DebutPaiement, addDays(debutDuBulletin, -1)}).empty())
         return {};
 
-    const DayNumber premier = premierMoisPaye(historique);
-    if (premier == 0)
+    const DayNumber debut = debutDesBulletins();
+    if (debut == 0)
         return {};
-    const JoursPayes tous(historique, fiche.SA_No_Salarie, premier);
-    // Somebody who was paid, and has no payslip, has lost them to a purge. It spares others.
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const DayNumber premierConnu =
-        tous.bulletins().empty() && cloture != 0 ? std::max(premier, addDays(cloture, 1)) : premier;
+    const JoursPayes tous(historique, fiche.SA_No_Salarie, debut);
     const std::vector<Periode> stays = sejours(fiche);
-    const std::vector<Periode> sommeils = joursEnSommeil(fiche);
-    JoursARegler aRegler;
-
-    for (const Periode& stay : stays) {
-        Jours impayes(
-            {std::max(stay.debut, premierConnu), std::min(stay.fin, addDays(debutDuBulletin, -1))});
-        for (const Periode& sommeil : sommeils)
-            impayes.remove(sommeil);
-        for (const F_HAFF& bulletin : tous.bulletins()) {
-            if (!paieDesJours(bulletin))
-                continue;
-            impayes.remove(joursDe(bulletin));
-            // It was closed over the days that were missing before it, if he was known to be there.
-            const DayNumber connue = bulletin.HA_Embauche != 0
-                                         ? bulletin.HA_Embauche.get()
-                                         : tous.bulletins().front().HA_DebutPaiement.get();
-            if (isEarlier(bulletin))
-                impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
-                                addDays(bulletin.HA_DebutPaiement, -1)});
-        }
-        std::ranges::copy(workingStretches(impayes), std::back_inserter(aRegler.impayes));
-    }
-
-    // A contract may end and another begin in one month, with no history of the first: its last
-    // payslip knew it.
-    std::vector<Periode> contrats = stays;
-    for (const F_HAFF& bulletin : tous.bulletins()) {
-        if (bulletin.HA_Embauche != 0 && bulletin.HA_FinPaiement < presence.DateDEmbauche &&
-            bulletin.HA_FinPaiement >= DonneDebutDeMois(presence.DateDEmbauche))
-            contrats.push_back({bulletin.HA_Embauche, bulletin.HA_FinPaiement});
-    }
-    for (const F_HAFF& bulletin : tous.bulletins()) {
-        if (!paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0)
-            continue;
-        Jours enTrop(joursDe(bulletin));
-        for (const Periode& contrat : contrats)
-            enTrop.remove(contrat);
-        for (const F_HAFF& suivant : tous.bulletins()) {
-            if (!isEarlier(suivant))
-                continue;
-            // That one knew that he had left, or was not there yet.
-            const DayNumber limite =
-                paieDesJours(suivant) && suivant.HA_Embauche != 0
-                    ? std::min(suivant.HA_Embauche, suivant.HA_DebutPaiement).get()
-                    : suivant.HA_DebutPaiement.get();
-            enTrop.remove({PremierJour, addDays(limite, -1)});
-        }
-        std::ranges::copy(workingStretches(enTrop), std::back_inserter(aRegler.enTrop));
-    }
-    return aRegler;
+    return {joursImpayes(fiche, stays, tous.bulletins(), {debut, addDays(debutDuBulletin, -1)}),
+            joursEnTrop(fiche, stays, tous.bulletins())};
 }
 
 } // namespace ravo

@@ -60,7 +60,8 @@ QStringView signOf(int formule, Element element)
 class ItemCalculation {
 public:
     ItemCalculation(ContexteCalcul& contexte, const LigneBulletin& ligne, RunningTotals& totals)
-        : contexte_(contexte), rubrique_(*contexte.rubrique), ligne_(ligne), totals_(totals),
+        : contexte_(contexte), rubrique_(*contexte.rubrique), ligne_(ligne),
+          ligneDuModele_(contexte.modele, rubrique_), totals_(totals),
           isContribution_(rubrique_.RU_type == RubriqueCotisation)
     {
     }
@@ -88,15 +89,15 @@ private:
     {
         if (const Operand& own = ligne_.operande(element); own.isEntered())
             return &own;
-        const Operand* ofModel =
-            contexte_.modele ? operandeDeModele(*contexte_.modele, rubrique_, element) : nullptr;
+        const Operand* ofModel = ligneDuModele_.operande(element);
         return ofModel && ofModel->isEntered() ? ofModel : nullptr;
     }
 
     double evaluate(Element element, const Operand& fallback)
     {
-        contexte_.journal.CALCCST_PrefixeLibelle(labelOf(element),
-                                                 signOf(rubrique_.RU_Formule, element));
+        if (contexte_.journal.active())
+            contexte_.journal.CALCCST_PrefixeLibelle(labelOf(element),
+                                                     signOf(rubrique_.RU_Formule, element));
         const Operand* entered = enteredOperand(element);
         return CALCCST_CalculUneConstante(contexte_, entered ? *entered : fallback);
     }
@@ -322,6 +323,7 @@ private:
     ContexteCalcul& contexte_;
     const F_RUB& rubrique_;
     const LigneBulletin& ligne_;
+    const OperandesDuModele ligneDuModele_;
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays

@@ -114,8 +114,14 @@ void setDefautsDuType(F_RUB& rubrique)
 
 bool isCumulPatronal(int cumul)
 {
-    static constexpr std::array employer{6, 13, 14, 20, 27, 28, 31, 32, 33, 34, 35, 36};
-    return std::ranges::binary_search(employer, cumul);
+    // Bit n stands for cumul n.
+    static constexpr std::uint64_t employer = [] {
+        std::uint64_t bits = 0;
+        for (const int each : {6, 13, 14, 20, 27, 28, 31, 32, 33, 34, 35, 36})
+            bits |= std::uint64_t(1) << each;
+        return bits;
+    }();
+    return cumul >= 0 && cumul < 64 && (employer >> cumul & 1);
 }
 
 void CALCUL_MetAJourCumulsRubrique(ContexteCalcul& contexte, double salarial, double patronal)

@@ -186,22 +186,31 @@ const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element)
     return operandeDeRubrique(const_cast<F_RUB&>(rubrique), element);
 }
 
+OperandesDuModele::OperandesDuModele(const Class_BulletinModele* modele, const F_RUB& rubrique)
+{
+    if (modele && rubrique.RU_type == RubriqueCotisation)
+        cotisation_ = modele->LireLigne<F_COTMOD>(rubrique.RU_Rubrique);
+    else if (modele)
+        brut_ = modele->LireLigne<F_BNSMOD>(rubrique.RU_Rubrique);
+}
+
+const Operand* OperandesDuModele::operande(Element element) const
+{
+    if (brut_) {
+        const auto& l = brut_->RM_Rubrique_;
+        return pick(element, &l.EltNombre, &l.EltBaseDeCalcul, &l.EltTauxSal, &l.EltMontantSal);
+    }
+    if (!cotisation_)
+        return nullptr;
+    const auto& l = cotisation_->CM_Rubrique_;
+    return pickOfContribution(element, l.Elt, &l.Plafond, &l.Plancher, &l.RapportTB, &l.RapportTC,
+                              nullptr, &l.Base);
+}
+
 const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB& rubrique,
                                 Element element)
 {
-    if (rubrique.RU_type != RubriqueCotisation) {
-        const auto* ligne = modele.LireLigne<F_BNSMOD>(rubrique.RU_Rubrique);
-        if (!ligne)
-            return nullptr;
-        const auto& l = ligne->RM_Rubrique_;
-        return pick(element, &l.EltNombre, &l.EltBaseDeCalcul, &l.EltTauxSal, &l.EltMontantSal);
-    }
-    const auto* ligne = modele.LireLigne<F_COTMOD>(rubrique.RU_Rubrique);
-    if (!ligne)
-        return nullptr;
-    const auto& l = ligne->CM_Rubrique_;
-    return pickOfContribution(element, l.Elt, &l.Plafond, &l.Plancher, &l.RapportTB, &l.RapportTC,
-                              nullptr, &l.Base);
+    return OperandesDuModele(&modele, rubrique).operande(element);
 }
 
 Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, Element element)

@@ -9,7 +9,9 @@ namespace ravo {
 
 class Class_BulletinModele;
 class Class_BulletinSalarie;
+struct F_BNSMOD;
 struct F_BNSSAL;
+struct F_COTMOD;
 struct F_COTSAL;
 struct F_HBNS;
 struct F_HCOT;
@@ -66,7 +68,21 @@ private:
 Operand& operandeDeRubrique(F_RUB& rubrique, Element element);
 const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element);
 
-// Null when the model has no line for the item, or the line no such element.
+// A view of an item's line in a payslip model.
+class OperandesDuModele {
+public:
+    // Without a model there is no line.
+    OperandesDuModele(const Class_BulletinModele* modele, const F_RUB& rubrique);
+
+    // Null when the model has no line for the item, or the line no such element.
+    const Operand* operande(Element element) const;
+
+private:
+    const F_BNSMOD* brut_ = nullptr;
+    const F_COTMOD* cotisation_ = nullptr;
+};
+
+// The same, for one element.
 const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB& rubrique,
                                 Element element);
 Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, Element element);

@@ -204,8 +204,7 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
     case ConstanteValeur:
         return CALCCST_CalculUneConstante(contexte, constante.CT_Constante1);
     case ConstantePredefinie:
-        return ArrondiDecimales(contexte.decimales.constante,
-                                valeurPredefinie(contexte, constante));
+        return valeurPredefinie(contexte, constante);
     case ConstanteCumul:
     case ConstanteCumulBis:
         return cumul(contexte, constante);
@@ -228,12 +227,18 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
     }
 }
 
+// Elements that have no value, as many have in a payslip, name a blank one.
+bool namesNothing(const CodeConstante& code)
+{
+    return (code[0] == ' ' || code[0] == '\0') && code.isBlank();
+}
+
 // The row of a constant that may be evaluated at this point; otherwise null, and a failure.
 const F_CST* admittedRow(ContexteEvaluation& contexte, const CodeConstante& code, int ligne)
 {
-    const F_CST* row = contexte.donnees->BSEL_D_LitConstante(code, ligne);
-    if (!row && code.isBlank())
+    if (namesNothing(code))
         return nullptr;
+    const F_CST* row = contexte.donnees->BSEL_D_LitConstante(code, ligne);
     const auto isSameRow = [row](const F_CST* open) { return open->NoEnreg == row->NoEnreg; };
 
     int failure = 0;
@@ -284,7 +289,7 @@ double valueOfConstant(ContexteEvaluation& contexte, const CodeConstante& code, 
 // When one constant is watched, the journal is on inside it and nowhere else.
 void followWatchedConstant(ContexteLot& lot, const Operand& element)
 {
-    if (!lot.constanteSurveillee || lot.typeEnCours == TypeJournal::ConstanteSurveillee)
+    if (lot.typeEnCours == TypeJournal::ConstanteSurveillee)
         return;
     lot.journal = lot.constanteSurveillee->isBlank() ||
                   (element.kind != Operand::Literal && element.code() == *lot.constanteSurveillee);
@@ -340,9 +345,11 @@ Decimales decimalesDePaie()
 
 double CALCCST_CalculUneConstante(ContexteEvaluation& contexte, const Operand& element, int ligne)
 {
-    const Journal::Saved saved(contexte.journal);
-    if (contexte.lot && !contexte.essai)
+    std::optional<Journal::Saved> saved;
+    if (contexte.lot && contexte.lot->constanteSurveillee && !contexte.essai) {
+        saved.emplace(contexte.journal);
         followWatchedConstant(*contexte.lot, element);
+    }
 
     const bool literal = element.kind == Operand::Literal;
     contexte.valeurEstUneDate = false;
@@ -386,8 +393,9 @@ double CALCCST_LitValeurCumul(const ContexteEvaluation& contexte, int numero, Va
 
 F_CUMSAL* cumulAModifier(ContexteEvaluation& contexte, int numero)
 {
-    const bool ordinary = numero != 0 && &cumulTable(numero) == &F_CUMSAL::table();
-    F_CUMSAL* cumul = ordinary ? contexte.cumuls->LigneLibre<F_CUMSAL>(numero) : nullptr;
+    F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    if (!cumul && numero != 0 && &cumulTable(numero) == &F_CUMSAL::table())
+        cumul = contexte.cumuls->LigneLibre<F_CUMSAL>(numero);
     if (cumul && CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul))
         return cumul;
     const int label = cumul ? LibelleCalcul::CumulNonEcrit : LibelleCalcul::CumulNonCree;

@@ -7,6 +7,7 @@
 #include "core/platform/switches.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace ravo {
 
@@ -55,21 +56,22 @@ CodeConstante codeDeSuite(const CodeConstante& code)
     return suite;
 }
 
-std::size_t DonneesDePaie::RowHash::operator()(const Row& row) const
+inline DonneesDePaie::Row DonneesDePaie::rowOf(const CodeConstante& code, int ligne)
 {
-    // A payslip asks for some 500 rows. Codes are padded with zeros or with blanks, which differ by
-    // one bit.
-    constexpr std::uint64_t blanks = 0x2020202020202020, spread = 0x9e3779b97f4a7c15;
-    std::array<std::uint64_t, 2> words{};
-    row.first.bytes().copy(reinterpret_cast<char*>(words.data()), CodeConstante::capacity);
-    const std::uint64_t mixed =
-        ((words[0] | blanks) * spread + (words[1] | blanks) + std::uint64_t(row.second)) * spread;
-    return mixed ^ mixed >> 32;
+    Row row;
+    std::memcpy(&row.start, code.bytes().data(), sizeof row.start);
+    std::memcpy(&row.rest, code.bytes().data() + sizeof row.start,
+                CodeConstante::capacity - sizeof row.start);
+    // Codes are padded with blanks or with zeros, and have no other byte below a blank.
+    for (std::uint64_t* part : {&row.start, &row.rest})
+        *part |= ~(*part | *part >> 1 | *part >> 2) & 0x2020202020202020;
+    row.rest ^= std::uint64_t(ligne) << 32;
+    return row;
 }
 
 const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)
 {
-    return pointerTo(remembered(constantes_, {code, ligne}, [&] {
+    return pointerTo(remembered(constantes_, rowOf(code, ligne), [&] {
         const auto constantes = file<F_CST>();
         BSEL_D_PoseCleConstante(*constantes, code, ligne);
         return exactRecord(constantes);
@@ -97,7 +99,7 @@ const F_CST* DonneesDePaie::constanteDuCumul(int numero)
 
 const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeConstante& code)
 {
-    return remembered(rubriquesSommees_, std::string(code.trimmedBytes()), [&] {
+    return remembered(rubriquesSommees_, rowOf(code), [&] {
         const auto lignes = file<F_CST_RUBRIQUE>();
         BSEL_D_PoseCleRubriqueConstante(*lignes, code, 0);
         return recordsSharing(lignes, &F_CST_RUBRIQUE::CRB_CodeConstante);
@@ -106,7 +108,7 @@ const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeCon
 
 const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante& code)
 {
-    return remembered(cumulsSommes_, std::string(code.trimmedBytes()), [&] {
+    return remembered(cumulsSommes_, rowOf(code), [&] {
         const auto lignes = file<F_CST_CUMUL>();
         PoseCleDeuxCodes(*lignes, code, {});
         return recordsSharing(lignes, &F_CST_CUMUL::CC_CodeConstante);

@@ -49,10 +49,18 @@ public:
     {
         values_.clear();
         joursAPayer.reset();
+        tempsPrevu.clear();
     }
 
     // Of the first period, what the second is: the days that the payslip pays.
     std::optional<std::pair<Periode, Periode>> joursAPayer;
+
+    // What the employee was to work, by the first and the last day.
+    struct TempsPrevu {
+        double heures = 0;
+        int jours = 0; // that have hours
+    };
+    std::map<std::pair<DayNumber, DayNumber>, TempsPrevu> tempsPrevu;
 
 private:
     std::map<QString, double> values_;
@@ -106,18 +114,28 @@ public:
     Horodatage horodatage;
 
 private:
-    using Row = std::pair<CodeConstante, int>;
-    struct RowHash {
-        std::size_t operator()(const Row& row) const;
+    // A code and the number of a row, as two numbers: a payslip asks for hundreds.
+    struct Row {
+        auto operator<=>(const Row&) const = default;
+        std::uint64_t start = 0, rest = 0;
     };
+    struct RowHash {
+        std::size_t operator()(const Row& row) const
+        {
+            constexpr std::uint64_t spread = 0x9e3779b97f4a7c15;
+            const std::uint64_t mixed = (row.start * spread + row.rest) * spread;
+            return mixed ^ mixed >> 32;
+        }
+    };
+    static Row rowOf(const CodeConstante& code, int ligne = 0);
 
     void loadItems();
 
     FileOwner owner_;
     std::unordered_map<Row, std::optional<F_CST>, RowHash> constantes_;
     std::optional<std::map<int, F_CST>> cumuls_;
-    std::map<std::string, std::vector<F_CST_RUBRIQUE>> rubriquesSommees_;
-    std::map<std::string, std::vector<F_CST_CUMUL>> cumulsSommes_;
+    std::map<Row, std::vector<F_CST_RUBRIQUE>> rubriquesSommees_;
+    std::map<Row, std::vector<F_CST_CUMUL>> cumulsSommes_;
     std::optional<std::unordered_map<int, F_RUB>> rubriques_;
     std::vector<const F_RUB*> rubriquesActives_;
     std::map<int, std::unique_ptr<Modele>> modeles_;

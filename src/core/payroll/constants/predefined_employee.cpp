@@ -120,6 +120,13 @@ double miscellaneous(const DemandePredefinie& demande)
                                   f.FP_PortabiliteCouverture});
 }
 
+DayNumber endOfContract(const DemandePredefinie& demande)
+{
+    if (demande.sub == 0)
+        return demande.fiche.FP_Contrat_.DateFint;
+    return typeDeContrat(demande) == DureeDeterminee ? premierTerme(demande.fiche) : DayNumber(0);
+}
+
 // clang-format off
 std::optional<DayNumber> dateOf(const DemandePredefinie& demande)
 {
@@ -161,7 +168,7 @@ std::optional<DayNumber> dateOf(const DemandePredefinie& demande)
     case EntreePoste:         return f.FP_Affectation_.DateEntree;
     case SortiePoste:         return f.FP_Affectation_.DateSortie;
     case DebutContrat:        return f.FP_Contrat_.DateDebutt;
-    case FinContrat:          return sub == 0 ? f.FP_Contrat_.DateFint.get() : premierTerme(f);
+    case FinContrat:          return endOfContract(demande);
     case FinEssai:            return f.FP_Contrat_.FinPeriodeEssai;
     case DateAnciennete:      return f.FP_Societe_.DateAnciennete;
     default:                  return std::nullopt;
@@ -251,6 +258,13 @@ std::optional<double> numberOf(const DemandePredefinie& demande)
 // clang-format on
 
 } // namespace
+
+int typeDeContrat(const DemandePredefinie& demande)
+{
+    const F_TAB* entree = demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                                  demande.fiche.FP_Contrat_.Nature);
+    return entree ? entree->TA_NatureDeContrat : 0;
+}
 
 std::optional<double> valeurDuSalarie(const DemandePredefinie& demande)
 {

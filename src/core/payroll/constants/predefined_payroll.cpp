@@ -16,6 +16,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
@@ -352,6 +353,29 @@ Periode joursDuBulletin(const ContexteEvaluation& contexte)
     if (!known || known->first != periode)
         known = {periode, read()};
     return known->second;
+}
+
+bool aUnAncienContrat(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
+    const DayNumber contrat = debutDuContrat(fiche);
+    if (contrat < year.debut)
+        return false;
+    const auto search = [&]() -> double {
+        const auto bulletins = contexte.donnees->file<F_HAFF>();
+        PrepareCleHistoAffectation(*bulletins, contexte.salarie->SA_No_Salarie, year.debut, 0);
+        for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+            if (bulletin.HA_Date > year.fin)
+                break;
+            if (bulletin.HA_Date < contrat ||
+                estDUnAncienSejour(bulletin, fiche.FP_Societe_.DateDEmbauche))
+                return 1;
+        }
+        return 0;
+    };
+    return (contexte.garderResultats() ? contexte.donnees->cache.value("former contract", search)
+                                       : search()) != 0;
 }
 
 std::optional<double> valeurDePaie(const DemandePredefinie& demande)

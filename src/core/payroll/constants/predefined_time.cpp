@@ -17,6 +17,7 @@ namespace ravo {
 namespace {
 
 using namespace Predefinie;
+using TempsPrevu = TCacheCalculsStockes::TempsPrevu;
 
 constexpr int PlannedBreak = 5; // sub-selector of ValeurDuJour
 
@@ -74,6 +75,7 @@ enum SubTempsDeTravail {
     SuitUnPlanning,
     SemainesDeConges, // up to the last day that the payslip pays
     HeuresTapees,     // 1 for who is paid by the hour
+    AncienContrat,    // 1 if this year has payslips of it
 };
 
 // From the weekly model of the event's first day.
@@ -146,37 +148,42 @@ double eventValue(const DemandePredefinie& demande)
     }
 }
 
+TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
+{
+    TempsPrevu temps;
+    const HeuresPrevues prevues(contexte, periode);
+    for (int jour = periode.debut; jour <= periode.fin; ++jour) {
+        const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        temps.heures += heures;
+        temps.jours += heures > 0;
+    }
+    return temps;
+}
+
 double plannedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
-    const Periode jours = joursDuBulletin(contexte);
-    const auto compute = [&]() -> std::optional<double> {
-        const Periode periode = demande.sub == HeuresDuMois
-                                    ? Periode{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)}
-                                    : jours;
-        if (periode.debut == 0 || periode.fin < periode.debut)
-            return 0;
-        const HeuresPrevues prevues(contexte, periode);
-        double sum = 0;
-        for (int jour = periode.debut; jour <= periode.fin; ++jour) {
-            const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
-            sum += demande.sub == JoursAPayer ? heures > 0 : heures;
-        }
-        return sum;
+    Periode periode = joursDuBulletin(contexte);
+    if (demande.sub == HeuresDuMois)
+        periode = {DonneDebutDeMois(periode.debut), DonneFinDeMois(periode.debut)};
+    if (periode.debut == 0 || periode.fin < periode.debut)
+        return 0;
+    const auto asked = [&](const TempsPrevu& temps) {
+        return demande.sub == JoursAPayer ? temps.jours : temps.heures;
     };
-    return contexte.garderResultats()
-               ? contexte.donnees->cache.value(QString("planned %1").arg(demande.sub), compute)
-               : *compute();
+    if (!contexte.garderResultats())
+        return asked(plannedTime(contexte, periode));
+    auto& known = contexte.donnees->cache.tempsPrevu;
+    const std::pair days{periode.debut, periode.fin};
+    if (!known.contains(days))
+        known[days] = plannedTime(contexte, periode);
+    return asked(known[days]);
 }
 
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
     const Class_PAI& pai = SocieteCourante->DonnePAI();
-    const auto contractType = [&] {
-        const F_TAB* entree = demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, f.FP_Contrat_.Nature);
-        return entree ? entree->TA_NatureDeContrat : 0;
-    };
     switch (demande.sub) {
     case TypeDeSalarie:         return f.FP_GHR_TypeDeSalarie;
     case TypeConjoint:          return f.FP_GHR_TypeConjoint;
@@ -189,13 +196,14 @@ double workingTimeValue(const DemandePredefinie& demande)
     case DebutDeLAnnee:         return demande.date(pai.DonneDatesPeriode().debut);
     case FinDeLAnnee:           return demande.date(pai.DonneDatesPeriode().fin);
     case AnneeDePaie:           return pai->PP_AnneeEnCours;
-    case ContratCourant:        return contractType() == 1;
-    case TypeDeContrat:         return contractType();
+    case ContratCourant:        return typeDeContrat(demande) == DureeDeterminee;
+    case TypeDeContrat:         return typeDeContrat(demande);
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
     case HeuresTapees:          return heuresTapees(demande.contexte);
+    case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -223,6 +231,13 @@ double controlValue(const DemandePredefinie& demande)
 }
 
 } // namespace
+
+// Hours that stand for those of another month: a thousandth of one may be a cent.
+bool estExacte(const DemandePredefinie& demande)
+{
+    return demande.code == Evenement &&
+           (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees);
+}
 
 std::optional<double> valeurDuTemps(const DemandePredefinie& demande)
 {

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/amounts.h"
 
 #include <cmath>
 
@@ -42,9 +43,10 @@ double valeurPredefinie(ContexteEvaluation& contexte, const F_CST& constante)
 {
     const DemandePredefinie demande{contexte, *contexte.fiche, lowByte(constante.CT_CodeOperateur),
                                     constante.CT_Operande1, constante.CT_Operande2};
-    for (const auto subject : {valeurDePaie, valeurDuSalarie, valeurDuTemps}) {
+    for (const auto subject : {valeurDuTemps, valeurDePaie, valeurDuSalarie}) {
         if (const std::optional<double> value = subject(demande))
-            return *value;
+            return estExacte(demande) ? *value
+                                      : ArrondiDecimales(contexte.decimales.constante, *value);
     }
     return 0;
 }

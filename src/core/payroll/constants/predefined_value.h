@@ -24,6 +24,15 @@ struct DemandePredefinie {
 
 // The days that the payslip pays; with nothing left to pay, the end comes before the start.
 Periode joursDuBulletin(const ContexteEvaluation& contexte);
+// Whether this year has payslips of the contract before his, which began this year.
+bool aUnAncienContrat(ContexteEvaluation& contexte);
+
+// As the table of the kinds of contracts has it.
+constexpr int DureeDeterminee = 1;
+int typeDeContrat(const DemandePredefinie& demande);
+
+// Whether the value keeps all its decimals.
+bool estExacte(const DemandePredefinie& demande);
 
 // Each answers nothing for a code that is not of its subject.
 std::optional<double> valeurDuSalarie(const DemandePredefinie& demande);

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -238,21 +239,14 @@ bool isPremierMois()
     return parametresPaie().PP_CompteurCloture == 0;
 }
 
-RepriseDeSociete repriseDeLaSociete()
+bool hasMoisRepris()
 {
-    DayNumber own = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    DayNumber takenOver = own;
-    bool known = isPremierMois();
+    const DayNumber premier = premierMoisPaye();
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
-        if (bulletin.HA_Date == DateSansFin)
-            continue;
-        DayNumber& first = isRepris(bulletin) ? takenOver : own;
-        first = std::min(first, DonneDebutDeMois(bulletin.HA_Date));
-        known |= bulletin.HA_No_Cloture == 1;
+        if (isRepris(bulletin) && isBefore(bulletin.HA_Date, premier))
+            return true;
     }
-    if (!known) // the payslips of its first month were purged
-        own = PremierJour;
-    return {own, takenOver < own};
+    return false;
 }
 
 int anneesAvantADeclarer()

@@ -18,12 +18,9 @@ bool isRepris(const F_HAFF& bulletin);
 // No month has been closed here yet. Purging the old payslips doesn't bring that time back.
 bool isPremierMois();
 
-struct RepriseDeSociete {
-    DayNumber premierMois = 0; // the first that the company paid itself
-    bool importee = false;     // it has brought payslips of earlier months
-};
-// As the payslips on file tell it: all are read.
-RepriseDeSociete repriseDeLaSociete();
+// Whether the company has brought payslips of months before its first one here. All that are on
+// file are read.
+bool hasMoisRepris();
 
 // How many payroll years ago is the one that annual reports are about: the last that is over, if it
 // was paid here, until the current one reaches its last month.

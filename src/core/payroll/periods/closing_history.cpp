@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/record_groups.h"
@@ -386,7 +387,8 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
         return true;
     });
-    return stored && ClasseDuplicataCloture(numero_, salaire.CompteurCloture, previous);
+    return stored && noteBulletinClos(date_) &&
+           ClasseDuplicataCloture(numero_, salaire.CompteurCloture, previous);
 }
 
 } // namespace ravo

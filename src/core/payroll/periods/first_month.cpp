@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -91,7 +92,8 @@ bool suitPremierMois(const Periode& avant)
         if (!VERIFCUM_RegulariseSalarie(salarie) || !salarie.write())
             return false;
     }
-    return moveRetenues(avant, mois) && transaction.commit();
+    // A payslip that was closed alone has gone with its employee.
+    return moveRetenues(avant, mois) && oubliePremierMois() && transaction.commit();
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -215,7 +216,8 @@ BilanPurge purgeHistoriques(const DemandePurge& demande)
     int count = 0;
 
     Transaction transaction;
-    if (!demande.duplicatasSeuls && !markDeclarations(demande.limite))
+    if (!demande.duplicatasSeuls &&
+        !(notePurge(demande.limite) && markDeclarations(demande.limite)))
         return {.erreur = true};
     for (const F_SAL& salarie : records(salaries, 1)) {
         stopped = demande.avancement && !demande.avancement(salarie, total);

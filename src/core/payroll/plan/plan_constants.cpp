@@ -164,11 +164,13 @@ void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& c
         int words = 0;
     };
     // The history of a period has no open payslip.
-    const std::map<QString, Total> closedOnes{{"mois", {EnCours, MontantMois, 1}},
-                                              {"annee", {EnCours, MontantMois | MontantAnnee, 1}},
-                                              {"du", {DeDateADate, 0, 4}}};
-    const auto closed = closedOnes.find(clause.word(0));
-    const Total total = closed != closedOnes.end() ? closed->second : Total();
+    const std::map<QString, Total> totals{
+        {"mois", {EnCours, MontantMois, 1}},
+        {"mois-entier", {EnCours, MontantIntermediaire | MontantMois, 1}},
+        {"annee", {EnCours, MontantMois | MontantAnnee, 1}},
+        {"du", {DeDateADate, 0, 4}}};
+    const auto wanted = totals.find(clause.word(0));
+    const Total total = wanted != totals.end() ? wanted->second : Total();
     startSum(c, ConstanteSommeRubriques, total.periode);
     if (total.periode == DeDateADate)
         readDates(writer, clause, c);

@@ -88,6 +88,15 @@ void setFormat(F_CRT& entry, const Format& format)
     entry.CR_Decimales = format.decimals;
 }
 
+void takeFromSchema(F_CRT& entry, const NamedField& named)
+{
+    if (entry.CR_Titre.isEmpty())
+        entry.CR_Titre = titleOf(named);
+    std::vector<Byte> record(named.table->bufferSize);
+    if (const auto format = formatOf(fieldValue(record, *named.field)))
+        setFormat(entry, *format);
+}
+
 void readClause(F_CRT& entry, const PlanClause& clause)
 {
     const auto takes = [&](const Format& format) {
@@ -134,11 +143,7 @@ void readField(F_CRT& entry, const PlanEntry& source)
     entry.CR_Groupe = named.groupe;
     entry.CR_Numero = named.numero;
     entry.CR_Historique = historyOf(named);
-    if (entry.CR_Titre.isEmpty())
-        entry.CR_Titre = titleOf(named);
-    std::vector<Byte> record(named.table->bufferSize);
-    if (const auto format = formatOf(fieldValue(record, *named.field)))
-        setFormat(entry, *format);
+    takeFromSchema(entry, named);
 }
 
 std::vector<F_CRT> readSource()
@@ -183,19 +188,22 @@ FieldKind kindOf(const F_CRT& entry)
     return type == TypeValeurGA::Reel48 ? FieldKind::Double : FieldKind(type);
 }
 
-std::optional<DefinedColumn> column(const F_CRT* entry)
+DefinedColumn columnOf(const F_CRT& entry)
 {
-    if (!entry)
-        return std::nullopt;
-    DefinedColumn column{.champ = {}, .title = entry->CR_Titre};
-    column.champ.CodeFile = entry->CR_Groupe;
-    column.champ.CodeChamp = entry->CR_Numero;
-    column.champ.TypeChamp = kindOf(*entry);
-    column.champ.LG = entry->CR_Taille;
-    column.champ.CodeMulti = entry->CR_Table;
-    column.champ.Decimales = entry->CR_Decimales;
-    column.champ.Signe = column.champ.Millier = entry->CR_Decimales != 0;
+    DefinedColumn column{.champ = {}, .title = entry.CR_Titre};
+    column.champ.CodeFile = entry.CR_Groupe;
+    column.champ.CodeChamp = entry.CR_Numero;
+    column.champ.TypeChamp = kindOf(entry);
+    column.champ.LG = entry.CR_Taille;
+    column.champ.CodeMulti = entry.CR_Table;
+    column.champ.Decimales = entry.CR_Decimales;
+    column.champ.Signe = column.champ.Millier = entry.CR_Decimales != 0;
     return column;
+}
+
+std::optional<DefinedColumn> columnOf(const F_CRT* entry)
+{
+    return entry ? std::optional(columnOf(*entry)) : std::nullopt;
 }
 
 } // namespace
@@ -254,10 +262,10 @@ bool loadDictionnaireGA()
                       [](const F_CRT& entry) { return RecordNumber(entry.NoEnreg); });
 
     fieldDictionary().byNumber = [](int groupe, int numero) {
-        return column(entreeDictionnaire(groupe, numero));
+        return columnOf(entreeDictionnaire(groupe, numero));
     };
     fieldDictionary().byCode = [](int groupe, const QString& code) {
-        return column(entreeDictionnaire(groupe, code.toInt()));
+        return columnOf(entreeDictionnaire(groupe, code.toInt()));
     };
     HistoriqueDuChampGA = [](int identifiant) -> std::optional<int> {
         const F_CRT* entry = entreeDictionnaire(RecordNumber(identifiant));
@@ -285,6 +293,15 @@ const F_CRT* entreeDictionnaire(int groupe, int numero)
         return each.CR_Groupe == groupe && each.CR_Numero == numero && !isGroupe(each);
     });
     return entry == entries().end() ? nullptr : &*entry;
+}
+
+DefinedColumn colonneDuChamp(const NamedField& champ)
+{
+    if (const F_CRT* entry = entreeDictionnaire(champ.groupe, champ.numero))
+        return columnOf(*entry);
+    F_CRT entry;
+    takeFromSchema(entry, champ);
+    return columnOf(entry);
 }
 
 std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne)

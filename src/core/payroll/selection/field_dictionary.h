@@ -9,6 +9,9 @@
 
 namespace ravo {
 
+struct DefinedColumn;
+struct NamedField;
+
 namespace SourceGA {
 constexpr int Racine = 255; // the group of all the sources
 constexpr int Salaries = 11;
@@ -41,6 +44,8 @@ void installDictionnaireGA();
 const std::vector<F_CRT>& dictionnaireGA();
 const F_CRT* entreeDictionnaire(RecordNumber numero);
 const F_CRT* entreeDictionnaire(int groupe, int numero);
+// How to write a field of a company file. The schema tells it of one that is not in the dictionary.
+DefinedColumn colonneDuChamp(const NamedField& champ);
 // What the chooser shows of a group, in its order. `ligne` is the type of a list: some groups are
 // about its lines.
 std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne = 0);

@@ -2,6 +2,7 @@
 
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -23,8 +24,7 @@ Periode periodeNeant(const PorteeDUCS& portee, GenreDUCS genre)
     if (portee.options.genre != GenreDUCS::SelonCaisse)
         return portee.periodeDe(genre);
     const Periode derniere = dernierePeriodeFinie(genre);
-    return isBefore(derniere.fin, portee.tables.reprise().premierMois) ? DUCS_E_CalculeBornes(genre)
-                                                                       : derniere;
+    return isBefore(derniere.fin, premierMoisPaye()) ? DUCS_E_CalculeBornes(genre) : derniere;
 }
 
 std::vector<F_DUCS1> entetesNeant(const PorteeDUCS& portee)

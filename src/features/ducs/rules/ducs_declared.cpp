@@ -1,6 +1,7 @@
 #include "features/ducs/rules/ducs_declared.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
@@ -120,11 +121,12 @@ std::vector<F_DUCS1> leftOf(const F_DUCS1& annee, const std::vector<F_DUCS1>& de
 // Such a period is declared only when it is asked for by itself.
 void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables)
 {
-    const auto& [premier, importee] = tables.reprise();
+    const DayNumber premier = premierMoisPaye();
     if (isBefore(PeriodeDUCS(plan.demandee).fin, premier))
         return;
     const DayNumber ici = periodeContenant(premier, genre).debut;
     const std::size_t all = plan.parties.size();
+    const bool importee = tables.hasMoisRepris();
     if (importee)
         std::erase_if(plan.parties, [=](const PlanDUCS::Partie& partie) {
             return isBefore(partie.periode.fin, ici);

@@ -1,6 +1,7 @@
 #include "features/ducs/rules/ducs_next_period.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_DUCS1.h"
@@ -52,7 +53,7 @@ public:
         const Periode derniere = lastEndedBy(jusquAu, genre);
         const DayNumber annee = periodeContenant(dernierJourClos(), GenreDUCS::Annee).debut;
         const DayNumber depuis =
-            std::max({tables.reprise().premierMois, premiere_,
+            std::max({premierMoisPaye(), premiere_,
                       premiere_ != 0 ? SocieteCourante->DonnePAI().DonneDatesPeriode(-1).debut
                                      : std::min(annee, derniere.debut)});
         for (Periode periode = derniere; !isBefore(periode.fin, depuis);

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/employees/past_elsewhere.h"
 
 namespace ravo {
 namespace {
@@ -45,11 +46,11 @@ TablesDUCS::TablesDUCS(int rupture) : rupture_(rupture)
     }
 }
 
-const RepriseDeSociete& TablesDUCS::reprise() const
+bool TablesDUCS::hasMoisRepris() const
 {
-    if (!reprise_)
-        reprise_ = repriseDeLaSociete();
-    return *reprise_;
+    if (!hasMoisRepris_)
+        hasMoisRepris_ = ravo::hasMoisRepris();
+    return *hasMoisRepris_;
 }
 
 const F_ETA* TablesDUCS::etablissement(const QString& code) const

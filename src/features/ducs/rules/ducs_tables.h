@@ -7,7 +7,6 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TAB.h"
-#include "core/payroll/employees/past_elsewhere.h"
 
 #include <QStringList>
 
@@ -71,8 +70,8 @@ public:
     // The next code of the fund that begins with the same `racine` characters.
     const F_TAB* codeSuivant(const F_TAB& code, int racine) const;
 
-    // Only the first call reads the history.
-    const RepriseDeSociete& reprise() const;
+    // Whether the company has payslips of another program. Only the first call reads the history.
+    bool hasMoisRepris() const;
 
 private:
     using CleCode = std::tuple<int, QString, QString, int>;
@@ -80,7 +79,7 @@ private:
     int rupture_;
     std::map<std::pair<QString, int>, F_ETC> rattachements_;
     std::map<CleCode, F_TAB> codes_;
-    mutable std::optional<RepriseDeSociete> reprise_;
+    mutable std::optional<bool> hasMoisRepris_;
 };
 
 // A declaration code as it is compared: the fund's form fills it with blanks.

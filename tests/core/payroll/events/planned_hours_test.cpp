@@ -167,6 +167,18 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
     }
 }
 
+TEST_F(Weeks, AnHourLearntLateCostsWhatItDidInItsOwnMonth)
+{
+    hirePaid("201", 2580);
+    runMonths(1);
+    select("201");
+    enterCumul(Cumul::SalaireMensuel, 2838);
+    addEvent("0100", {jan(12), jan(13)}, 14,
+             [](F_GHRSAL& e) { e.EV_DateValidite = JourDepuisDate(1, 2, 2026); });
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::Brut), 2838 - 234.55, 0.001) << "14 of the 154 hours of January";
+}
+
 TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
 {
     const auto overtime = [&] {

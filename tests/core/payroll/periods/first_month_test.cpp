@@ -1,9 +1,11 @@
 // Somebody starts a company in the wrong month, and puts it right: he pays as if he had chosen the
 // right one at first.
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/field_input.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/periods/first_month.h"
+#include "core/payroll/periods/history_purge.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -94,6 +96,31 @@ TEST(FirstMonth, StaysOnceAPayslipIsClosed)
     EXPECT_TRUE(premierMoisModifiable());
     company.runMonths(1);
     EXPECT_FALSE(premierMoisModifiable());
+}
+
+// The company is then as an older version left it.
+TEST(FirstMonth, IsFoundAgainInThePayslipsOfACompanyThatNeverNotedIt)
+{
+    constexpr int march = 3;
+    const DayNumber first = JourDepuisDate(1, march, 2026);
+    MonthCompany company(2026, march);
+    company.hirePaid("0001", 3000);
+    EXPECT_EQ(premierMoisPaye(), first);
+    EXPECT_EQ(debutDesBulletins(), 0);
+    company.runMonths(3);
+    for (const int purged : {0, march, march + 2}) {
+        SCOPED_TRACE(purged);
+        const DayNumber kept = purged == 0 ? first : JourDepuisDate(1, purged + 1, 2026);
+        ASSERT_TRUE(purged == 0 || purgeHistoriques({.limite = addDays(kept, -1)}).terminee);
+        EXPECT_EQ(premierMoisPaye(), first);
+        EXPECT_EQ(debutDesBulletins(), kept);
+
+        ASSERT_TRUE(oubliePremierMois());
+        company.reopen();
+        EXPECT_EQ(premierMoisPaye(), purged == 0 ? first : PremierJour);
+        EXPECT_EQ(debutDesBulletins(), kept);
+        ASSERT_TRUE(oubliePremierMois() && noteBulletinClos(first));
+    }
 }
 
 } // namespace

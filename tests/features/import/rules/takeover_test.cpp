@@ -1,7 +1,6 @@
 // A company that comes from another program in July pays on as if it had always been here. One life
 // is played twice: from January in one company, and from July in another, which gets the first half
 // from workbooks. Then a part is left out, and the first calculation must name it.
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -9,6 +8,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/periods/history_purge.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/amounts.h"
@@ -499,9 +499,7 @@ TEST_F(Takeover, AsksNothingOfWhoHasNoPast)
     EXPECT_EQ(firstRemarks(), "");
     // Somebody who is entered later, with an old date, is no part of a takeover.
     company->runMonths(1);
-    const auto payslips = openFile<F_HAFF>();
-    while (hasRecord(SPREMIERE(payslips, 1)))
-        ASSERT_TRUE(written(SDETRUIRE(payslips)));
+    ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(31, 1, 2026)}).terminee);
     ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0002",
                                                    .nom = "ANCIEN",
                                                    .salaire = 2000,
