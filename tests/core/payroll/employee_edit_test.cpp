@@ -319,6 +319,9 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
     const auto hire = [](DayNumber date) {
         return [=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); };
     };
+    const auto both = [](const Edit& first, const Edit& second) {
+        return [=](SaisieSalarie& saisie) { first(saisie), second(saisie); };
+    };
     const auto site = [](const QString& code) {
         return [=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = code; };
     };
@@ -346,6 +349,8 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
          {leave(january(15), "DEM"), isPaid, hire(january(20))}},
         {{leave(january(15), "DEM"), isPaid, hire(january(20)), leave(january(25), "LIC"), stay},
          {leave(january(15), "DEM"), isPaid, hire(january(20))}},
+        {{leave(january(15), "DEM"), isPaid, both(leave(january(25), "LIC"), hire(january(20)))},
+         {leave(january(15), "DEM"), isPaid, both(hire(january(20)), leave(january(25), "LIC"))}},
         {{pay(2600), pay(2700)}, {pay(2700)}},
     };
     const auto traceOf = [this](const std::vector<Edit>& edits) {

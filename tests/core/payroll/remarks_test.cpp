@@ -119,6 +119,14 @@ Geste eventIsValidOn(DayNumber jour)
     };
 }
 
+Geste noticeIs(Byte kind, DayNumber fin)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_TypeReaEtPaiementPreavis = kind;
+        saisie.fiche.FP_DateFinTypeDePreavis = fin;
+    });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -129,7 +137,7 @@ struct Remark {
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435;
-constexpr int bonus = 310, untakenLeave = 520, taxedPart = 538, dismissal = 8050;
+constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
@@ -157,6 +165,12 @@ const Remark remarks[] = {
     {"ne va pas avec son motif",
      {leavesOn(day(31), "DEM"), typed(dismissal, amount, 1000)},
      {leavesOn(day(31), "LIC")}},
+    {"dit que son préavis ne l'est pas",
+     {leavesOn(day(31)), typed(notice, amount, 900), noticeIs(2, 0)},
+     {typed(notice, amount, 0)}},
+    {"jusqu'au 28/02/2026, après son départ",
+     {leavesOn(day(31)), noticeIs(1, day(28, 2))},
+     {typed(notice, amount, 900)}},
     {"dépassent de 3 880,00 deux plafonds",
      {leavesOn(day(31), "LIC"), typed(dismissal, amount, 100000)},
      {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},

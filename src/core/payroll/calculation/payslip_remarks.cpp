@@ -404,6 +404,31 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     }
 }
 
+// His record says whether a notice that he doesn't work is paid.
+void remarkNotice(const BulletinCalcule& bulletin)
+{
+    constexpr Byte nonEffectuePaye = 1, nonEffectueNonPaye = 2;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber fin = fiche.FP_DateFinTypeDePreavis;
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin))
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!paieLePreavis(*rubrique) || !ligne.estActive())
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        const bool paid = ligne.valeur(Element::MontantSalarial) != 0;
+        if (paid && fiche.FP_TypeReaEtPaiementPreavis == nonEffectueNonPaye)
+            bulletin.say(u"CALPNP", titre);
+        // Until he leaves, his salary pays it. A later payslip has what this one was told.
+        const bool isDue = isBefore(depart, fin) && !isBefore(depart, bulletin.periode.debut);
+        if (!paid && isDue && fiche.FP_TypeReaEtPaiementPreavis == nonEffectuePaye)
+            bulletin.say(u"CALPAP", FormateDate(fin), titre);
+    }
+}
+
 void remarkSplitLeave(const BulletinCalcule& bulletin)
 {
     if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
@@ -673,11 +698,13 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkOwedNet(bulletin);
     }
     for (const auto remark :
-         {remarkEmptyPayslip, remarkUnplannedStay, remarkDaysToSettle, remarkEndedContract,
-          remarkAbsenceNotWithheld, remarkBenefitsWithoutSalary, remarkDeparture,
-          remarkDepartureSums, remarkPeriod, remarkFormerRates, remarkLostAdvance,
-          remarkPendingAdvance, remarkApprenticeship, remarkMinimumWage, remarkTypedVariables,
-          remarkForgottenOvertime, remarkUnrecordedEvents, remarkPastElsewhere, remarkSplitLeave})
+         {remarkEmptyPayslip,   remarkUnplannedStay,      remarkDaysToSettle,
+          remarkEndedContract,  remarkAbsenceNotWithheld, remarkBenefitsWithoutSalary,
+          remarkDeparture,      remarkDepartureSums,      remarkNotice,
+          remarkPeriod,         remarkFormerRates,        remarkLostAdvance,
+          remarkPendingAdvance, remarkApprenticeship,     remarkMinimumWage,
+          remarkTypedVariables, remarkForgottenOvertime,  remarkUnrecordedEvents,
+          remarkPastElsewhere,  remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

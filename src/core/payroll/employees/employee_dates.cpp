@@ -142,6 +142,15 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
         embauche;
 }
 
+// Whether the departure on his record is that of the stay which starts then, and not the stored
+// one.
+bool partDeSonNouveauSejour(const F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber former = lue.FP_Societe_.DateDepart;
+    return former != 0 && isBefore(former, embauche) && depart != 0 && !isBefore(depart, embauche);
+}
+
 // His record before it took that date, which is stored.
 F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {
@@ -257,6 +266,18 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     const DayNumber ancienne = presence.DateDEmbauche;
     if (embauche == ancienne)
         return;
+    // Typed before the hiring date, it is typed again after it.
+    if (partDeSonNouveauSejour(fiche, lue, embauche)) {
+        const auto [depart, motif] = std::pair(presence.DateDepart, presence.MotifDepart);
+        const bool reporte = departReporte(fiche);
+        putDateDeDepart(owner, fiche, lue, lue.FP_Societe_.DateDepart);
+        comeBack(fiche, embauche);
+        putDateDeDepart(owner, fiche, lue, depart);
+        presence.MotifDepart = motif;
+        if (reporte)
+            carryDateDeDepart(fiche);
+        return;
+    }
     if (HST_EstRetour(fiche, embauche))
         return comeBack(fiche, embauche);
 

@@ -46,10 +46,16 @@ bool declares(const F_RUB& rubrique, int indemnite)
 
 } // namespace
 
+bool paieLePreavis(const F_RUB& rubrique)
+{
+    constexpr int preavis = 3;
+    return declares(rubrique, preavis);
+}
+
 bool indemniseUnDepart(const F_RUB& rubrique)
 {
-    constexpr int preavis = 3, ruptures = 5;
-    return declares(rubrique, preavis) || declares(rubrique, ruptures);
+    constexpr int ruptures = 5;
+    return paieLePreavis(rubrique) || declares(rubrique, ruptures);
 }
 
 bool paieLesCongesNonPris(const F_RUB& rubrique)

@@ -9,6 +9,7 @@ struct F_RUB;
 
 // His notice that is not worked, or what ends the contract.
 bool indemniseUnDepart(const F_RUB& rubrique);
+bool paieLePreavis(const F_RUB& rubrique);
 bool paieLesCongesNonPris(const F_RUB& rubrique);
 // One or the other.
 bool estPayeeAuDepart(const F_RUB& rubrique);
