@@ -327,7 +327,9 @@ public:
                            *endOf(contract) + days(1) < aMonthAfter(hired_);
         double untaken = 0;
         for (const LeaveYear& year : years_) {
-            const double days = brief ? cents(year.exactly()) : year.entitled();
+            // To the next hundredth, as the guide says of an incomplete month.
+            const double days =
+                brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork_, {}));
         }
