@@ -16,6 +16,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"
@@ -366,6 +367,26 @@ TEST_F(StandardPlan, TwoPayslipsOfAMonthAddUpToOne)
     gap -= figures();
     for (const double difference : gap)
         EXPECT_NEAR(difference, 0, 0.05);
+}
+
+TEST_F(StandardPlan, NewHoursWithinAMonthArePaidFromTheirDay)
+{
+    constexpr double before = 7 / 22.0, after = 15 / 22.0; // of the working days of January
+    hirePaid("1", 812.5);
+    enterCumul(Cumul::HoraireContrat, 65);
+    payFrom(day(1, 1), day(11, 1));
+    EXPECT_NEAR(cumul(Cumul::Brut), 812.5 * before, 0.01);
+    closePayslip();
+    enterCumul(Cumul::SalaireMensuel, 1300);
+    enterCumul(Cumul::HoraireContrat, 104);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::Brut), 1300 * after, 0.01);
+
+    // Each day keeps its own price, also once the month is closed.
+    closeMonth();
+    ContexteEvaluation contexte(owner());
+    EXPECT_NEAR(prixDeLHeure(contexte, day(5, 1)) * 3, 812.5 / 22, 0.01);
+    EXPECT_NEAR(prixDeLHeure(contexte, day(20, 1)) * 4.8, 1300 / 22.0, 0.01);
 }
 
 TEST_F(StandardPlan, ALeaverIsPaidHisUntakenLeaveOnce)

@@ -163,10 +163,16 @@ TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
 double plannedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
-    Periode periode = joursDuBulletin(contexte);
-    if (demande.sub == HeuresDuMois)
-        periode = {DonneDebutDeMois(periode.debut), DonneFinDeMois(periode.debut)};
-    if (periode.debut == 0 || periode.fin < periode.debut)
+    const Periode periode = joursDuBulletin(contexte);
+    if (periode.debut == 0)
+        return 0;
+    if (demande.sub == HeuresDuMois) {
+        const auto compute = [&] { return std::optional(heuresDuMois(contexte, periode.debut)); };
+        return contexte.garderResultats()
+                   ? contexte.donnees->cache.value("planned month", compute)
+                   : *compute();
+    }
+    if (periode.fin < periode.debut)
         return 0;
     const auto asked = [&](const TempsPrevu& temps) {
         return demande.sub == JoursAPayer ? temps.jours : temps.heures;

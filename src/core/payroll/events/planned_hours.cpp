@@ -64,13 +64,6 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
     return prevus;
 }
 
-// Of the month of that day, as absences count them.
-double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
-{
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    return HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
-}
-
 double agreed(ContexteEvaluation& contexte, int numero)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
@@ -234,6 +227,28 @@ double HeuresPrevues::somme(Periode jours, Fetes fetes) const
     for (int jour = jours.debut; jour <= jours.fin; ++jour)
         heures += (*this)(DayNumber(jour), fetes);
     return heures;
+}
+
+// --- Those of a whole month
+
+double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const HeuresPrevues prevues(contexte, mois);
+    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    ContratDuJour autre = contrat;
+    double sum = 0;
+    for (int day = mois.debut; day <= mois.fin; ++day) {
+        const double heures = prevues(DayNumber(day), HeuresPrevues::CommeLesAutresJours);
+        if (heures == 0)
+            continue;
+        if (!contient(autre.jours, DayNumber(day)))
+            autre = contratDuJour(contexte, DayNumber(day));
+        const bool same =
+            autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
+        sum += same ? heures : heures * contrat.heures / autre.heures;
+    }
+    return sum;
 }
 
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)

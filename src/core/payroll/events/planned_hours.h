@@ -86,6 +86,10 @@ double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
 // The same, as an absence counts them.
 double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 
+// Of the month of that day, as absences count them and as its contract has them: his hours may have
+// changed within the month, and the days of the other contract count in proportion.
+double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour);
+
 // The hours that such a contract has in a week, to the hundredth.
 double heuresParSemaine(double heuresParMois);
 
