@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
@@ -323,7 +324,12 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         return [=](SaisieSalarie& saisie) { first(saisie), second(saisie); };
     };
     const auto site = [](const QString& code) {
-        return [=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = code; };
+        return [=](SaisieSalarie& saisie) {
+            const auto nouveau = openFile<F_ETA>();
+            ASSERT_TRUE(ChercheEtablissement(nouveau, code));
+            saisie.changeEtablissement(*nouveau);
+            saisie.fiche.FP_Etab_.Code = code;
+        };
     };
     const auto pay = [](double salary) {
         return [=](SaisieSalarie& saisie) { saisie.valeurs.salaire.SalaireBase = typed(salary); };
@@ -339,6 +345,7 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         {{leave(january(15), "DEM"), stay}, {}},
         {{pay(3000), pay(2500)}, {}},
         {{site(other), site(own)}, {}},
+        {{isPaid, site(other), site(own)}, {isPaid}},
         {{sleep(true), sleep(false)}, {}},
         {{hire(hired + 7), hire(hired)}, {}},
         // After another departure: a return, which is then taken back.

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/dates.h"
 
@@ -314,6 +315,33 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
             }
         }
     }
+}
+
+void putMutation(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
+                 const QString& etablissement)
+{
+    auto& sejour = fiche.FP_Etab_;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber arrivee = addDays(cloture, 1);
+    if (cloture == 0 || isBefore(arrivee, lue.FP_Etab_.DateDEntree))
+        return;
+    // He may have been given another one by mistake, and saved.
+    const bool moved = lue.FP_Etab_.DateDEntree == arrivee;
+    const F_RENSSAL avant = moved ? avantLe(owner, lue, arrivee) : lue;
+    const bool back = avant.FP_Etab_.Code.text() == etablissement;
+    if (sejour.DateDEntree != arrivee && sejour.DateDEntree != avant.FP_Etab_.DateDEntree)
+        return;
+
+    const RegleDate regle = regleDeDate(fiche, sejour.DateDEntree);
+    const bool counted = *regle.anciennete == ancienneteEnMois(sejour.DateDEntree);
+    regle.putDebut(back ? avant.FP_Etab_.DateDEntree.get() : arrivee);
+    if (counted)
+        regle.recomputeAnciennete();
+    const auto entrees = openFile<F_TAB>();
+    if (back)
+        sejour.TypeDEntree = avant.FP_Etab_.TypeDEntree;
+    else if (TABLE_ChercheCode(entrees, TypeTable::TypeEntree, entreeParMutation))
+        sejour.TypeDEntree = entreeParMutation;
 }
 
 void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart)

@@ -55,6 +55,11 @@ RegleDate regleDeDate(F_RENSSAL& fiche, Day& date);
 
 // After a departure or after closed payslips, it is another stay.
 void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche);
+// Before he has that establishment: the first day that nobody has paid is that of his entry there,
+// by a move, unless his entry was typed or nobody has paid him yet. A move that is taken back takes
+// both back.
+void putMutation(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
+                 const QString& etablissement);
 // Taken back, it gives the other dates what his history has, and leaves a fixed-term contract its
 // end. The company chooses whether leavers are deleted.
 void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart);

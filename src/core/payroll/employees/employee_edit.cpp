@@ -159,6 +159,12 @@ void SaisieSalarie::changeDepart(DayNumber date)
     putDateDeDepart(owner_, fiche, lue, date);
 }
 
+void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)
+{
+    followEtablissement(fiche, nouveau);
+    putMutation(owner_, fiche, lue, nouveau.ET_Code);
+}
+
 void SaisieSalarie::changeTypeDeSalaire(Byte type)
 {
     fiche.FP_Salaire_.Type = type;

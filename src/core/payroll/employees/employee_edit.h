@@ -27,6 +27,7 @@
 namespace ravo {
 
 struct F_BMOD;
+struct F_ETA;
 
 struct RefusSalarie {
     // Also the numbers of their messages.
@@ -86,6 +87,8 @@ public:
     // Those days, if he comes back on that date.
     double congesDeSonDepart(DayNumber embauche);
     void changeDepart(DayNumber date);
+    // Before his record has its code. Who has been paid elsewhere enters it with the open period.
+    void changeEtablissement(const F_ETA& nouveau);
     // The pay of another type is not kept: his former pay comes back with its type.
     void changeTypeDeSalaire(Byte type);
     // In a hire, the model gives the type of salary and the hours that were not typed.

@@ -17,6 +17,7 @@ constexpr char codeRegimeGeneral[] = "200";
 
 // In the code table of the kinds of entry.
 constexpr char entreeParEmbauche[] = "EM";
+constexpr char entreeParMutation[] = "MU";
 
 // In ZR_SA_FlagInfosGenerales: the record only holds a code for a creation in progress.
 constexpr Byte marqueCodeReserve = 0x01;

@@ -322,7 +322,7 @@ void FicheSalarie::declareEtablissement()
         const int compte = banque._ChoixEtab ? banque._Choix_Etab_2 : banque._Etablissement_1;
         if (manqueUnCompte(*etablissement, compte))
             MAIN_AfficheBoite(Boite::Information, programText(u"ECH001").arg(compte));
-        followEtablissement(personnel_, *etablissement);
+        saisie_.changeEtablissement(*etablissement);
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
     });

@@ -191,7 +191,7 @@ void ImportSalaries::followItsEtablissement()
     if (code == saisie_.lue.FP_Etab_.Code || !ChercheEtablissement(etablissement, code))
         return;
     saisie_.fiche.FP_Etab_.Code = saisie_.lue.FP_Etab_.Code;
-    followEtablissement(saisie_.fiche, *etablissement);
+    saisie_.changeEtablissement(*etablissement);
     saisie_.fiche.FP_Etab_.Code = code;
 }
 
