@@ -476,9 +476,26 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
     }
 }
 
+// Its dates alone can't tell how many days of leave somebody takes whose planning has whole weeks
+// without hours, as a school's has.
+void doubtWeeksWithoutHours(Examen& examen, const Absence& absence)
+{
+    constexpr int oneWeek = 7;
+    const F_GHRSAL& e = absence.evenement();
+    if (!absence.isLeave() || !e.CT_Nombre.isCode())
+        return;
+    const DayNumber reprise = jourDeReprise(examen.contexte, e);
+    if (absence.nombre() == 0)
+        examen.say(DouteAbsence::SemainesSansHeures, u"TPSASH", absence);
+    else if (!e.EV_ApresMidi && !e.EV_Matin && daysBetween(e.EV_PeriodeFin, reprise) > oneWeek)
+        examen.say(DouteAbsence::SemainesSansHeures, u"TPSASR", absence, number(absence.nombre()),
+                   FormateDate(reprise));
+}
+
 void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
+    doubtWeeksWithoutHours(examen, absence);
     if (absence.nombre() < 0)
         doubtWhatIsGivenBack(examen, absence);
     if (absence.nombre() <= 0 || doubtHiring(examen, absence) ||

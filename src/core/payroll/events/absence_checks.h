@@ -21,11 +21,12 @@ struct F_RENSSAL;
 
 struct DouteAbsence {
     enum Genre {
-        CompteeDeuxFois, // on those days he is already absent
-        NombreTropGrand, // those days have fewer hours, or days
-        AvantLEmbauche,  // nobody can withhold them
-        RegleeAilleurs,  // nor these: they were paid before the company's first month here
-        RienARendre,     // negative numbers give back more than is withheld
+        CompteeDeuxFois,    // on those days he is already absent
+        NombreTropGrand,    // those days have fewer hours, or days
+        AvantLEmbauche,     // nobody can withhold them
+        RegleeAilleurs,     // nor these: they were paid before the company's first month here
+        RienARendre,        // negative numbers give back more than is withheld
+        SemainesSansHeures, // leave that took weeks without hours, or none of its days
     };
     Genre genre;
     Periode jours;

@@ -2,7 +2,9 @@
 // hours that were planned for him, which each case works out from his week alone.
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
@@ -17,6 +19,8 @@
 
 namespace ravo::test {
 namespace {
+
+using ::testing::HasSubstr;
 
 // From Monday to Sunday.
 using Semaine = std::array<double, 7>;
@@ -258,6 +262,52 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "Easter Monday is no leave";
     EXPECT_EQ(taken({day(13, 4), day(24, 4)}), 12) << "a closure is";
     EXPECT_EQ(taken({day(29, 5), day(29, 5)}), 1) << "no day counts after his contract";
+}
+
+// A school's: 30 hours a week in term time, 25 a week paid all year, and none from 12 January to
+// 1 February. What its dates can't tell is said, unless somebody typed the number.
+TEST_F(Weeks, WhatWeeksWithoutHoursMakeOfAnAbsenceIsSaid)
+{
+    constexpr int holidays = 201, term = 202;
+    hire({"", 108.33, 1420, {}}, holidays);
+    hire({"", 108.33, 1420, {7.5, 7.5, 0, 7.5, 7.5}}, term);
+    const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
+                              .modeleHebdomadaire = term,
+                              .code = fiche().FP_GHR_CodePAM.text(),
+                              .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut >= jan(12) && semaine.debut <= jan(26)) {
+            semaine.modele = holidays;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
+
+    const auto doubtOf = [&](Periode jours, const Operand& nombre) {
+        F_GHRSAL conge;
+        PrepareCleEvenement(conge, fiche().SA_No_Salarie, "0200", jours.debut, 0);
+        conge.EV_PeriodeFin = conge.EV_DateValidite = jours.fin;
+        conge.CT_Nombre = nombre;
+        ContexteEvaluation contexte(owner());
+        return textesDesDoutes(doutesSurLesAbsences(contexte, std::span(&conge, 1)))
+            .join('\n')
+            .toStdString();
+    };
+    const Operand itsDates = Operand::ofCode(u"CG_JOURS");
+    EXPECT_THAT(doubtOf({jan(5), jan(9)}, itsDates),
+                HasSubstr("24,00 jours, jusqu'à sa reprise prévue le 02/02/2026"));
+    EXPECT_THAT(doubtOf({jan(12), jan(17)}, itsDates), HasSubstr("aucun jour compté"));
+    EXPECT_EQ(doubtOf({jan(12), jan(17)}, Operand::ofValue(6, Operand::Entered)), "");
+    EXPECT_EQ(doubtOf({jan(5), jan(6)}, itsDates), "") << "she is back on Thursday";
+
+    isAway("0100", {jan(8), jan(8)});
+    ASSERT_TRUE(calculate());
+    const QString said = remarquesDuBulletin(owner(), {jan(1), jan(31)}).join('\n');
+    EXPECT_THAT(said.toStdString(), HasSubstr("une heure d'absence y coûte 31,56"))
+        << "1,420 for the 45 hours of the month";
+    EXPECT_THAT(said.toStdString(), HasSubstr("tapez 13,11 dans la colonne"));
 }
 
 TEST_F(Weeks, WhatIsKeptOrPaidMeanwhileCounts)
