@@ -237,20 +237,18 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     ContratDuJour autre = contrat;
     double sum = 0;
-    for (int day = mois.debut; day <= mois.fin; ++day) {
-        const double heures = prevues(DayNumber(day), HeuresPrevues::CommeLesAutresJours);
-        if (heures == 0)
-            continue;
-        if (!contient(autre.jours, DayNumber(day)))
-            autre = contratDuJour(contexte, DayNumber(day));
+    for (int rank = mois.debut; rank <= mois.fin; ++rank) {
+        const auto day = DayNumber(rank);
+        if (!contient(autre.jours, day))
+            autre = contratDuJour(contexte, day);
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
         if (same)
-            sum += heures;
-        else if (prevues.selonLeContrat(DayNumber(day)))
-            sum += heures * contrat.heures / autre.heures;
+            sum += prevues(day, HeuresPrevues::CommeLesAutresJours);
+        else if (prevues.selonLeContrat(day))
+            sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // his planning is the one that he has now, whatever was generated before
-            sum += prevues.jourModele(DayNumber(day)).heures.HTrav;
+            sum += prevues.jourModele(day).heures.HTrav;
     }
     return sum;
 }

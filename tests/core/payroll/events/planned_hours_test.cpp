@@ -191,7 +191,7 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
 TEST_F(Weeks, NewHoursWithinAMonthPayTheirPartOfItsPlannedHours)
 {
     const Personne before{"", 104, 1352, {0, 0, 5, 5, 5, 5, 4}};
-    const Personne after{"", 43.33, 563.33, {0, 0, 0, 0, 3, 4, 3}};
+    const Personne after{"", 43.33, 563.33, {3, 0, 0, 0, 0, 4, 3}};
     int numero = 20;
     for (const Personne& week : {before, after}) {
         hire(after, ++numero);
