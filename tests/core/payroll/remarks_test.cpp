@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
@@ -279,6 +280,24 @@ TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenB
     EXPECT_THAT(said(), HasSubstr("du 12/01/2026 au 17/01/2026"));
     isAbsent(him, "0200", week, -6);
     EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
+}
+
+// Of a Friday it takes the Saturday too, unless he has left.
+TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
+{
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode friday{day(30), day(30)};
+    const auto named =
+        HasSubstr("du 30/01/2026 au 30/01/2026 compte 1,00 jour(s) après son départ");
+    hired(day(1))(him);
+    isAbsent(him, "0200", friday, std::nullopt);
+    runMonths(1);
+    EXPECT_THAT(said(), Not(named));
+    leavesOn(day(30))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), named);
+    isAbsent(him, "0200", friday, -1);
+    EXPECT_THAT(said(), Not(named));
 }
 
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)

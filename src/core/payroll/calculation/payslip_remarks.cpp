@@ -23,6 +23,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -242,6 +243,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre));
+}
+
 // He is paid on, and has neither the indemnity nor his leave.
 void remarkEndedContract(const BulletinCalcule& bulletin)
 {
@@ -279,9 +287,10 @@ void remarkAbsenceInLightMonth(const BulletinCalcule& bulletin)
     constexpr double ordinary = 2 / 3.0; // no week that comes back has months with less
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || value("ABS_HEURES") <= 0)
+        return;
     const double planned = value("H_DU_MOIS");
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || value("ABS_HEURES") <= 0 ||
-        planned <= 0 || planned >= ordinary * value("H_CONTRAT") ||
+    if (planned <= 0 || planned >= ordinary * value("H_CONTRAT") ||
         value("JRS_NONPAY") >= value("MOIS_JOURS"))
         return;
     bulletin.say(u"CALHPM", formatAmount(planned), formatAmount(value("ABS_TAUX")),
@@ -716,6 +725,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkDaysToSettle,
+                              remarkLeaveAfterDeparture,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
                               remarkAbsenceInLightMonth,
