@@ -354,7 +354,8 @@ private:
             if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
                 // Hours of another rate leave a difference.
-                const double rate = termsOf(contractOn(firstDay(month + 1) - days(1)), month).pay;
+                const double rate =
+                    paidForAnHour(termsOf(contractOn(firstDay(month + 1) - days(1)), month));
                 const double rest = his.salary - hundredths(his.hours) * rate;
                 if (std::abs(rest) > 0.05)
                     in(month,
