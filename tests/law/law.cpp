@@ -26,6 +26,12 @@ T sum(const T& one, const T& other, double sign = 1)
     return std::bit_cast<T>(numbers);
 }
 
+bool isFree(const Contract& contract, Day day)
+{
+    return std::ranges::any_of(
+        contract.free, [=](const Days& free) { return free.first <= day && day <= free.last; });
+}
+
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
@@ -47,7 +53,7 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
             of = monthOf(day);
         }
         taken += of == month && isEmployedOn(contract, day) && !isPublicHoliday(day) &&
-                 std::chrono::weekday(day) != std::chrono::Sunday;
+                 !isFree(contract, day) && std::chrono::weekday(day) != std::chrono::Sunday;
     }
     return leave.halfDay ? taken / 2 : taken;
 }
@@ -136,9 +142,15 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (daysEmployed == 0)
         return {};
     const auto [unpaid, ill, injured, onLeave] = away;
-    const double worked = employed - unpaid - ill - injured; // or on leave
+    double worked = employed - unpaid - ill - injured; // or on leave
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     const Terms& terms = termsOf(contract, month);
+    // A salary that is the same all year pays the hours of the contract each month: an absence
+    // takes its part of these, and at most all of them.
+    if (!contract.free.empty() && employed == planned && worked > 0) {
+        worked = std::max(terms.hours - (employed - worked), 0.0);
+        planned = terms.hours;
+    }
 
     Brought brought;
     // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an

@@ -70,6 +70,11 @@ constexpr const char* kept[] = {
     "leave 2026-06-01 2026-06-01",
     "permanent 2026-01-01, pays 2000 for 121.33, from 9 pays 3000 for 151.67, "
     "unpaid 2026-08-31 2026-09-01",
+    // A school's week, paid for 25 hours all year.
+    "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
+    "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
+    "leave 2026-02-09 2026-02-13, unpaid 2026-07-02 2026-07-02, ill 2026-04-01 2026-04-30, "
+    "ill 2026-11-09 2026-11-13, unpaid 2026-08-31 2026-08-31 told 9",
 };
 
 std::vector<Life> drawn(int seed, std::size_t count)

@@ -94,6 +94,25 @@ public:
         return codeDuPlanning(first + rank);
     }
 
+    // The weeks of the context's employee that start in these days have no hours.
+    bool frees(ContexteEvaluation& contexte, const std::vector<Days>& free)
+    {
+        const int none = codeOf(Week{}).toInt();
+        const QString code = contexte.fiche->FP_GHR_CodePAM.text();
+        const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                                 .modeleHebdomadaire = code.toInt(),
+                                 .code = code,
+                                 .salarie = contexte.salarie->SA_No_Salarie};
+        const auto calendars = openFile<F_GHRCAL>();
+        CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, his);
+        for (SemaineCalendrier& week : weeks) {
+            week.saisie = std::ranges::any_of(
+                free, [&](const Days& days) { return contient(periodOf(days), week.debut); });
+            week.modele = week.saisie ? none : week.modele;
+        }
+        return GHR_EnregistreCalendrier(calendars, his, weeks);
+    }
+
 private:
     void create(const Week& week)
     {
@@ -185,6 +204,12 @@ private:
            }));
         for (const Terms& terms : contract.terms)
             in(terms.from, agreed(contract, terms));
+        if (!contract.free.empty())
+            in(hired, [&plannings = plannings_, free = contract.free](const QString& matricule) {
+                test::onTime(matricule, [&](ContexteEvaluation& contexte) {
+                    return plannings.frees(contexte, free);
+                });
+            });
         if (contract.prolonged)
             in(monthOf(*contract.term), edited([&](SaisieSalarie& saisie) {
                    saisie.fiche.FP_Contrat_.DateFint = dayNumber(*contract.prolonged);

@@ -217,6 +217,9 @@ const Remark remarks[] = {
      {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
       typed(Cumul::PlafondSalarie, 2583.87)},
      1},
+    {"les 151,67 h de son contrat sont payées",
+     {contractIs("SAISON"), isPaidByTheHour(151.67, 13)},
+     {typed(Cumul::HeuresPeriode, 151.67)}},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
 };

@@ -16,7 +16,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"

@@ -280,23 +280,6 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
 
-// Whose hours are spread over the year, as in a school, is paid alike in a month of few hours. The
-// price of an absence, which follows those of the month, then takes far more than its time.
-void remarkAbsenceInLightMonth(const BulletinCalcule& bulletin)
-{
-    constexpr double ordinary = 2 / 3.0; // no week that comes back has months with less
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || value("ABS_HEURES") <= 0)
-        return;
-    const double planned = value("H_DU_MOIS");
-    if (planned <= 0 || planned >= ordinary * value("H_CONTRAT") ||
-        value("JRS_NONPAY") >= value("MOIS_JOURS"))
-        return;
-    bulletin.say(u"CALHPM", formatAmount(planned), formatAmount(value("ABS_TAUX")),
-                 formatAmount(value("TAUX_HOR")));
-}
-
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
 // known months later: then earlier payslips kept it.
 void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
@@ -659,6 +642,22 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
+// A seasonal worker, or one who is hired by the day, has no monthly wage (L3242-1): of many, one
+// may be forgotten, and the hours of the contract are paid.
+void remarkUntypedHours(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                          bulletin.fiche().FP_Contrat_.Nature);
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && nature && hours > 0 &&
+        isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+        nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity &&
+        !heuresTapees(contexte))
+        bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
+}
+
 // A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
 // insurance, and those who are under 18 or learn a trade may be paid less.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
@@ -728,7 +727,6 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveAfterDeparture,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
-                              remarkAbsenceInLightMonth,
                               remarkBenefitsWithoutSalary,
                               remarkDeparture,
                               remarkDepartureSums,
@@ -739,6 +737,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkPendingAdvance,
                               remarkApprenticeship,
                               remarkMinimumWage,
+                              remarkUntypedHours,
                               remarkTypedVariables,
                               remarkForgottenOvertime,
                               remarkUnrecordedEvents,
