@@ -116,8 +116,9 @@ TEST_F(PapersOfAStay, TakeTheGrossOfAMonthWhoseItemsAreUnknown)
     const std::vector<double> before = amountsOf(end);
     const auto forget = [=](const auto& lines, auto date) {
         for (const auto& line : records(lines, 1)) {
-            if (line.*date == january)
+            if (line.*date == january) {
                 ASSERT_TRUE(written(SDETRUIRE(lines)));
+            }
         }
     };
     forget(openFile<F_HBNS>(), &F_HBNS::HB_Date);
