@@ -65,18 +65,6 @@ TEST_F(CorrectedWorkbook, SaysNothingOfABonusOfEveryMonth)
     }
 }
 
-// The others have the hours of their contracts.
-TEST_F(CorrectedWorkbook, TakesNoUsualHoursForTypedOnes)
-{
-    runMonths(1);
-    for (int pass = 0; pass < 2; ++pass) {
-        EXPECT_THAT(importWorkbook("VALEURS", "Matricule;Élément;Rubrique ou constante;Valeur\n"
-                                              "0001;Cumul;H_PERIODE;140\n")
-                        .toStdString(),
-                    Not(HasSubstr("répète")));
-    }
-}
-
 TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
 {
     const QString roux = "0001;0100;12/01/2026;12/01/2026;7";

@@ -244,8 +244,7 @@ private:
     // --- period_job.cpp
     void describeJob(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
     void describeSchemes(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
-    void describeWorkingTime(F_TDU_PERIODE& periode, const Situation& situation,
-                             const Operand& horaireActuel, DayNumber fin);
+    void describeWorkingTime(F_TDU_PERIODE& periode, const Situation& situation, DayNumber fin);
     void describeDeparture(PeriodeComplete& complete, const F_RENSSAL& fiche);
     void describeSeniority(F_TDU_PERIODE& periode, const Salarie& employee, const F_RENSSAL& fiche);
 

@@ -105,7 +105,7 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     describeEstablishment(p, fiche);
     describeJob(p, fiche);
     describeSchemes(p, fiche);
-    describeWorkingTime(p, situation, employee.actuelle.salaire.HoraireBase, coupure.jours.fin);
+    describeWorkingTime(p, situation, coupure.jours.fin);
     describeDeparture(complete, fiche);
     describeSeniority(p, employee, fiche);
     p.Decalage = shiftCode(employee.decale, fiche);

@@ -3,7 +3,6 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
-#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/texts.h"
@@ -26,7 +25,6 @@ enum Liste {
     Parentes = 503,
 };
 
-const QString tempsPlein = "01";
 const QString tempsPartiel = "02";
 constexpr int tauxMaximal = 9999;
 
@@ -146,15 +144,9 @@ void Generateur::describeSchemes(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     }
 }
 
-void Generateur::describeWorkingTime(F_TDU_PERIODE& p, const Situation& situation,
-                                     const Operand& horaireActuel, DayNumber fin)
+void Generateur::describeWorkingTime(F_TDU_PERIODE& p, const Situation& situation, DayNumber fin)
 {
     const F_RENSSAL& fiche = situation.fiche;
-    // Whether he is part-time is said of the hours that he has now.
-    const double heures = evaluate(situation.salaire.HoraireBase, fin);
-    if (heures > 0 && heures != evaluate(horaireActuel, fin) &&
-        (p.Activite == tempsPlein || p.Activite == tempsPartiel))
-        p.Activite = estATempsPartiel(heures) ? tempsPartiel : tempsPlein;
     const double fullTime = arrondi(collectiveHours(fiche.FP_Etab_.Code, fin) * 100);
     if (p.Activite == tempsPartiel) {
         // His pension page may give it; otherwise it is that of his contract.

@@ -13,7 +13,6 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
-#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
@@ -525,15 +524,7 @@ Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero
         return {};
     if (element == typeCumul) {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
-        const F_CST* constante = donnees_.constanteDuCumul(numero);
-        if (!cumul || !constante || !cumul->VB_.ElementCum.isEntered())
-            return {};
-        // What an opening gives it is kept like what is typed.
-        const Operand& siens = cumul->VB_.ElementCum;
-        const Operand defaut =
-            defautDuCumul(donnees_, *constante, contexte.fiche->FP_Salaire_.BulletinModele);
-        return siens.isCode() && defaut.isCode() && siens.code() == defaut.code() ? Operand()
-                                                                                  : siens;
+        return cumul && cumul->VB_.ElementCum.isEntered() ? cumul->VB_.ElementCum : Operand();
     }
     const F_RUB& rubrique = *donnees_.rubrique(numero);
     return LigneBulletin(*contexte.bulletin, rubrique).estActive()
@@ -895,7 +886,7 @@ int ImportPaie::checkElement(const QString& texte)
                        : int(ElementInconnu);
         const F_CST* constante = donnees_.BSEL_D_LitConstante(texte);
         if (!constante || constante->CT_TypeCst != ConstanteCumul)
-            return constante ? int(PasUnCumul) : int(ElementInconnu);
+            return constante ? int(NonImportable) : int(ElementInconnu);
         valeur_.numero = constante->CT_Operande1;
         return 0;
     }

@@ -8,7 +8,6 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -96,9 +95,8 @@ void TObjetMouvements::EnregistreGestionnaires()
         return jour == 0 ? 0 : DateDepuisJour(jour).annee;
     });
     bindComputed("entree", [this, move] {
-        const Periode& jours = move().periode;
-        return Day(jours.debut ? jours.debut
-                               : sejourDu(*fiche, jours.fin).FP_Societe_.DateDEmbauche.get());
+        return Day(move().periode.debut ? move().periode.debut
+                                        : fiche->FP_Societe_.DateDEmbauche.get());
     });
     bindComputed("sortie", [move] { return Day(move().periode.fin); });
     bindComputed("payeDu", [this] { return Day(joursPayes().debut); });
@@ -115,8 +113,7 @@ void TObjetMouvements::EnregistreGestionnaires()
             return QString();
         return move().libellePeriode == departParTransfert
                    ? QString("TS")
-                   : codeMouvement(TypeTable::MotifDepart,
-                                   sejourDu(*fiche, move().periode.fin).FP_Societe_.MotifDepart);
+                   : codeMouvement(TypeTable::MotifDepart, fiche->FP_Societe_.MotifDepart);
     });
 }
 
@@ -238,17 +235,6 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection&
         move.libellePeriode = transfert;
         moves.push_back(std::move(move));
     };
-    // The stays that ended before his last return.
-    if (embauche > debut) {
-        for (F_RENSSAL avant = avantSonRetour(personne);
-             avant.FP_Societe_.DateDepart != 0 && avant.FP_Societe_.DateDepart >= debut;
-             avant = avantSonRetour(avant)) {
-            const DayNumber came = within(avant.FP_Societe_.DateDEmbauche);
-            const DayNumber left = within(avant.FP_Societe_.DateDepart);
-            add(placeLe(came != 0 ? came : left, ligne), came, left, {});
-        }
-        std::ranges::reverse(moves);
-    }
     if (entree == 0 || entree == embauche || isBefore(entree, debut)) {
         if (hired != 0 || gone != 0)
             add(placeLe(hired != 0 ? hired : gone, ligne), hired, gone, leaving);
