@@ -272,6 +272,20 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_EQ(said(), "");
 }
 
+// He left, came back for a Saturday, and it is learnt once the month is closed.
+TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
+{
+    hired(day(1))(him);
+    leavesOn(day(14), "FIN")(him);
+    runMonths(1);
+    hireDateIs(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
+    periodIs({day(31), day(31)})(him);
+    EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
 // Leave takes the Saturday too, and gives it back.
 TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenBack)
 {
