@@ -90,6 +90,12 @@ double carIn(const Life& life, Month month)
     return value;
 }
 
+// The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36).
+double overtimeOf(const Terms& terms)
+{
+    return std::max(0.0, terms.hours - legalHours);
+}
+
 struct Brought {
     double salary = 0;
     double premium = 0, car = 0;
@@ -149,7 +155,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     Brought brought;
     // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
-    const double hour = contract.byTheHour ? terms.pay : terms.pay / planned;
+    const double hour = contract.byTheHour ? paidForAnHour(terms) : terms.pay / planned;
     brought.hours = worked - onLeave;
     brought.salary = cents(hour * (contract.byTheHour ? brought.hours : worked));
     // In full, whatever part of the month he works, as the guide says.
@@ -171,9 +177,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.employed = daysEmployed / monthDays;
     brought.ceiling = (daysEmployed - (brought.car != 0 ? 0 : daysAway)) / monthDays *
                       std::min(1.0, terms.hours / legalHours);
-    // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
-    // the part of the salary that is paid.
-    const double more = std::max(0.0, terms.hours - legalHours);
+    // There is overtime in the part of the salary that is paid.
+    const double more = overtimeOf(terms);
     const double paid =
         contract.byTheHour ? brought.hours + brought.leaveDays * terms.hours / 26 : worked;
     brought.paidHours = contract.byTheHour ? paid : terms.hours * paid / planned;
@@ -282,7 +287,8 @@ public:
         // who is paid by the hour has no hours on leave, and keeps his premium.
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
-        const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
+        const double salary =
+            (contract.byTheHour ? paidForAnHour(terms) * terms.hours : terms.pay) / 26;
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
@@ -399,6 +405,11 @@ void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
 }
 
 } // namespace
+
+double paidForAnHour(const Terms& terms)
+{
+    return terms.pay * (1 + 0.25 * overtimeOf(terms) / terms.hours);
+}
 
 std::vector<Due> due(const Life& life, Month last)
 {

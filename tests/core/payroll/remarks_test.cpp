@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
@@ -271,6 +272,20 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_EQ(said(), "");
 }
 
+// He left, came back for a Saturday, and it is learnt once the month is closed.
+TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
+{
+    hired(day(1))(him);
+    leavesOn(day(14), "FIN")(him);
+    runMonths(1);
+    hireDateIs(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
+    periodIs({day(31), day(31)})(him);
+    EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
 // Leave takes the Saturday too, and gives it back.
 TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenBack)
 {
@@ -282,6 +297,24 @@ TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenB
     EXPECT_THAT(said(), HasSubstr("du 12/01/2026 au 17/01/2026"));
     isAbsent(him, "0200", week, -6);
     EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
+}
+
+// Of a Friday it takes the Saturday too, unless he has left.
+TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
+{
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode friday{day(30), day(30)};
+    const auto named =
+        HasSubstr("du 30/01/2026 au 30/01/2026 compte 1,00 jour(s) après son départ");
+    hired(day(1))(him);
+    isAbsent(him, "0200", friday, std::nullopt);
+    runMonths(1);
+    EXPECT_THAT(said(), Not(named));
+    leavesOn(day(30))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), named);
+    isAbsent(him, "0200", friday, -1);
+    EXPECT_THAT(said(), Not(named));
 }
 
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)

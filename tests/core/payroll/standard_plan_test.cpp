@@ -593,6 +593,20 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
     }
 }
 
+// An association that pays no corporation tax owes none for apprenticeship.
+TEST_F(StandardPlan, AnEstablishmentOwesTheTaxesThatItsRecordSays)
+{
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    hirePaid("1", 0);
+    pay(2000);
+    EXPECT_EQ(std::pair(employer(4310), employer(4300)), std::pair(13.60, 11.0));
+    etablissements->ET_AssujTaxeProf = 0;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    pay(2000);
+    EXPECT_EQ(std::pair(employer(4310), employer(4300)), std::pair(0.0, 11.0));
+}
+
 // A fifth of what the site sells bears VAT. The raised rates are those of the year so far, and who
 // leaves has the thresholds of all of it.
 TEST_F(StandardPlan, TheTaxOnWagesIsThatOfTheYear)

@@ -23,6 +23,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -240,6 +241,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
             bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
     }
     remarkDaysTakenBack(bulletin, jours.enTrop);
+}
+
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre));
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
@@ -713,14 +721,28 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark :
-         {remarkEmptyPayslip,     remarkUnplannedStay,      remarkDaysToSettle,
-          remarkEndedContract,    remarkAbsenceNotWithheld, remarkBenefitsWithoutSalary,
-          remarkDeparture,        remarkDepartureSums,      remarkNotice,
-          remarkPeriod,           remarkFormerRates,        remarkLostAdvance,
-          remarkPendingAdvance,   remarkApprenticeship,     remarkMinimumWage,
-          remarkUntypedHours,     remarkTypedVariables,     remarkForgottenOvertime,
-          remarkUnrecordedEvents, remarkPastElsewhere,      remarkSplitLeave})
+    for (const auto remark : {remarkEmptyPayslip,
+                              remarkUnplannedStay,
+                              remarkDaysToSettle,
+                              remarkLeaveAfterDeparture,
+                              remarkEndedContract,
+                              remarkAbsenceNotWithheld,
+                              remarkBenefitsWithoutSalary,
+                              remarkDeparture,
+                              remarkDepartureSums,
+                              remarkNotice,
+                              remarkPeriod,
+                              remarkFormerRates,
+                              remarkLostAdvance,
+                              remarkPendingAdvance,
+                              remarkApprenticeship,
+                              remarkMinimumWage,
+                              remarkUntypedHours,
+                              remarkTypedVariables,
+                              remarkForgottenOvertime,
+                              remarkUnrecordedEvents,
+                              remarkPastElsewhere,
+                              remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

@@ -675,6 +675,37 @@ double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> tr
     return ecart;
 }
 
+std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
+{
+    constexpr int longestRest = 31; // after the last day of a leave
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0)
+        return {};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(depart, -longestRest), depart});
+    std::vector<CongeEnTrop> found;
+    for (const F_GHRSAL& conge : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(conge.NE_CodeNature);
+        if (!nature || !estUnConge(*contexte.donnees, *nature) || !conge.CT_Nombre.isCode() ||
+            conge.EV_Valeur <= 0 ||
+            conge.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche))
+            continue;
+        F_GHRSAL jusquAuDepart = conge;
+        jusquAuDepart.EV_PeriodeFin = depart;
+        double enTrop =
+            conge.EV_Valeur - valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
+        for (const F_GHRSAL& rendu : evenements) {
+            if (rendu.NE_CodeNature == conge.NE_CodeNature && rendu.EV_Valeur < 0 &&
+                sharesADay(rendu, conge))
+                enTrop += rendu.EV_Valeur;
+        }
+        if (enTrop > Negligible)
+            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
+    }
+    return found;
+}
+
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
                                                std::vector<F_GHRSAL> evenements, Periode periode)
 {

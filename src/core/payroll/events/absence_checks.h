@@ -77,6 +77,15 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
 double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                       Periode periode);
 
+struct CongeEnTrop {
+    Periode jours; // of the leave
+    double nombre;
+};
+// What closed payslips counted of his leave for days after his departure, which nobody knew then,
+// and that no other line has given back: leave lasts until the eve of his return, and of no later
+// day than his last.
+std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte);
+
 struct TravailEnAbsence {
     Periode jours;
     double heures;

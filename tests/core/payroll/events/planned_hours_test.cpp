@@ -32,6 +32,12 @@ struct Personne {
     Semaine heures;
     enum Planning { Sans, Le_sien } planning = Le_sien;
     bool horaire = false;
+
+    // Those of the contract beyond 151.67 have their premium.
+    double prixDUneHeure() const
+    {
+        return salaire * (1 + 0.25 * std::max(contrat - 151.67, 0.0) / contrat);
+    }
 };
 
 constexpr Personne personnes[] = {
@@ -151,10 +157,10 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
                 const double lost = heures(personne, absence.jours), all = heures(personne, mois);
                 const bool isMistake = lost == 0 && absence.nature == QString("0100");
                 ASSERT_EQ(bool(calculate()), !isMistake);
-                const double brut = lost == all ? 0
-                                    : personne.horaire
-                                        ? personne.salaire * std::max(personne.contrat - lost, 0.0)
-                                        : personne.salaire * (1 - lost / all);
+                const double brut = lost == all        ? 0
+                                    : personne.horaire ? personne.prixDUneHeure() *
+                                                             std::max(personne.contrat - lost, 0.0)
+                                                       : personne.salaire * (1 - lost / all);
                 EXPECT_NEAR(cumul(Cumul::Brut), brut, 0.011);
             }
         }
@@ -179,8 +185,9 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
                 ASSERT_TRUE(calculate());
                 const double part = heures(personne, {jan(embauche), jan(31)}) /
                                     heures(personne, {jan(1), jan(31)});
-                const double salaire =
-                    personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
+                const double salaire = personne.horaire
+                                           ? personne.prixDUneHeure() * personne.contrat
+                                           : personne.salaire;
                 EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
             }
         }
@@ -288,6 +295,23 @@ TEST_F(Weeks, TheOvertimeOfAContractIsFreeOfTaxAndChangesNoGrossPay)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 0);
     EXPECT_EQ(value(105), 0);
+}
+
+TEST_F(Weeks, TheOvertimeOfAContractByTheHourHasItsPremiumHoweverItIsTyped)
+{
+    const Personne hourly{"", 169, 13, {}, Personne::Sans, true};
+    hire(hourly, 101);
+    const auto gross = [this](double hours, double overtime) {
+        enterCumul(Cumul::HeuresPeriode, hours);
+        enterCumul(90, overtime);
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    // 22 days of 7.80 hours, 0.80 of them beyond 35 a week
+    EXPECT_EQ(gross(171.6, 0), 2288);
+    EXPECT_EQ(gross(154, 17.6), 2288);
+    EXPECT_EQ(value(105), 0);
+    EXPECT_EQ(gross(171.6, 2), 2288 + 32.5);
 }
 
 // Of Monday to Friday; the company is closed from 13 to 25 April, and he leaves on 29 May.
