@@ -38,6 +38,8 @@ struct Personne {
     {
         return salaire * (1 + 0.25 * std::max(contrat - 151.67, 0.0) / contrat);
     }
+    // That premium is a line of its own, of hours to the hundredth.
+    double roundings() const { return horaire && contrat > 151.67 ? 0.03 : 0.011; }
 };
 
 constexpr Personne personnes[] = {
@@ -161,7 +163,7 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
                                     : personne.horaire ? personne.prixDUneHeure() *
                                                              std::max(personne.contrat - lost, 0.0)
                                                        : personne.salaire * (1 - lost / all);
-                EXPECT_NEAR(cumul(Cumul::Brut), brut, 0.011);
+                EXPECT_NEAR(cumul(Cumul::Brut), brut, personne.roundings());
             }
         }
     }
@@ -188,7 +190,7 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
                 const double salaire = personne.horaire
                                            ? personne.prixDUneHeure() * personne.contrat
                                            : personne.salaire;
-                EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
+                EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, personne.roundings());
             }
         }
     }
