@@ -44,6 +44,10 @@ double hoursOn(const Contract& contract, Day day)
 {
     const Terms& terms = termsOf(contract, monthOf(day));
     const unsigned rank = weekday(day).iso_encoding() - 1;
+    for (const Days& free : contract.free) {
+        if (free.first <= day && day <= free.last)
+            return 0;
+    }
     if (terms.week)
         return (*terms.week)[rank];
     return rank < 5 ? std::round(terms.hours * 12 / 52 / 5 * 100) / 100 : 0;

@@ -26,6 +26,12 @@ T sum(const T& one, const T& other, double sign = 1)
     return std::bit_cast<T>(numbers);
 }
 
+bool isFree(const Contract& contract, Day day)
+{
+    return std::ranges::any_of(
+        contract.free, [=](const Days& free) { return free.first <= day && day <= free.last; });
+}
+
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
@@ -47,7 +53,7 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
             of = monthOf(day);
         }
         taken += of == month && isEmployedOn(contract, day) && !isPublicHoliday(day) &&
-                 std::chrono::weekday(day) != std::chrono::Sunday;
+                 !isFree(contract, day) && std::chrono::weekday(day) != std::chrono::Sunday;
     }
     return leave.halfDay ? taken / 2 : taken;
 }
@@ -82,6 +88,12 @@ double carIn(const Life& life, Month month)
             value += car.value;
     }
     return value;
+}
+
+// The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36).
+double overtimeOf(const Terms& terms)
+{
+    return std::max(0.0, terms.hours - legalHours);
 }
 
 struct Brought {
@@ -130,14 +142,20 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (daysEmployed == 0)
         return {};
     const auto [unpaid, ill, injured, onLeave] = away;
-    const double worked = employed - unpaid - ill - injured; // or on leave
+    double worked = employed - unpaid - ill - injured; // or on leave
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     const Terms& terms = termsOf(contract, month);
+    // A salary that is the same all year pays the hours of the contract each month: an absence
+    // takes its part of these, and at most all of them.
+    if (!contract.free.empty() && employed == planned && worked > 0) {
+        worked = std::max(terms.hours - (employed - worked), 0.0);
+        planned = terms.hours;
+    }
 
     Brought brought;
     // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
-    const double hour = contract.byTheHour ? terms.pay : terms.pay / planned;
+    const double hour = contract.byTheHour ? paidForAnHour(terms) : terms.pay / planned;
     brought.hours = worked - onLeave;
     brought.salary = cents(hour * (contract.byTheHour ? brought.hours : worked));
     // In full, whatever part of the month he works, as the guide says.
@@ -159,9 +177,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.employed = daysEmployed / monthDays;
     brought.ceiling = (daysEmployed - (brought.car != 0 ? 0 : daysAway)) / monthDays *
                       std::min(1.0, terms.hours / legalHours);
-    // The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36), for
-    // the part of the salary that is paid.
-    const double more = std::max(0.0, terms.hours - legalHours);
+    // There is overtime in the part of the salary that is paid.
+    const double more = overtimeOf(terms);
     const double paid =
         contract.byTheHour ? brought.hours + brought.leaveDays * terms.hours / 26 : worked;
     brought.paidHours = contract.byTheHour ? paid : terms.hours * paid / planned;
@@ -270,7 +287,8 @@ public:
         // who is paid by the hour has no hours on leave, and keeps his premium.
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
-        const double salary = (contract.byTheHour ? terms.pay * terms.hours : terms.pay) / 26;
+        const double salary =
+            (contract.byTheHour ? paidForAnHour(terms) * terms.hours : terms.pay) / 26;
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
@@ -387,6 +405,11 @@ void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
 }
 
 } // namespace
+
+double paidForAnHour(const Terms& terms)
+{
+    return terms.pay * (1 + 0.25 * overtimeOf(terms) / terms.hours);
+}
 
 std::vector<Due> due(const Life& life, Month last)
 {

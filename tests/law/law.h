@@ -34,6 +34,9 @@ struct Due {
     double net() const { return gross() - employee; }
 };
 
+// By the hour, the overtime of his contract included.
+double paidForAnHour(const Terms& terms);
+
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);
 

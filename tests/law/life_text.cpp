@@ -137,6 +137,8 @@ void readContractFact(Contract& contract, Words& words)
 {
     if (words.next("prolonged")) {
         contract.prolonged = words.day();
+    } else if (words.next("free")) {
+        contract.free.push_back(words.days());
     } else if (words.next("left")) {
         contract.left = words.day();
         const Leaving* reason = words.oneOf(reasons);
@@ -165,6 +167,8 @@ QString textOf(const Life& life)
                      textOf(contract.hired) + (contract.term ? ' ' + textOf(*contract.term) : "");
         for (const Terms& terms : contract.terms)
             facts << textOf(terms, &terms == &contract.terms.front());
+        for (const Days& free : contract.free)
+            facts << QString("free %1 %2").arg(textOf(free.first), textOf(free.last));
         if (contract.prolonged)
             facts << "prolonged " + textOf(*contract.prolonged);
         if (contract.left)

@@ -58,6 +58,23 @@ constexpr const char* kept[] = {
     "leave 2026-07-06 2026-07-18, leave 2026-08-03 2026-08-15, bonus 3 3000",
     "permanent 2026-01-01, pays 2000 for 151.67, from 4 pays 2000 for 151.67 week 0 0 0 8 9 9 9, "
     "leave 2026-03-25 2026-03-31",
+    "fixed 2026-01-01 2026-03-27, pays 2000 for 151.67, unpaid 2026-02-11 2026-02-11 told 3, "
+    "accident 2026-02-28 2026-03-02",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 resignation, "
+    "ill 2026-11-06 2026-11-06 told 12, unpaid 2026-11-16 2026-12-08",
+    "permanent 2026-01-01, pays 920 for 60.67 week 0 0 0 0 0 7 7, left 2026-06-04 resignation, "
+    "leave 2026-05-16 2026-06-03",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-29 resignation told 6, "
+    "leave 2026-05-25 2026-05-29",
+    "fixed 2026-01-01 2026-06-14, pays 2000 for 151.67, leave 2026-03-30 2026-04-17, "
+    "leave 2026-06-01 2026-06-01",
+    "permanent 2026-01-01, pays 2000 for 121.33, from 9 pays 3000 for 151.67, "
+    "unpaid 2026-08-31 2026-09-01",
+    // A school's week, paid for 25 hours all year.
+    "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
+    "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
+    "leave 2026-02-09 2026-02-13, unpaid 2026-07-02 2026-07-02, ill 2026-04-01 2026-04-30, "
+    "ill 2026-11-09 2026-11-13, unpaid 2026-08-31 2026-08-31 told 9",
 };
 
 std::vector<Life> drawn(int seed, std::size_t count)

@@ -94,6 +94,25 @@ public:
         return codeDuPlanning(first + rank);
     }
 
+    // The weeks of the context's employee that start in these days have no hours.
+    bool frees(ContexteEvaluation& contexte, const std::vector<Days>& free)
+    {
+        const int none = codeOf(Week{}).toInt();
+        const QString code = contexte.fiche->FP_GHR_CodePAM.text();
+        const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                                 .modeleHebdomadaire = code.toInt(),
+                                 .code = code,
+                                 .salarie = contexte.salarie->SA_No_Salarie};
+        const auto calendars = openFile<F_GHRCAL>();
+        CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, his);
+        for (SemaineCalendrier& week : weeks) {
+            week.saisie = std::ranges::any_of(
+                free, [&](const Days& days) { return contient(periodOf(days), week.debut); });
+            week.modele = week.saisie ? none : week.modele;
+        }
+        return GHR_EnregistreCalendrier(calendars, his, weeks);
+    }
+
 private:
     void create(const Week& week)
     {
@@ -185,6 +204,12 @@ private:
            }));
         for (const Terms& terms : contract.terms)
             in(terms.from, agreed(contract, terms));
+        if (!contract.free.empty())
+            in(hired, [&plannings = plannings_, free = contract.free](const QString& matricule) {
+                test::onTime(matricule, [&](ContexteEvaluation& contexte) {
+                    return plannings.frees(contexte, free);
+                });
+            });
         if (contract.prolonged)
             in(monthOf(*contract.term), edited([&](SaisieSalarie& saisie) {
                    saisie.fiche.FP_Contrat_.DateFint = dayNumber(*contract.prolonged);
@@ -195,6 +220,7 @@ private:
             const Leaving reason = contract.left ? contract.reason : Leaving::EndOfTerm;
             const Month told = contract.leavingTold != 0 ? contract.leavingTold : monthOf(*end);
             in(told, test::leavesOn(dayNumber(*end), reasons[int(reason)]));
+            givesLeaveBack(contract, told);
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 if (hasPremium(told))
@@ -226,10 +252,34 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
-    // What that contract and those before it give in that month.
+    // The calculation asks for the days of leave that closed months counted after the departure.
+    void givesLeaveBack(const Contract& contract, Month told)
+    {
+        for (const Absence& absence : life_.absences) {
+            Life alone{.contracts = {contract}, .absences = {absence}};
+            alone.contracts.front().leavingTold = 0;
+            double days = 0;
+            for (const int sign : {-1, 1}) {
+                const std::vector<Due> months = due(alone);
+                for (Month month = 1; month < told; ++month)
+                    days += sign * months[month - 1].taken;
+                alone.contracts.front().left = {};
+            }
+            if (days > 0)
+                in(told, [&absence, days](const QString& matricule) {
+                    test::isAbsent(matricule, natures[int(Away::PaidLeave)], periodOf(absence.days),
+                                   -days);
+                });
+        }
+    }
+
+    // What that contract and those before it give in that month, but for leave: it has its own
+    // lines.
     Due dueOfFormer(const Contract& contract, Month month) const
     {
         Life former = life_;
+        std::erase_if(former.absences,
+                      [](const Absence& absence) { return absence.kind == Away::PaidLeave; });
         former.contracts.resize(&contract - life_.contracts.data() + 1);
         return due(former)[month - 1];
     }
@@ -254,11 +304,15 @@ private:
         });
     }
 
-    // Of an unpaid absence the hours are typed.
+    // Of an unpaid absence the hours are typed. Those of a contract that is still to change aren't
+    // known: its dates suffice.
     void tell(const Absence& absence)
     {
         std::optional<double> number;
-        if (absence.kind == Away::UnpaidAbsence) {
+        const Contract& contract = contractOn(absence.days.first);
+        if (absence.kind == Away::UnpaidAbsence &&
+            &termsOf(contract, monthOf(absence.days.first)) ==
+                &termsOf(contract, monthOf(absence.days.last))) {
             number = 0;
             for (Day day = absence.days.first; day <= absence.days.last; day += days(1))
                 *number += hundredths(hoursOn(contractOn(day), day)) / (absence.halfDay ? 2 : 1);
@@ -325,7 +379,8 @@ private:
             if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
                 // Hours of another rate leave a difference.
-                const double rate = termsOf(contractOn(firstDay(month + 1) - days(1)), month).pay;
+                const double rate =
+                    paidForAnHour(termsOf(contractOn(firstDay(month + 1) - days(1)), month));
                 const double rest = his.salary - hundredths(his.hours) * rate;
                 if (std::abs(rest) > 0.05)
                     in(month,

@@ -15,6 +15,7 @@
 #include "features/payslips/entry/assistant/assistant.h"
 #include "features/payslips/entry/payslip_screen.h"
 #include "support/print/printed_pdf.h"
+#include "support/program/level_withheld.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/grids/list_grid.h"
@@ -478,6 +479,17 @@ TEST_F(PayslipEntry, TheQuestionsOfEmployeesAreNarrowedAndWalkedThrough)
     EXPECT_THAT(user.screen().title(), Says("0003"));
     user.command("Salarié précédent");
     EXPECT_EQ(&user.screen(), premiere) << "one window for each employee";
+
+    // Answers have no levels of their own: whose record is withheld keeps his to himself.
+    constexpr int directors = 5;
+    putAtLevel(directors, "0002");
+    const LevelWithheld limited(directors);
+    user.command("Salarié suivant");
+    EXPECT_THAT(user.screen().title(), Says("0003"));
+    user.switchTo(liste);
+    user.selectRow("0002");
+    user.command(Command{Command::Field, ActionSalarie::AssistantDePaie});
+    EXPECT_THAT(user.boxText(), Says("Consulter, niveau 5"));
 }
 
 TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)

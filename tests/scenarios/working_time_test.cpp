@@ -109,6 +109,7 @@ protected:
         user.command("Les heures de la semaine"); // what Enter opens
         user.selectRow(nom);
         user.press(Qt::Key_Return);
+        user.command("Semaine suivante"); // of the first one only the Sunday is in February
     }
 
     // On a day from 0.

@@ -145,7 +145,7 @@ void MainWindow::PRGROOT_LigneEtat()
     const std::optional<F_USER> user = findUser(currentUserCode());
     status_->setText(Version, 'V' + VersionProgramme.trimmed().toString());
     status_->setText(MoisDePaie, periodText());
-    status_->setText(Date, FormateDate(enregistrementSysteme().dateDeTravail));
+    status_->setText(Date, FormateDate(DonneDateDeTravail()));
     status_->setText(Utilisateur, user ? user->US_Nom.text() : "Erreur utilisateur Paie");
 }
 

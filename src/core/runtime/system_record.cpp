@@ -41,6 +41,11 @@ DayNumber DonneDateDeTravail()
     return chosen != 0 ? chosen : DonneDateDuJour();
 }
 
+void choisitDateDeTravail(DayNumber date)
+{
+    enregistrementSysteme().dateDeTravail = date == DonneDateDuJour() ? DayNumber() : date;
+}
+
 QString nomFichierSysteme()
 {
     return PrefixeProgramme() + ".SYS";

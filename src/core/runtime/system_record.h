@@ -10,7 +10,7 @@ struct EnregistrementSysteme {
     UInt16 carried1;
     FixedText<6> version;
     UInt32 carried2;
-    Day dateDeTravail;
+    Day dateDeTravail; // the one that the user chose; none while he works on today
     UInt16 numeroSocieteMaximal;
     UInt16 modeInstallation;
     UInt16 carried3;
@@ -24,8 +24,9 @@ static_assert(sizeof(EnregistrementSysteme) == 148);
 // The working date, the data folder and the last company, as the run changes them.
 EnregistrementSysteme& enregistrementSysteme();
 
-// The date that the user works on: today, unless he chose another.
+// The date that the user works on: today, also once midnight has passed, unless he chose another.
 DayNumber DonneDateDeTravail();
+void choisitDateDeTravail(DayNumber date);
 
 QString nomFichierSysteme();
 

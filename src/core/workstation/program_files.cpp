@@ -3,7 +3,6 @@
 #include "core/database/own-format/own_files.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/platform/paths.h"
-#include "core/runtime/calendar.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/mask_container.h"
 #include "core/runtime/program.h"
@@ -93,7 +92,7 @@ ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
     const QFileInfo dataFolder(record.repertoireDonnees.text());
     if (!dataFolder.isDir() || !dataFolder.isWritable())
         record.repertoireDonnees = RepertoireDonnees();
-    record.dateDeTravail = DonneDateDuJour();
+    record.dateDeTravail = 0;
     if (role == WorkstationRole::Owner)
         EcritEnregistrementSysteme(record);
 }

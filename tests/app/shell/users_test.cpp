@@ -253,6 +253,13 @@ TEST_F(Users, LevelsChangeWhereTheUserChangesThemAndNowhereElse)
     for (const int function : {employees, record, deletion, payslips})
         EXPECT_EQ(rights.find(function)->rights, before.find(function)->rights) << function;
 
+    // So it is when the levels were chosen a moment ago.
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    looksAt("Paie du mois", {"5"});
+    for (const char* button : {"Interdire", "Autoriser", "Enregistrer"})
+        user.click(button);
+    EXPECT_EQ(rights.find(payslips)->rights, 0x7FDF);
+
     // "Aucun" means each level, also one that only some of them have.
     user.run([&] { EcranConfidentialite(rights, "Marie"); });
     looksAt("Salariés", {"Aucun"});

@@ -265,6 +265,24 @@ TEST_F(Histories, AnEntryAndADepartureOnOneDayTakeARecordEach)
     EXPECT_EQ(stored[1].ACH_Date, mars);
 }
 
+TEST_F(Histories, WhoComesBackKeepsTheStartOfHisFirstStay)
+{
+    fiche.FP_Societe_.DateDepart = mars;
+    for (const DayNumber retour : {juin, octobre}) {
+        F_RENSSAL edited = fiche;
+        edited.FP_Societe_.DateDEmbauche = edited.FP_Societe_.DateDepart = retour;
+        ASSERT_TRUE(HST_EcritHistoriques(owner(), fiche,
+                                         {.types = HST_DetecteChangements(fiche, edited),
+                                          .date = DayNumber(retour - 1),
+                                          .nouvelle = &edited}));
+        fiche = edited;
+    }
+    const auto stored = all<F_HST_INFOSSOCIETE>();
+    ASSERT_EQ(stored.size(), 2u);
+    EXPECT_EQ(stored[0].AI_DateDeDebut, embauche);
+    EXPECT_EQ(stored[1].AI_DateDeDebut, juin - 1);
+}
+
 TEST_F(Histories, AReasonGoesWithTheChangeThatItWasFor)
 {
     addCode(TypeTable::TypeEntree, "EM", "001");

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
@@ -216,6 +217,9 @@ const Remark remarks[] = {
      {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
       typed(Cumul::PlafondSalarie, 2583.87)},
      1},
+    {"les 151,67 h de son contrat sont payées",
+     {contractIs("SAISON"), isPaidByTheHour(151.67, 13)},
+     {typed(Cumul::HeuresPeriode, 151.67)}},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
 };
@@ -268,6 +272,20 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_EQ(said(), "");
 }
 
+// He left, came back for a Saturday, and it is learnt once the month is closed.
+TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
+{
+    hired(day(1))(him);
+    leavesOn(day(14), "FIN")(him);
+    runMonths(1);
+    hireDateIs(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
+    periodIs({day(31), day(31)})(him);
+    EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
 // Leave takes the Saturday too, and gives it back.
 TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenBack)
 {
@@ -279,6 +297,24 @@ TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenB
     EXPECT_THAT(said(), HasSubstr("du 12/01/2026 au 17/01/2026"));
     isAbsent(him, "0200", week, -6);
     EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
+}
+
+// Of a Friday it takes the Saturday too, unless he has left.
+TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
+{
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode friday{day(30), day(30)};
+    const auto named =
+        HasSubstr("du 30/01/2026 au 30/01/2026 compte 1,00 jour(s) après son départ");
+    hired(day(1))(him);
+    isAbsent(him, "0200", friday, std::nullopt);
+    runMonths(1);
+    EXPECT_THAT(said(), Not(named));
+    leavesOn(day(30))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), named);
+    isAbsent(him, "0200", friday, -1);
+    EXPECT_THAT(said(), Not(named));
 }
 
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)

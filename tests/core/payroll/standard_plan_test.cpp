@@ -16,7 +16,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"
@@ -592,6 +592,20 @@ TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(2400, Element::MontantPatronal), due);
     }
+}
+
+// An association that pays no corporation tax owes none for apprenticeship.
+TEST_F(StandardPlan, AnEstablishmentOwesTheTaxesThatItsRecordSays)
+{
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    hirePaid("1", 0);
+    pay(2000);
+    EXPECT_EQ(std::pair(employer(4310), employer(4300)), std::pair(13.60, 11.0));
+    etablissements->ET_AssujTaxeProf = 0;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    pay(2000);
+    EXPECT_EQ(std::pair(employer(4310), employer(4300)), std::pair(0.0, 11.0));
 }
 
 // A fifth of what the site sells bears VAT. The raised rates are those of the year so far, and who

@@ -168,6 +168,17 @@ TEST_F(UsualCases, GiveWhatIsDue)
          baseImpot, 2130.87},
         {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(8060, 1000); }, netSocial,
          2561.25},
+        {"what customers leave by card", 2000, ModeleNonCadre, [&] { pays(8070, 100); }, netSocial,
+         1661.25},
+        {"short-time work, at the net minimum wage", 2000, ModeleNonCadre,
+         [&] {
+             enter(550, Element::Nombre, 35);
+             enter(7130, Element::TauxSalarial, 3.8);
+             enter(7140, Element::TauxSalarial, 2.9);
+         },
+         netSocial, 1872.52},
+        {"14 hours of Sundays", 2000, ModeleNonCadre, [&] { enter(306, Element::Nombre, 14); },
+         brut, 2184.66},
     };
     int matricule = 0;
     for (const auto& c : cases) {

@@ -1,3 +1,4 @@
+#include "core/runtime/calendar.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/passwords.h"
 #include "core/runtime/program.h"
@@ -79,6 +80,18 @@ TEST(Program, AnOlderSystemFileIsExtended)
     EXPECT_EQ(record.version.text(), "2.06");
     EXPECT_EQ(record.derniereSociete.text(), ".001");
     EXPECT_EQ(contentOf("RVO.SYS").mid(28, 1), "\xFC");
+}
+
+// It is kept only when it is another one, or a program that stays open overnight would keep today's.
+TEST(Program, TheWorkingDateIsTodayUnlessAnotherIsChosen)
+{
+    const int today = DonneDateDuJour();
+    for (const auto& [chosen, kept] :
+         {std::pair(today, 0), std::pair(today + 1, today + 1), std::pair(0, 0)}) {
+        choisitDateDeTravail(DayNumber(chosen));
+        EXPECT_EQ(enregistrementSysteme().dateDeTravail, kept);
+        EXPECT_EQ(DonneDateDeTravail(), kept != 0 ? kept : today);
+    }
 }
 
 TEST(Program, AFatalErrorSaysWhy)

@@ -8,6 +8,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
 
@@ -69,6 +70,8 @@ void isAbsent(const QString& matricule, const char* nature, Periode jours,
         evenement.EV_Matin = demiJournee;
         if (nombre)
             evenement.CT_Nombre = Operand::ofValue(*nombre, Operand::Entered);
+        else
+            prendLesHeuresDeSesDates(contexte, evenement);
         return createEvenementSaisi(contexte, evenement, false);
     });
 }

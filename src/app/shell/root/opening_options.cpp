@@ -53,6 +53,7 @@ QString nomDuFichierSaisi(const QString& saisi)
 void DIALOPEN_ParametresDialogue()
 {
     EnregistrementSysteme edited = enregistrementSysteme();
+    edited.dateDeTravail = DonneDateDeTravail();
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, 1, edited.repertoireDonnees);
     contexte->bind(groupe, 2, edited.dateDeTravail);
@@ -64,8 +65,7 @@ void DIALOPEN_ParametresDialogue()
     if (!confirm(LettreEcran::OptionsOuverture, contexte, isUsable))
         return;
     enregistrementSysteme().repertoireDonnees = edited.repertoireDonnees;
-    if (edited.dateDeTravail != 0)
-        enregistrementSysteme().dateDeTravail = edited.dateDeTravail;
+    choisitDateDeTravail(edited.dateDeTravail);
 }
 
 QString askEmplacement(const QString& path)

@@ -1,7 +1,6 @@
 #include "app/shell/start/login_screen.h"
 
 #include "app/shell/users/connections_screen.h"
-#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/session/users.h"
 #include "core/workstation/program_files.h"
@@ -25,7 +24,7 @@ public:
         bind(groupe, 1, bySystemAccount_);
         bind(groupe, 2, login_);
         bind(groupe, 3, password_);
-        bind(groupe, 4, enregistrementSysteme().dateDeTravail);
+        bind(groupe, 4, dateDeTravail_);
         bind(groupe, 5, version_);
         enabledIf(login_, [this] { return !bySystemAccount_; });
         enabledIf(password_, [this] { return !bySystemAccount_; });
@@ -45,8 +44,9 @@ private:
             openOwnConnexions(user->US_Code);
             return ScreenAnswer::Stay;
         }
-        if (enregistrementSysteme().dateDeTravail == 0)
-            enregistrementSysteme().dateDeTravail = DonneDateDuJour();
+        // The screen may have waited since yesterday.
+        if (dateDeTravail_ != proposee_)
+            choisitDateDeTravail(dateDeTravail_);
         session = UserSession::open(*user);
         return session ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
@@ -67,6 +67,8 @@ private:
     bool bySystemAccount_ = false;
     QString login_;
     QString password_;
+    const DayNumber proposee_ = DonneDateDeTravail();
+    Day dateDeTravail_ = proposee_;
     QString version_ = programDescription();
 };
 

@@ -192,7 +192,7 @@ public:
     ContexteConfidentialite(const RightsTable& stored, QString userName)
         : ContexteFonctions("Vert : autorisé. Orange : en partie. Rouge : interdit. Le choix fait "
                             "sur une ligne vaut pour tout ce qu'elle contient."),
-          rights(stored), stored_(stored), userName_(std::move(userName))
+          rights(stored), earlier_{stored}, userName_(std::move(userName))
     {
     }
 
@@ -232,6 +232,8 @@ private:
             return ScreenAnswer::Close;
         if (request == Fermer)
             return close();
+        if (rights != earlier_.back())
+            earlier_.push_back(rights);
         if (request == ToutAutoriser) {
             for (const Fonction* heading : functionsUnder({}))
                 giveDownwards(rights, *heading, allRights);
@@ -254,36 +256,49 @@ private:
     // What was forbidden by mistake is allowed again as it was; allowed once more, for all levels.
     void allow(const Fonction& function)
     {
-        if (holdsThroughout(rights, function, noRights) &&
-            !holdsThroughout(stored_, function, noRights))
-            giveBack(function);
+        const RightsTable* before = nullptr;
+        if (holdsThroughout(rights, function, noRights)) {
+            before = lastWhere([&](const RightsTable& table) {
+                return !holdsThroughout(table, function, noRights);
+            });
+        }
+        if (before)
+            giveBack(*before, function);
         else
             giveDownwards(rights, function, allRights);
         for (const Fonction* above = findFunction(function.parentKey());
              above && rightsOf(rights, *above) == noRights;
              above = findFunction(above->parentKey())) {
-            const std::uint16_t before = rightsOf(stored_, *above);
-            give(rights, *above, before == noRights ? allRights : before);
+            before = lastWhere(
+                [&](const RightsTable& table) { return rightsOf(table, *above) != noRights; });
+            give(rights, *above, before ? rightsOf(*before, *above) : allRights);
         }
     }
 
-    void giveBack(const Fonction& function)
+    const RightsTable* lastWhere(const std::function<bool(const RightsTable&)>& holds) const
     {
-        give(rights, function, rightsOf(stored_, function));
+        const auto last = std::find_if(earlier_.rbegin(), earlier_.rend(), holds);
+        return last == earlier_.rend() ? nullptr : &*last;
+    }
+
+    void giveBack(const RightsTable& before, const Fonction& function)
+    {
+        give(rights, function, rightsOf(before, function));
         for (const Fonction* child : functionsUnder(function.key))
-            giveBack(*child);
+            giveBack(before, *child);
     }
 
     ScreenAnswer close()
     {
+        const RightsTable& stored = earlier_.front();
         const int answer =
-            rights == stored_ ? Reponse::Abandonner : MAIN_AfficheBoite(Boite::Enregistrer);
+            rights == stored ? Reponse::Abandonner : MAIN_AfficheBoite(Boite::Enregistrer);
         if (answer == Reponse::Abandonner)
-            rights = stored_;
+            rights = stored;
         return answer == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 
-    RightsTable stored_;
+    std::vector<RightsTable> earlier_; // before each change; the first is the stored one
     QString userName_;
 };
 

@@ -103,11 +103,6 @@ bool hasWorkingDay(const Periode& jours)
            (JourDeLaSemaine(jours.fin) != Samedi && JourDeLaSemaine(jours.fin) != Dimanche);
 }
 
-void addWorkingStretches(std::vector<Periode>& stretches, const Jours& jours)
-{
-    std::ranges::copy_if(jours.stretches(), std::back_inserter(stretches), hasWorkingDay);
-}
-
 DayNumber debutDuMois()
 {
     return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -136,7 +131,10 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
                 impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
                                 addDays(bulletin.HA_DebutPaiement, -1)});
         }
-        addWorkingStretches(found, impayes);
+        // Who came for a weekend alone is due it.
+        std::ranges::copy_if(
+            impayes.stretches(), std::back_inserter(found),
+            [&](const Periode& each) { return hasWorkingDay(each) || each == stay; });
     }
     return found;
 }
@@ -171,7 +169,7 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
                     : suivant.HA_DebutPaiement.get();
             enTrop.remove({PremierJour, addDays(limite, -1)});
         }
-        addWorkingStretches(found, enTrop);
+        std::ranges::copy_if(enTrop.stretches(), std::back_inserter(found), hasWorkingDay);
     }
     return found;
 }

@@ -105,14 +105,23 @@ bool chainStartDates(FileOwner& owner, const RecordFile& historique, int type,
     return true;
 }
 
+// It is no other stay.
+bool isHiringCorrected(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
+{
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
+    return ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche);
+}
+
 // The hiring date, or the start of the employee's first record when that is earlier. It follows a
-// hiring date that is corrected.
+// hiring date that is corrected, and not his return.
 DayNumber originOf(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
                    const F_RENSSAL* nouvelle)
 {
     const FileBookmark bookmark(historique);
     const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber embauche = nouvelle ? nouvelle->FP_Societe_.DateDEmbauche.get() : ancienne;
+    const bool follows = nouvelle && (ancienne == 0 || isHiringCorrected(fiche, *nouvelle));
+    const DayNumber embauche = follows ? nouvelle->FP_Societe_.DateDEmbauche.get() : ancienne;
     goToFirstRecord(owner, type, fiche);
     const DayNumber debut =
         isOnEmployee(historique, fiche) ? HST_DonneDateDebut(historique)->get() : embauche;
@@ -122,14 +131,6 @@ DayNumber originOf(FileOwner& owner, const RecordFile& historique, int type, con
 bool hasOpenRecord(FileOwner& owner, int type, const F_RENSSAL& fiche)
 {
     return found(SCHERCHER(HST_PrepareCle(owner, type, fiche.SA_Matricule, DateSansFin), 1));
-}
-
-// It is no other stay.
-bool isHiringCorrected(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
-{
-    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
-    return ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche);
 }
 
 // The day of the changes that this edit moves: those that came with his departure follow it, and

@@ -287,10 +287,13 @@ private:
     {
         const Element element = Element::MontantSalarial;
         const double montant = amount(Employee) - ligne_.valeurEvenement(element);
-        const double mois = ligne_.totaux(element)->mois;
+        const auto paye = *ligne_.totaux(element);
+        const double mois = paye.mois;
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
-        if (montant == 0 || !isFurther || !(isAmountFixed() || repeatsMonth(montant, mois)))
+        const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
+        if (montant == 0 || givesBack || !isFurther ||
+            !(isAmountFixed() || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(
             rubrique_.RU_Intitule.text(), formatAmount(montant, contexte_.decimales.montant)));

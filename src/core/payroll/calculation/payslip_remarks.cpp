@@ -23,6 +23,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -242,6 +243,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre));
+}
+
 // He is paid on, and has neither the indemnity nor his leave.
 void remarkEndedContract(const BulletinCalcule& bulletin)
 {
@@ -270,22 +278,6 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
     if (left > itsOwn * month)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
-}
-
-// Whose hours are spread over the year, as in a school, is paid alike in a month of few hours. The
-// price of an absence, which follows those of the month, then takes far more than its time.
-void remarkAbsenceInLightMonth(const BulletinCalcule& bulletin)
-{
-    constexpr double ordinary = 2 / 3.0; // no week that comes back has months with less
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double planned = value("H_DU_MOIS");
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || value("ABS_HEURES") <= 0 ||
-        planned <= 0 || planned >= ordinary * value("H_CONTRAT") ||
-        value("JRS_NONPAY") >= value("MOIS_JOURS"))
-        return;
-    bulletin.say(u"CALHPM", formatAmount(planned), formatAmount(value("ABS_TAUX")),
-                 formatAmount(value("TAUX_HOR")));
 }
 
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
@@ -650,6 +642,22 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
+// A seasonal worker, or one who is hired by the day, has no monthly wage (L3242-1): of many, one
+// may be forgotten, and the hours of the contract are paid.
+void remarkUntypedHours(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                          bulletin.fiche().FP_Contrat_.Nature);
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && nature && hours > 0 &&
+        isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+        nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity &&
+        !heuresTapees(contexte))
+        bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
+}
+
 // A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
 // insurance, and those who are under 18 or learn a trade may be paid less.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
@@ -716,9 +724,9 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkDaysToSettle,
+                              remarkLeaveAfterDeparture,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
-                              remarkAbsenceInLightMonth,
                               remarkBenefitsWithoutSalary,
                               remarkDeparture,
                               remarkDepartureSums,
@@ -729,6 +737,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkPendingAdvance,
                               remarkApprenticeship,
                               remarkMinimumWage,
+                              remarkUntypedHours,
                               remarkTypedVariables,
                               remarkForgottenOvertime,
                               remarkUnrecordedEvents,

@@ -35,7 +35,8 @@ enum Code {
     DatesDuCalcul = 42,
     Etablissement = 43,
     SemaineDePaie = 44,
-    DeductionTVA = 45, // sub 1: the part of the tax on wages that the establishment owes
+    DeductionTVA = 45, // sub: the part that the establishment owes of the tax on wages,
+                       // of that for apprenticeship, of the contribution to training
     Effectif = 46,
     TypeDeSalaire = 47,
     TauxAbattement = 48,

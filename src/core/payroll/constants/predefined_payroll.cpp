@@ -214,6 +214,8 @@ double establishmentValue(const DemandePredefinie& demande)
     // Whoever charges VAT on all that he sells owes no tax on wages; the others, on the rest.
     if (demande.code == DeductionTVA && demande.sub == 1)
         return site->ET_TaxeSurSalaire == 1 ? 0 : 100 - site->ET_DeductionTVA;
+    if (demande.code == DeductionTVA && demande.sub != 0)
+        return (demande.sub == 2 ? site->ET_AssujTaxeProf : site->ET_AssujFormationProf) ? 100 : 0;
     if (demande.code == DeductionTVA)
         return site->ET_DeductionTVA;
     if (demande.code == HoraireCollectif)

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
@@ -69,7 +70,8 @@ enum SubTempsDeTravail {
     CoefficientFonction,
     TypeDeContrat,
     AlsaceMoselle,
-    HeuresDuMois = 20, // planned, as absences count them, in the month of the payslip's first day
+    HeuresDuMois = 20, // that the salary pays in the month of the payslip's first day: the planned
+                       // ones, unless it has absences and weeks without hours
     HeuresAPayer,      // on the days that the payslip pays
     JoursAPayer,       // those of them that have hours
     SuitUnPlanning,
@@ -167,7 +169,7 @@ double plannedTime(const DemandePredefinie& demande)
     if (periode.debut == 0)
         return 0;
     if (demande.sub == HeuresDuMois) {
-        const auto compute = [&] { return std::optional(heuresDuMois(contexte, periode.debut)); };
+        const auto compute = [&] { return std::optional(heuresDuSalaire(contexte, periode.debut)); };
         return contexte.garderResultats()
                    ? contexte.donnees->cache.value("planned month", compute)
                    : *compute();

@@ -256,9 +256,13 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     const int months = int(zones.Sal_12mois_.size());
     for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
         const int rank = months - MoisEcart(bulletin.HA_Date, fin);
-        const double brut = paie.somme(salaireBrut, bulletin);
-        // Of some months before the company's first, only the cumuls were imported.
-        if (rank < 0 || (brut == 0 && paie.cumul(Cumul::Brut, bulletin) != 0))
+        // Of some months before the company's first, only the cumuls were imported; of others, one
+        // sum for several.
+        const double cumul = paie.cumul(Cumul::Brut, bulletin);
+        const bool isAlone = MoisEcart(bulletin.HA_DebutPaiement, bulletin.HA_Date) == 1;
+        const double brut =
+            bulletin.paye->lignes.empty() && isAlone ? cumul : paie.somme(salaireBrut, bulletin);
+        if (rank < 0 || (brut == 0 && cumul != 0))
             continue;
         auto& line = zones.Sal_12mois_[rank];
         if (line.PeriodeDebut == 0)

@@ -31,6 +31,12 @@ namespace {
 
 constexpr double Negligible = 0.005;
 
+// The cumuls of hours of absence.
+constexpr bool isOfAbsence(int cumul)
+{
+    return cumul >= 100 && cumul <= 111;
+}
+
 int daysOf(const F_GHRSAL& e)
 {
     return daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin) + 1;
@@ -476,31 +482,29 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
     }
 }
 
-// Its dates alone can't tell how many days of leave somebody takes whose planning has whole weeks
-// without hours, as a school's has.
-void doubtWeeksWithoutHours(Examen& examen, const Absence& absence)
+// Nothing was typed but its dates, and nothing is planned then. A stoppage may be prolonged over a
+// weekend, and the end of a month may cut one off.
+bool isEmptyByMistake(Examen& examen, const Absence& absence)
 {
-    constexpr int oneWeek = 7;
     const F_GHRSAL& e = absence.evenement();
-    if (!absence.isLeave() || !e.CT_Nombre.isCode())
-        return;
-    const DayNumber reprise = jourDeReprise(examen.contexte, e);
-    if (absence.nombre() == 0)
-        examen.say(DouteAbsence::SemainesSansHeures, u"TPSASH", absence);
-    else if (!e.EV_ApresMidi && !e.EV_Matin && daysBetween(e.EV_PeriodeFin, reprise) > oneWeek)
-        examen.say(DouteAbsence::SemainesSansHeures, u"TPSASR", absence, number(absence.nombre()),
-                   FormateDate(reprise));
+    const F_GHR* nature = examen.contexte.donnees->nature(e.NE_CodeNature);
+    return absence.nombre() == 0 && e.CT_Nombre.isCode() && nature->NE_ArretsDeTravail == 0 &&
+           !e.EV_FlagsControl.test(EtatEvenement::Suite) &&
+           (e.IdGHrSal == 0 || partiesOuvertes(examen.contexte, e).size() == 1);
 }
 
 void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
-    doubtWeeksWithoutHours(examen, absence);
     if (absence.nombre() < 0)
         doubtWhatIsGivenBack(examen, absence);
-    if (absence.nombre() <= 0 || doubtHiring(examen, absence) ||
+    const bool isEmpty = isEmptyByMistake(examen, absence);
+    if ((absence.nombre() <= 0 && !isEmpty) || doubtHiring(examen, absence) ||
         doubtPaidElsewhere(examen, absence))
         return;
+    if (isEmpty)
+        return examen.say(DouteAbsence::RienDePrevu, absence.isLeave() ? u"TPSASH" : u"TPSASN",
+                          absence);
     doubtNumber(examen, absence);
     doubtSharedDays(examen, rang);
 }
@@ -509,12 +513,38 @@ void examine(Examen& examen, std::size_t rang)
 
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
 {
-    constexpr int premier = 100, dernier = 111; // the cumuls of hours of absence
     return nature.NE_TypeNombre == TypeNature::Absences &&
            std::ranges::any_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
-               return cible.ACG_Type == VersCumul && cible.ACG_Constante >= premier &&
-                      cible.ACG_Constante <= dernier;
+               return cible.ACG_Type == VersCumul && isOfAbsence(cible.ACG_Constante);
            });
+}
+
+bool aDesHeuresRetenues(const ContexteEvaluation& contexte)
+{
+    return contexte.evenements.evenement ||
+           std::ranges::any_of(contexte.cumuls->lignes<F_CUMSAL>(), [](const F_CUMSAL* cumul) {
+               const Operand& typed = cumul->VB_.ElementCum;
+               return isOfAbsence(cumul->VB_Numero) &&
+                      (cumul->VB_.ValeurEvt != 0 || (!typed.isCode() && typed.value() != 0));
+           });
+}
+
+double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    for (const Absence& absence :
+         absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                       contexte.salarie->SA_No_Salarie, jours))) {
+        for (int rank = jours.debut; !absence.isLeave() && rank <= jours.fin; ++rank)
+            heures += absence.nombreDuJour(DayNumber(rank));
+    }
+    if (contient(jours, contexte.fiche->FP_Salaire_.DebutPeriodePaie)) {
+        for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+            const Operand& typed = cumul->VB_.ElementCum;
+            heures += isOfAbsence(cumul->VB_Numero) && !typed.isCode() ? typed.value() : 0;
+        }
+    }
+    return heures;
 }
 
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
@@ -643,6 +673,37 @@ double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> tr
         }
     }
     return ecart;
+}
+
+std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
+{
+    constexpr int longestRest = 31; // after the last day of a leave
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0)
+        return {};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(depart, -longestRest), depart});
+    std::vector<CongeEnTrop> found;
+    for (const F_GHRSAL& conge : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(conge.NE_CodeNature);
+        if (!nature || !estUnConge(*contexte.donnees, *nature) || !conge.CT_Nombre.isCode() ||
+            conge.EV_Valeur <= 0 ||
+            conge.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche))
+            continue;
+        F_GHRSAL jusquAuDepart = conge;
+        jusquAuDepart.EV_PeriodeFin = depart;
+        double enTrop =
+            conge.EV_Valeur - valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
+        for (const F_GHRSAL& rendu : evenements) {
+            if (rendu.NE_CodeNature == conge.NE_CodeNature && rendu.EV_Valeur < 0 &&
+                sharesADay(rendu, conge))
+                enTrop += rendu.EV_Valeur;
+        }
+        if (enTrop > Negligible)
+            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
+    }
+    return found;
 }
 
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,

@@ -21,12 +21,12 @@ struct F_RENSSAL;
 
 struct DouteAbsence {
     enum Genre {
-        CompteeDeuxFois,    // on those days he is already absent
-        NombreTropGrand,    // those days have fewer hours, or days
-        AvantLEmbauche,     // nobody can withhold them
-        RegleeAilleurs,     // nor these: they were paid before the company's first month here
-        RienARendre,        // negative numbers give back more than is withheld
-        SemainesSansHeures, // leave that took weeks without hours, or none of its days
+        CompteeDeuxFois, // on those days he is already absent
+        NombreTropGrand, // those days have fewer hours, or days
+        AvantLEmbauche,  // nobody can withhold them
+        RegleeAilleurs,  // nor these: they were paid before the company's first month here
+        RienARendre,     // negative numbers give back more than is withheld
+        RienDePrevu,     // he doesn't work on those days, and nothing counts
     };
     Genre genre;
     Periode jours;
@@ -62,6 +62,10 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode);
 
+// Whether the payslip has hours of absence, or is about to: an event is being valued.
+bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
+// Those that were typed and those of his absences on these days, of one month. Leave has none.
+double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
 // Whether its events are hours of absence. Leave is counted in days.
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
 // What an absence of that nature takes of a day when its number is left empty, as it is entered;
@@ -72,6 +76,15 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
 // planned hours: overtime counts it as work.
 double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                       Periode periode);
+
+struct CongeEnTrop {
+    Periode jours; // of the leave
+    double nombre;
+};
+// What closed payslips counted of his leave for days after his departure, which nobody knew then,
+// and that no other line has given back: leave lasts until the eve of his return, and of no later
+// day than his last.
+std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte);
 
 struct TravailEnAbsence {
     Periode jours;

@@ -290,10 +290,18 @@ int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
     if (fin < debut)
         return 0;
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {debut, fin});
-    const HeuresPrevues prevues(contexte, {debut, fin});
+    const HeuresPrevues prevues(contexte,
+                                {DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(fin)});
+    std::optional<bool> decoupee; // hardly anybody has a week without hours
     int count = 0;
     for (int rang = debut; rang <= fin; ++rang) {
         const auto jour = DayNumber(rang);
+        if (estSansHeures(prevues, jour)) {
+            if (!decoupee)
+                decoupee = aUneAnneeDecoupee(contexte, conge.EV_PeriodeDebut);
+            if (*decoupee)
+                continue;
+        }
         const JourCalendrier calendrier = jours[jour];
         const bool off = calendrier.ferie || calendrier.etat == JourFerie ||
                          (calendrier.etat == JourFerme && calendrier.etatHabituel == JourFerie);

@@ -24,9 +24,22 @@ bool isAfterDeparture(const F_RENSSAL& fiche, const F_GHR* nature, const F_GHRSA
 } // namespace
 
 EvenementsPris::EvenementsPris(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber fin)
-    : directs{premierJourAPayer(fiche), fin},
-      enregistres(enregistresPourCeBulletin(donnees, fiche)), donnees_(donnees), fiche_(fiche)
+    : donnees_(donnees), fiche_(fiche), fin_(fin)
 {
+}
+
+const Periode& EvenementsPris::directs() const
+{
+    if (!directs_)
+        directs_ = {premierJourAPayer(fiche_), fin_};
+    return *directs_;
+}
+
+const Periode& EvenementsPris::enregistres() const
+{
+    if (!enregistres_)
+        enregistres_ = enregistresPourCeBulletin(donnees_, fiche_);
+    return *enregistres_;
 }
 
 // Those that were recorded before the company let all of them act directly stay so.
@@ -34,8 +47,8 @@ bool EvenementsPris::needsRecording(const F_GHR* nature, const F_GHRSAL& eveneme
 {
     if (nature && nature->NE_ImpactDirect)
         return false;
-    return !agitSurLeBulletin(nature) || contient(enregistres, evenement.EV_DateValidite) ||
-           (evenement.EV_DateValidite < enregistres.debut &&
+    return !agitSurLeBulletin(nature) || contient(enregistres(), evenement.EV_DateValidite) ||
+           (evenement.EV_DateValidite < enregistres().debut &&
             estNoteSurLeBulletin(donnees_, evenement));
 }
 
@@ -43,7 +56,7 @@ bool EvenementsPris::needsRecording(const F_GHR* nature, const F_GHRSAL& eveneme
 bool EvenementsPris::hasDaysHere(const F_GHRSAL& evenement) const
 {
     return std::ranges::any_of(valorisationsDe(donnees_, evenement), [this](const auto& ligne) {
-        return contient(directs, ligne.VG_DateValidite);
+        return contient(directs(), ligne.VG_DateValidite);
     });
 }
 
@@ -54,20 +67,20 @@ Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
     if (isCancelled(evenement))
         return Prise::Annulee;
     const bool recorded = needsRecording(nature, evenement);
-    if (validite < (recorded ? enregistres : directs).debut)
+    if (validite < (recorded ? enregistres() : directs()).debut)
         return Prise::DejaPayee;
     if (isAfterDeparture(fiche_, nature, evenement))
         return Prise::ApresLeDepart;
     if (precedeLEmbauche(donnees_, fiche_, evenement))
         return Prise::AvantLEmbauche;
     if (recorded)
-        return validite <= enregistres.fin ? Prise::Enregistree : Prise::AEnregistrer;
+        return validite <= enregistres().fin ? Prise::Enregistree : Prise::AEnregistrer;
     if (isValued(evenement))
-        return validite <= directs.fin || hasDaysHere(evenement) ? Prise::Ici : Prise::PlusTard;
+        return validite <= directs().fin || hasDaysHere(evenement) ? Prise::Ici : Prise::PlusTard;
     // Later payslips look only at those that are valid in their own period.
     const bool isOverLater =
-        evenement.EV_PeriodeDebut != 0 && evenement.EV_PeriodeFin > directs.fin;
-    return isOverLater && validite <= directs.fin ? Prise::Oubliee : Prise::PlusTard;
+        evenement.EV_PeriodeDebut != 0 && evenement.EV_PeriodeFin > directs().fin;
+    return isOverLater && validite <= directs().fin ? Prise::Oubliee : Prise::PlusTard;
 }
 
 } // namespace ravo

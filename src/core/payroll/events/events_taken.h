@@ -4,6 +4,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <optional>
+
 namespace ravo {
 
 class DonneesDePaie;
@@ -31,9 +33,10 @@ public:
     Prise prise(const F_GHRSAL& evenement) const;
 
     // When those are valid that it takes directly, and those that were recorded for it. The latter
-    // period ends before it starts when there was no recording.
-    const Periode directs;
-    const Periode enregistres;
+    // period ends before it starts when there was no recording. Closed payslips tell, and most
+    // people have no event: nothing is read until somebody asks.
+    const Periode& directs() const;
+    const Periode& enregistres() const;
 
 private:
     bool needsRecording(const F_GHR* nature, const F_GHRSAL& evenement) const;
@@ -41,6 +44,8 @@ private:
 
     DonneesDePaie& donnees_;
     const F_RENSSAL& fiche_;
+    const DayNumber fin_;
+    mutable std::optional<Periode> directs_, enregistres_;
 };
 
 } // namespace ravo

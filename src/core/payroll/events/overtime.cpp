@@ -275,14 +275,18 @@ struct HeuresDeLaPeriode {
     double payees = 0;
 };
 
-// What his contract has beyond the legal hours is in his salary: a threshold starts after it.
+// What his contract has beyond the legal hours is in his salary: a threshold starts after it. Of a
+// week in which it changed, his salaries pay the planned hours.
 double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                       DayNumber jour)
+                       Periode jours)
 {
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
-    const double heures = contratDuJour(contexte, jour).heures;
+    const double heures = contratDuJour(contexte, jours.fin).heures;
     if (periodicite.periodicite == Periodicite::Semaine)
-        return heuresParSemaine(heures) * std::max(periodicite.nbSemaines, 1);
+        return contratDuJour(contexte, jours.debut).heures == heures
+                   ? heuresParSemaine(heures) * std::max(periodicite.nbSemaines, 1)
+                   : HeuresPrevues(contexte, jours)
+                         .somme(jours, HeuresPrevues::CommeLesAutresJours);
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;
 }
 
@@ -326,7 +330,7 @@ double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
     }
     double heures = 0;
     for (const auto& [debut, total] : totaux) {
-        const double payees = heuresDuContrat(contexte, heuresSup, debut);
+        const double payees = heuresDuContrat(contexte, heuresSup, {debut, debut});
         for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
             const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
             if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
@@ -383,7 +387,7 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
         return entered;
     const Events base = upTo(*others, worked->fin);
     HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base),
-                             heuresDuContrat(contexte, heuresSup, worked->fin)};
+                             heuresDuContrat(contexte, heuresSup, *worked)};
     if (heures.total == 0)
         return entered;
     heures.total += ecartDesConges(contexte, base, *worked);
@@ -549,7 +553,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
         const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
         if (makesOvertime(contexte, heuresSup,
-                          {total, heuresDuContrat(contexte, heuresSup, worked->fin)}))
+                          {total, heuresDuContrat(contexte, heuresSup, *worked)}))
             oubliees.push_back(periode);
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
@@ -576,7 +580,7 @@ HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const Parametre
                        (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
             }))
             return;
-        const double contrat = heuresDuContrat(contexte, heuresSup, worked->fin);
+        const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
         if (contrat <= 0 || contrat >= legales)
             return;
         const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +

@@ -180,12 +180,13 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
 
 void integreLesEnregistres(ContexteEvaluation& contexte, const EvenementsPris& pris)
 {
-    if (pris.enregistres.fin < pris.enregistres.debut)
+    if (contexte.fiche->FP_GHR_DateDerEnreg == 0 ||
+        pris.enregistres().fin < pris.enregistres().debut)
         return;
     DonneesDePaie& donnees = *contexte.donnees;
     for (const F_GHRSAL& evenement :
          evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                           pris.enregistres.debut, pris.enregistres.fin)) {
+                           pris.enregistres().debut, pris.enregistres().fin)) {
         if (pris.prise(evenement) != Prise::Enregistree)
             continue;
         integrate(contexte, evenement,
@@ -202,7 +203,7 @@ void integreLesEnregistres(ContexteEvaluation& contexte, const EvenementsPris& p
 void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
                        const std::vector<F_GHRSAL>& evenements, std::map<int, F_HCOM>& libelles)
 {
-    const Periode gap = gapBefore(*contexte.fiche, pris.directs.debut);
+    const Periode gap = gapBefore(*contexte.fiche, pris.directs().debut);
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         const Prise prise = pris.prise(evenement);
@@ -215,7 +216,7 @@ void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
             continue;
 
         integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
-            return contient(pris.directs, ligne.VG_DateValidite);
+            return contient(pris.directs(), ligne.VG_DateValidite);
         });
         if (nature)
             addCommentaire(contexte, *nature, evenement, libelles);
@@ -226,7 +227,7 @@ std::vector<F_GHRSAL> absencesAVerifier(const EvenementsPris& pris,
                                         std::vector<F_GHRSAL> evenements)
 {
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        return !isValued(e) || !contient(pris.directs, e.EV_DateValidite) ||
+        return !isValued(e) || !contient(pris.directs(), e.EV_DateValidite) ||
                pris.prise(e) == Prise::ApresLeDepart;
     });
     return evenements;
@@ -244,9 +245,9 @@ std::vector<Periode> datesDesConges(ContexteEvaluation& contexte, const Evenemen
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && nature->NE_ImprimableBulletin && isValued(e) &&
-            e.EV_DateValidite >= pris.directs.debut && e.EV_PeriodeDebut <= pris.directs.fin &&
+            e.EV_DateValidite >= pris.directs().debut && e.EV_PeriodeDebut <= pris.directs().fin &&
             isTaken(e))
-            conges.push_back(printedLeave(contexte, e, pris.directs.debut));
+            conges.push_back(printedLeave(contexte, e, pris.directs().debut));
     }
     return conges;
 }
@@ -435,10 +436,10 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
         return;
     integreLesDirects(contexte, pris, evenements, libelles);
     nommeLesDoutes(contexte, absencesAVerifier(pris, evenements));
-    reportHeuresSupPerimees(contexte, evenements, pris.directs.debut);
-    reportHeuresSupEnAbsence(contexte, evenements, pris.directs);
-    reportHeuresTardives(contexte, evenements, pris.directs);
-    reportHeuresSansEffet(contexte, evenements, pris.directs);
+    reportHeuresSupPerimees(contexte, evenements, pris.directs().debut);
+    reportHeuresSupEnAbsence(contexte, evenements, pris.directs());
+    reportHeuresTardives(contexte, evenements, pris.directs());
+    reportHeuresSansEffet(contexte, evenements, pris.directs());
 
     const std::vector<Periode> conges = datesDesConges(contexte, pris, evenements);
     if (conges.empty())
@@ -466,8 +467,9 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber fin)
     Transaction transaction;
     deleteVentilationsProvisoires(contexte);
     const EvenementsPris pris(donnees, *contexte.fiche, fin);
-    for (const F_GHRSAL& evenement : evenementsValides(
-             donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, pris.directs.debut, fin)) {
+    for (const F_GHRSAL& evenement :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           GHR_DateValorisationParMode(*contexte.fiche), fin)) {
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
         if (nature && pris.prise(evenement) == Prise::Ici)
             EVT_VentileEvenement(contexte, *nature, evenement, true);

@@ -8,7 +8,6 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -246,7 +245,12 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
             autre = contratDuJour(contexte, DayNumber(day));
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
-        sum += same ? heures : heures * contrat.heures / autre.heures;
+        if (same)
+            sum += heures;
+        else if (prevues.selonLeContrat(DayNumber(day)))
+            sum += heures * contrat.heures / autre.heures;
+        else // his planning is the one that he has now, whatever was generated before
+            sum += prevues.jourModele(DayNumber(day)).heures.HTrav;
     }
     return sum;
 }
@@ -280,62 +284,55 @@ bool heuresTapees(ContexteEvaluation& contexte)
                CALCCST_CalculUneConstante(contexte, constante->CT_Constante1);
 }
 
-// --- Their price
-
-double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
-{
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
-        return contrat.tauxHoraire;
-    const double heures = heuresDuMois(contexte, jour);
-    return heures == 0 ? 0 : contrat.salaire / heures;
-}
-
-double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
-{
-    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    if (!contexte.evenements.evenement || periode == 0)
-        return 0;
-    const F_GHRSAL evenement = *contexte.evenements.evenement;
-    const Periode jours = joursComptes(evenement);
-    const DayNumber mois = DonneDebutDeMois(periode);
-    if (jours.debut >= mois)
-        return 0;
-    const HeuresPrevues prevues(contexte, jours);
-    const double prixDuMois =
-        mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
-    const auto weightOn = [&](DayNumber jour) {
-        if (mesure == HeuresPassees::DuContrat) {
-            const double heures = heuresDuMois(contexte, jour);
-            return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;
-        }
-        const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
-        return prix != 0 ? prix / prixDuMois : 1;
-    };
-    double before = 0, all = 0, weight = 1;
-    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
-        const double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
-        all += hours;
-        if (jour >= mois)
-            continue;
-        if (jour == jours.debut || jour == DonneDebutDeMois(jour))
-            weight = weightOn(jour);
-        before += hours * weight;
-    }
-    return all == 0 ? 0 : evenement.EV_Valeur * before / all;
-}
-
-double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
-{
-    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    const Periode jours = joursComptes(evenement);
-    const double all = daysBetween(jours.debut, jours.fin) + 1;
-    return periode == 0 || all <= 0
-               ? 0
-               : std::clamp(daysBetween(jours.debut, DonneDebutDeMois(periode)) / all, 0.0, 1.0);
-}
-
 // --- Their weeks
+
+bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    return prevues.somme({lundi, addDays(lundi, DaysInAWeek - 1)},
+                         HeuresPrevues::CommeLesAutresJours) == 0;
+}
+
+bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr int longestRotation = 4; // in weeks
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const int annee = DateDepuisJour(jour).annee;
+    const DayNumber debut = std::max(JourDepuisDate(1, 1, annee), presence.DateDEmbauche.get());
+    DayNumber fin = JourDepuisDate(31, 12, annee);
+    if (presence.DateDepart != 0)
+        fin = std::min(fin, presence.DateDepart.get());
+    const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
+    const auto hasOwnWeeks = [&](int type, int key) {
+        return !semainesSaisies(contexte, type, key, {debut, fin}).empty();
+    };
+    if (fin < debut ||
+        !(hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) ||
+          (!modele.isEmpty() && hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt()))))
+        return false;
+
+    const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
+    const HeuresPrevues prevues(contexte, {debut, addDays(fin, DaysInAWeek)});
+    std::vector<int> free; // the ranks of the weeks without hours
+    int weeks = 0;
+    for (; addDays(premier, weeks * DaysInAWeek) <= fin; ++weeks) {
+        if (estSansHeures(prevues, addDays(premier, weeks * DaysInAWeek)))
+            free.push_back(weeks);
+    }
+    if (int(free.size()) == weeks)
+        return false;
+    for (auto first = free.begin(); first != free.end();) {
+        const auto next =
+            std::adjacent_find(first, free.end(), [](int a, int b) { return b != a + 1; });
+        const auto after = next == free.end() ? next : std::next(next);
+        const int last = *std::prev(after);
+        if ((first == free.begin() || *first - *std::prev(first) > longestRotation) &&
+            (after == free.end() || *after - last > longestRotation))
+            return true;
+        first = after;
+    }
+    return false;
+}
 
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
 {

@@ -87,7 +87,8 @@ double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
 double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 
 // Of the month of that day, as absences count them and as its contract has them: his hours may have
-// changed within the month, and the days of the other contract count in proportion.
+// changed within the month. Then the days of the other contract have those of his planning of today,
+// or without one their part of his new hours.
 double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour);
 
 // The hours that such a contract has in a week, to the hundredth.
@@ -97,17 +98,13 @@ double heuresParSemaine(double heuresParMois);
 // his leave, also when they happen to be as many as his contract has.
 bool heuresTapees(ContexteEvaluation& contexte);
 
-// What an hour of absence costs on that day: that of his whole month costs his salary. Who is paid
-// by the hour loses his rate.
-double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
-
-// The hours of the current event in the months before that of the open payslip: as they were
-// planned; as many hours of the open month as cost the same; or the part that they are of the
-// contract's hours, of which every month has as many.
-enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat };
-double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
-// The part of an event's calendar days that is in those months.
-double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+// Whether nothing is planned in the week of that day, though neither a holiday nor a closure is
+// why.
+bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour);
+// Whether the calendar year of that day has weeks without hours that are its own, as a school's or
+// a club's: his salary is the same in all its months. The free weeks of a rotation are no such
+// weeks, since they come back within the month.
+bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
 // The weeks that he was to work in the leave year or in his contract, up to that day or to his
 // departure. One that is cut counts for its part of the hours.

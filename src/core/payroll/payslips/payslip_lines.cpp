@@ -143,12 +143,12 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
 {
     const F_RENSSAL& fiche = salarie.fiche;
     const EvenementsPris pris(salarie.donnees, fiche, fiche.FP_Salaire_.FinPeriodePaie);
-    const Periode periode = pris.directs;
+    const Periode periode = pris.directs();
     DatesDuBulletin dates;
     std::set<DayNumber> ends;
     for (const F_GHRSAL& event :
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
-                           std::min(periode.debut, pris.enregistres.debut), periode.fin)) {
+                           std::min(periode.debut, pris.enregistres().debut), periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
         const Prise prise = pris.prise(event);
         const bool isTaken = prise == Prise::Ici || prise == Prise::Enregistree;

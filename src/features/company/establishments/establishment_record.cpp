@@ -52,8 +52,14 @@ public:
         for (std::size_t rang = 0; rang < codesDadsu_.size(); ++rang)
             bind(groupe, premierCodeDadsu + int(rang), codesDadsu_[rang]);
         onValidate(CodeDadsu, [this](FieldCall& call) { return takeDadsuCode(call); });
-        onValidate(fiche.ET_HeureCollectif,
-                   [](FieldCall& call) { return controlCode(call, NatureCode::Constante); });
+        onValidate(fiche.ET_HeureCollectif, [](FieldCall& call) {
+            constexpr double longestWeek = 60;
+            const Operand& heures = *call.value.operand();
+            if (call.changed() && !heures.isCode() && heures.value() > 0 &&
+                heures.value() <= longestWeek)
+                MAIN_AfficheBoite(Boite::Information, programText(u"ETAHOR"));
+            return controlCode(call, NatureCode::Constante);
+        });
         onValidate(Taux, upTo(wholePercentage));
         onValidate(fiche.ET_CodeContact,
                    [](FieldCall& call) { return controlCode(call, NatureCode::Contact); });

@@ -585,8 +585,17 @@ PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
         const DayNumber left = stays.premiere.fin != 0
                                    ? stays.premiere.fin
                                    : avantSonRetour(fiche).FP_Societe_.DateDepart.get();
-        if (left != 0 && left < hired)
-            stays = {{stays.premiere.debut, left}, {hired, 0}};
+        if (left != 0 && left < hired) {
+            std::vector<Periode> siens{{stays.premiere.debut, left}};
+            for (F_RENSSAL each = fiche; each.FP_Societe_.DateDEmbauche > left;
+                 each = avantSonRetour(each))
+                siens.insert(siens.begin() + 1,
+                             {each.FP_Societe_.DateDEmbauche, each.FP_Societe_.DateDepart});
+            // The record has room for two stays of the year: the later ones make one.
+            while (siens.size() > 2 && siens[0].fin < annee.debut)
+                siens.erase(siens.begin());
+            stays = {siens[0], {siens[1].debut, 0}};
+        }
     }
     // A departure that was only noted on the record of the company.
     Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;

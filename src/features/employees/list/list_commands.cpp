@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/marks/shared_selection.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/training/sessions.h"
 #include "core/platform/switches.h"
@@ -377,9 +378,9 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
 {
     const int fonction = consultation ? droit + versConsultation : droit;
     const bool saisie = droit == DroitBulletin::Modifier;
-    const auto accepte = [fonction, saisie](const F_SAL& voisin) {
+    const auto accepte = [niveaux = NiveauxVisibles(fonction), saisie](const F_SAL& voisin) {
         return !isReservedCode(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
-               UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
+               niveaux.contient(voisin.SA_Confidentialite);
     };
     // It takes the selected rows all at once.
     std::vector<RecordNumber> autres;

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/user_settings.h"
 #include "core/payroll/alerts/alerts.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/selection/user_selections.h"
 #include "core/runtime/choice_tables.h"
@@ -133,12 +134,14 @@ void ListeSalaries::init()
 
 bool ListeSalaries::autorise(int fonction) const
 {
-    return UFILED_FonctionAutorisee(fonction, salarie->SA_Confidentialite);
+    return NiveauxVisibles(fonction).contient(salarie->SA_Confidentialite);
 }
 
 bool ListeSalaries::exige(int fonction) const
 {
-    return requireRight(fonction, salarie->SA_Confidentialite);
+    const int niveau = salarie->SA_Confidentialite;
+    return requireRight(fonction, niveau) &&
+           (autorise(fonction) || requireRight(DroitSalarie::Consulter, niveau));
 }
 
 bool ListeSalaries::canConsult() const
@@ -263,7 +266,7 @@ bool ListeSalaries::pageAutorisee(const ValueRef& valeur)
 
 bool ListeSalaries::canMark()
 {
-    return autorise(profil_.marquage.value_or(0));
+    return UFILED_FonctionAutorisee(profil_.marquage.value_or(0), salarie->SA_Confidentialite);
 }
 
 void ListeSalaries::ligneChoisie()

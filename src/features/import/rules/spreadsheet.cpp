@@ -316,6 +316,18 @@ QString numeroSecu(const QString& cell, QString& key)
     return digits.left(length).toUpper();
 }
 
+// What can still be read when its end is cut, as an address or the title of a job. A code, a number or
+// a list cannot.
+bool isWording(const DescripteurChamp& field, const QString& cell)
+{
+    constexpr int longestCode = 10;
+    static const QRegularExpression words("\\p{L}{2}.*[ '-].*\\p{L}{2}");
+    const bool isText =
+        field.TypeChamp == FieldKind::Text || field.TypeChamp == FieldKind::FixedText;
+    return isText && field.NoFonction == 0 && field.LG > longestCode && cell.contains(words) &&
+           !cell.contains('@') && !field.NomDonnee.endsWith("Expression");
+}
+
 // A number whose first zeros a spreadsheet has taken, and that always has so many digits.
 QString withZeros(const QString& cell, const QString& title)
 {
@@ -466,7 +478,7 @@ void Classeur::findColumns(const Cellules& titres)
     }
 }
 
-// A cell that cannot be told whole refuses its row.
+// A cell that cannot be told whole refuses its row, unless it is only a wording.
 void Classeur::addRow(int rang, const Cellules& cellules)
 {
     QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
@@ -537,10 +549,15 @@ void Classeur::addRow(int rang, const Cellules& cellules)
                     {rang, title, programText(u"IMDNOM").arg(cell), false, record});
             cell = *code;
         }
+        if (cell.size() > field.LG && isWording(field, cell)) {
+            cell = cell.left(field.LG).trimmed();
+            remarques_.push_back(
+                {rang, title, programText(u"IMDCOU").arg(field.LG).arg(cell), false, record});
+        }
         if (cell.size() > field.LG) {
             const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
-            return refuse(
-                texteErreur(word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong));
+            return refuse(word ? texteErreur(int(ImportError::NotANumber))
+                               : programText(u"IMDLNG").arg(field.LG).arg(cell.size()));
         }
         // An employee's is completed, unless he lives abroad.
         static const QRegularExpression fourDigits("^[0-9]{4}$");

@@ -153,7 +153,7 @@ private:
 
     void beforeWrite() override
     {
-        fiche.BM_DateModification = enregistrementSysteme().dateDeTravail;
+        fiche.BM_DateModification = DonneDateDeTravail();
     }
 
     bool prepareWrite()

@@ -171,15 +171,12 @@ public:
 private:
     const GrilleHebdomadaire::Ligne& line() const { return grille_.lignes()[rows_.current()]; }
 
-    // The first week that is not recorded, or else that of the pay month. One of which only the
-    // week-end is left gives way to the next.
+    // In the first week that is not recorded, or else that of the pay month.
     DayNumber firstDay() const
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
-        const DayNumber jour = recorded != 0 ? addDays(recorded, 1)
-                                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-        const JourSemaine weekday = JourDeLaSemaine(jour);
-        return weekday == Samedi || weekday == Dimanche ? addDays(jour, 2) : jour;
+        return recorded != 0 ? addDays(recorded, 1)
+                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     }
 
     void load(DayNumber jour)

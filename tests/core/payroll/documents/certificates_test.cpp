@@ -1,3 +1,5 @@
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/unemployment_certificate.h"
@@ -103,6 +105,25 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     second.compute(true);
     EXPECT_EQ(second.image.FA_.DernierJour, leavesAgain);
     EXPECT_EQ(second.image.FA_.DateNotification, 0);
+}
+
+// As a company brings them from another program.
+TEST_F(PapersOfAStay, TakeTheGrossOfAMonthWhoseItemsAreUnknown)
+{
+    const DayNumber january = JourDepuisDate(31, 1, 2026), end = JourDepuisDate(28, 2, 2026);
+    hirePaid("0001", 3000);
+    runMonths(2);
+    const std::vector<double> before = amountsOf(end);
+    const auto forget = [=](const auto& lines, auto date) {
+        for (const auto& line : records(lines, 1)) {
+            if (line.*date == january) {
+                ASSERT_TRUE(written(SDETRUIRE(lines)));
+            }
+        }
+    };
+    forget(openFile<F_HBNS>(), &F_HBNS::HB_Date);
+    forget(openFile<F_HCOT>(), &F_HCOT::HC_Date);
+    EXPECT_EQ(amountsOf(end), before);
 }
 
 TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)

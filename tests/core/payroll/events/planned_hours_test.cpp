@@ -2,7 +2,6 @@
 // hours that were planned for him, which each case works out from his week alone.
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
-#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
@@ -14,6 +13,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "event_fixture.h"
+#include "support/payroll/hands.h"
 
 #include <cmath>
 
@@ -32,6 +32,12 @@ struct Personne {
     Semaine heures;
     enum Planning { Sans, Le_sien } planning = Le_sien;
     bool horaire = false;
+
+    // Those of the contract beyond 151.67 have their premium.
+    double prixDUneHeure() const
+    {
+        return salaire * (1 + 0.25 * std::max(contrat - 151.67, 0.0) / contrat);
+    }
 };
 
 constexpr Personne personnes[] = {
@@ -89,13 +95,28 @@ protected:
     }
 
     // An absence whose hours are those of its dates.
-    void isAway(const QString& nature, Periode jours)
+    F_GHRSAL isAway(const QString& nature, Periode jours)
     {
-        addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
+        return addEvent(nature, jours, 0, [&](F_GHRSAL& e) {
             ContexteEvaluation contexte(owner());
             e.CT_Nombre = contexte.donnees->nature(nature)->NE_NombreDefaut;
             prendLesHeuresDeSesDates(contexte, e);
         });
+    }
+
+    void isBack(const F_GHRSAL& absence)
+    {
+        ContexteEvaluation contexte(owner());
+        ASSERT_TRUE(EVT_SupprimeEvenement(*contexte.donnees, absence));
+    }
+
+    void isPaidUntil(DayNumber jour)
+    {
+        const QString matricule = fiche().SA_Matricule;
+        save();
+        periodIs({jan(1), jour})(matricule);
+        closesAloneOn(matricule, 0);
+        select(matricule);
     }
 
     static double heures(const Personne& personne, Periode jours)
@@ -133,12 +154,13 @@ TEST_F(Weeks, AnAbsenceTakesItsPartOfTheHoursOfTheMonth)
                 if (generated)
                     generate();
                 isAway(absence.nature, absence.jours);
-                ASSERT_TRUE(calculate());
                 const double lost = heures(personne, absence.jours), all = heures(personne, mois);
-                const double brut = lost == all ? 0
-                                    : personne.horaire
-                                        ? personne.salaire * std::max(personne.contrat - lost, 0.0)
-                                        : personne.salaire * (1 - lost / all);
+                const bool isMistake = lost == 0 && absence.nature == QString("0100");
+                ASSERT_EQ(bool(calculate()), !isMistake);
+                const double brut = lost == all        ? 0
+                                    : personne.horaire ? personne.prixDUneHeure() *
+                                                             std::max(personne.contrat - lost, 0.0)
+                                                       : personne.salaire * (1 - lost / all);
                 EXPECT_NEAR(cumul(Cumul::Brut), brut, 0.011);
             }
         }
@@ -163,11 +185,37 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
                 ASSERT_TRUE(calculate());
                 const double part = heures(personne, {jan(embauche), jan(31)}) /
                                     heures(personne, {jan(1), jan(31)});
-                const double salaire =
-                    personne.horaire ? personne.salaire * personne.contrat : personne.salaire;
+                const double salaire = personne.horaire
+                                           ? personne.prixDUneHeure() * personne.contrat
+                                           : personne.salaire;
                 EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, 0.011);
             }
         }
+    }
+}
+
+// With another planning or with the same.
+TEST_F(Weeks, NewHoursWithinAMonthPayTheirPartOfItsPlannedHours)
+{
+    const Personne before{"", 104, 1352, {0, 0, 5, 5, 5, 5, 4}};
+    const Personne after{"", 43.33, 563.33, {0, 0, 0, 0, 3, 4, 3}};
+    int numero = 20;
+    for (const Personne& week : {before, after}) {
+        hire(after, ++numero);
+        const ShortString<10> weekend = fiche().FP_GHR_CodePAM;
+        hire(before, ++numero);
+        generate();
+        isPaidUntil(jan(11));
+        enterCumul(Cumul::SalaireMensuel, after.salaire);
+        enterCumul(Cumul::HoraireContrat, after.contrat);
+        if (week.contrat == after.contrat)
+            fiche().FP_GHR_CodePAM = weekend;
+        generate();
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(cumul(Cumul::Brut),
+                    after.salaire * heures(week, {jan(12), jan(31)}) /
+                        heures(week, {jan(1), jan(31)}),
+                    0.011);
     }
 }
 
@@ -223,6 +271,12 @@ TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
     EXPECT_NEAR(overtime(), 2.2, 1e-9) << "10 hours for 7.80";
     enterCumul(Cumul::HoraireContrat, 151.67); // his generated days follow the contract
     EXPECT_NEAR(overtime(), 3, 1e-9) << "10 hours for 7";
+
+    hire({"", 169, 2480, {}, Personne::Sans}, 104);
+    isPaidUntil(jan(13));
+    enterCumul(Cumul::HoraireContrat, 151.67);
+    generate();
+    EXPECT_NEAR(overtime(), 0, 1e-9) << "two days of 7.8 hours and three of 7, all in his salaries";
 }
 
 TEST_F(Weeks, TheOvertimeOfAContractIsFreeOfTaxAndChangesNoGrossPay)
@@ -241,6 +295,23 @@ TEST_F(Weeks, TheOvertimeOfAContractIsFreeOfTaxAndChangesNoGrossPay)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 0);
     EXPECT_EQ(value(105), 0);
+}
+
+TEST_F(Weeks, TheOvertimeOfAContractByTheHourHasItsPremiumHoweverItIsTyped)
+{
+    const Personne hourly{"", 169, 13, {}, Personne::Sans, true};
+    hire(hourly, 101);
+    const auto gross = [this](double hours, double overtime) {
+        enterCumul(Cumul::HeuresPeriode, hours);
+        enterCumul(90, overtime);
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    // 22 days of 7.80 hours, 0.80 of them beyond 35 a week
+    EXPECT_EQ(gross(171.6, 0), 2288);
+    EXPECT_EQ(gross(154, 17.6), 2288);
+    EXPECT_EQ(value(105), 0);
+    EXPECT_EQ(gross(171.6, 2), 2288 + 32.5);
 }
 
 // Of Monday to Friday; the company is closed from 13 to 25 April, and he leaves on 29 May.
@@ -265,49 +336,80 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
 }
 
 // A school's: 30 hours a week in term time, 25 a week paid all year, and none from 12 January to
-// 1 February. What its dates can't tell is said, unless somebody typed the number.
-TEST_F(Weeks, WhatWeeksWithoutHoursMakeOfAnAbsenceIsSaid)
+// 1 February. Another works every other week.
+TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
 {
-    constexpr int holidays = 201, term = 202;
-    hire({"", 108.33, 1420, {}}, holidays);
-    hire({"", 108.33, 1420, {7.5, 7.5, 0, 7.5, 7.5}}, term);
-    const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
-                              .modeleHebdomadaire = term,
-                              .code = fiche().FP_GHR_CodePAM.text(),
-                              .salarie = fiche().SA_No_Salarie};
-    const auto calendriers = openFile<F_GHRCAL>();
-    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
-    for (SemaineCalendrier& semaine : semaines) {
-        if (semaine.debut >= jan(12) && semaine.debut <= jan(26)) {
-            semaine.modele = holidays;
-            semaine.saisie = true;
+    constexpr int free = 201, term = 202, rotation = 203;
+    const double hours = 108.33, salary = 1420;
+    hire({"", hours, salary, {}}, free);
+    const auto plan = [&](int numero, auto isFree) {
+        const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
+                                  .modeleHebdomadaire = numero,
+                                  .code = fiche().FP_GHR_CodePAM.text(),
+                                  .salarie = fiche().SA_No_Salarie};
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
+        for (SemaineCalendrier& semaine : semaines) {
+            if (semaine.debut != 0 && isFree(semaine)) {
+                semaine.modele = free;
+                semaine.saisie = true;
+            }
         }
-    }
-    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
-
-    const auto doubtOf = [&](Periode jours, const Operand& nombre) {
+        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
+    };
+    const auto leave = [&](Periode jours, const Operand& nombre) {
         F_GHRSAL conge;
         PrepareCleEvenement(conge, fiche().SA_No_Salarie, "0200", jours.debut, 0);
         conge.EV_PeriodeFin = conge.EV_DateValidite = jours.fin;
         conge.CT_Nombre = nombre;
         ContexteEvaluation contexte(owner());
-        return textesDesDoutes(doutesSurLesAbsences(contexte, std::span(&conge, 1)))
-            .join('\n')
-            .toStdString();
+        const QString doubts =
+            textesDesDoutes(doutesSurLesAbsences(contexte, std::span(&conge, 1))).join('\n');
+        return std::pair(valeurPour(contexte, conge, nombre), doubts.toStdString());
     };
     const Operand itsDates = Operand::ofCode(u"CG_JOURS");
-    EXPECT_THAT(doubtOf({jan(5), jan(9)}, itsDates),
-                HasSubstr("24,00 jours, jusqu'à sa reprise prévue le 02/02/2026"));
-    EXPECT_THAT(doubtOf({jan(12), jan(17)}, itsDates), HasSubstr("aucun jour compté"));
-    EXPECT_EQ(doubtOf({jan(12), jan(17)}, Operand::ofValue(6, Operand::Entered)), "");
-    EXPECT_EQ(doubtOf({jan(5), jan(6)}, itsDates), "") << "she is back on Thursday";
+    const auto lost = [&](Periode jours) {
+        const F_GHRSAL absence = isAway("0100", jours);
+        EXPECT_TRUE(calculate());
+        const double brut = cumul(Cumul::Brut);
+        isBack(absence);
+        return salary - brut;
+    };
 
-    isAway("0100", {jan(8), jan(8)});
-    ASSERT_TRUE(calculate());
-    const QString said = remarquesDuBulletin(owner(), {jan(1), jan(31)}).join('\n');
-    EXPECT_THAT(said.toStdString(), HasSubstr("une heure d'absence y coûte 31,56"))
-        << "1,420 for the 45 hours of the month";
-    EXPECT_THAT(said.toStdString(), HasSubstr("tapez 13,11 dans la colonne"));
+    hire({"", hours, salary, {7.5, 7.5, 0, 7.5, 7.5}}, term);
+    plan(term, [&](const SemaineCalendrier& semaine) {
+        return semaine.debut >= jan(12) && semaine.debut <= jan(26);
+    });
+    EXPECT_EQ(leave({jan(5), jan(9)}, itsDates), std::pair(6., std::string()));
+    EXPECT_EQ(leave({jan(12), jan(17)}, itsDates).first, 0);
+    EXPECT_THAT(leave({jan(12), jan(17)}, itsDates).second, HasSubstr("aucun jour compté"));
+    EXPECT_EQ(leave({jan(12), jan(17)}, Operand::ofValue(6, Operand::Entered)).second, "");
+    EXPECT_NEAR(lost({jan(8), jan(8)}), 7.5 * salary / hours, 0.01);
+    EXPECT_NEAR(lost({jan(1), jan(31)}), salary, 0.001) << "with its 45 hours";
+
+    hire({"", hours, salary, {10, 10, 10, 10, 10}}, rotation);
+    plan(rotation, [](const SemaineCalendrier& semaine) { return semaine.numero % 2 == 1; });
+    EXPECT_EQ(leave({jan(5), jan(9)}, itsDates), std::pair(12., std::string()));
+    EXPECT_NEAR(lost({jan(5), jan(5)}), salary / 10, 0.01) << "of ten days";
+}
+
+TEST_F(Weeks, AnAbsenceOnDaysOffIsNamed)
+{
+    hire({"", 151.67, 2000, {0, 7, 7, 7, 7, 7}}, 201);
+    const auto said = [&](const QString& nature, Periode jours) {
+        const F_GHRSAL absence = isAway(nature, jours);
+        const std::string doubts = [&] {
+            ContexteEvaluation contexte(owner());
+            return textesDesDoutes(doutesSurLesAbsences(contexte, std::span(&absence, 1)))
+                .join('\n')
+                .toStdString();
+        }();
+        isBack(absence);
+        return doubts;
+    };
+    EXPECT_THAT(said("0100", {jan(12), jan(12)}), HasSubstr("aucune heure comptée"));
+    EXPECT_EQ(said("0100", {jan(12), jan(13)}), "");
+    EXPECT_EQ(said("0110", {jan(11), jan(12)}), "") << "an illness may go on over them";
 }
 
 TEST_F(Weeks, WhatIsKeptOrPaidMeanwhileCounts)

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -203,6 +204,28 @@ TEST_F(DasPreparation, GivesBothStaysOfWhoCameBack)
     EXPECT_EQ((stays[{"0001", "1"}]), (Stays{{day(1, 1), day(28, 2)}, {day(1, 6), day(31, 12)}}));
     EXPECT_EQ((stays[{"0001", "2"}]), (Stays{{day(1, 3), day(31, 5)}, {}}));
     EXPECT_EQ((stays[{"0002", "1"}]), (Stays{{day(1, 1), day(20, 2)}, {day(7, 4), day(31, 12)}}));
+}
+
+// The first one is in the record of the declaration, the second in the histories.
+TEST_F(DasPreparation, TheLaterStaysOfWhoCameThreeTimesAreOne)
+{
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    F_RENSSAL fiche = *fiches;
+    const auto history = openFile<F_HST_INFOSSOCIETE>();
+    HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, day(31, 3));
+    history->AI_Societe_.DateDEmbauche = day(10, 2);
+    history->AI_Societe_.DateDepart = day(11, 2);
+    ASSERT_TRUE(written(SCREER(history)));
+    fiche.FP_DAS_ = {};
+    fiche.FP_DAS_.DateEntree_1 = day(12, 1);
+    fiche.FP_DAS_.DateSortie_1 = day(16, 1);
+    fiche.FP_Societe_.DateDEmbauche = day(13, 4);
+    fiche.FP_Societe_.DateDepart = day(16, 4);
+    const PresenceDAS stays = DAS_X2_Presence(fiche, {day(1, 1), day(31, 12)});
+    EXPECT_EQ(stays.premiere, (Periode{day(12, 1), day(16, 1)}));
+    EXPECT_EQ(stays.seconde, (Periode{day(10, 2), day(16, 4)}));
 }
 
 // The calculated payslips of the open month are declared with those closed, and the user is told.

@@ -1170,6 +1170,24 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
     EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s)"));
 }
 
+// The end of a wording may go; that of a code or a number may not.
+TEST_F(ImportDonnees, AWordingThatIsTooLongIsCutAndACodeRefuses)
+{
+    const QString file = QDir::current().filePath("salaries.csv");
+    const auto import = [&](const QByteArray& title, const QByteArray& cell) {
+        writeFile("salaries.csv",
+                  "Matricule;Nom;Date d'embauche;" + title + "\n0001;ROUX;02/01/2026;" + cell + "\n");
+        ASSERT_EQ(runWorkbook("SALARIES", file), 0);
+    };
+    import("BIC", "AGRIFRPPXXX99");
+    EXPECT_THAT(said(), HasSubstr("refus 2 BIC: Il y a place pour 11 caractères"));
+    EXPECT_TRUE(all<F_RENSSAL>().empty());
+    import("Emploi", "Conducteur routier longue distance");
+    EXPECT_THAT(said(), HasSubstr("« Conducteur routier longue dist »"));
+    ASSERT_EQ(all<F_RENSSAL>().size(), 1);
+    EXPECT_EQ(all<F_RENSSAL>()[0].FP_Affectation_.EmploiOccupe, "Conducteur routier longue dist");
+}
+
 // As on the screens, what a changed rule makes meaningless goes or is converted.
 TEST_F(ImportDonnees, AChangedRuleKeepsTheMeaningOfWhatTheLineLeavesOut)
 {

@@ -487,6 +487,24 @@ QString nomDe(DonneesDePaie& donnees, const LigneCloturee& ligne)
     return cumul ? cumul->CT_Code.text().trimmed() : QString::number(ligne.code);
 }
 
+// Whether each payslip has the total so far in place of its own amount: four in a row rise by a pay.
+bool sontDesTotaux(const std::vector<double>& montants)
+{
+    constexpr int enough = 4;
+    int rising = 0;
+    double first = 0, before = 0;
+    for (const double montant : montants) {
+        if (rising == 0 || montant < before + first / 2) {
+            rising = 0;
+            first = montant;
+        }
+        before = montant;
+        if (montant > 0 && ++rising == enough)
+            return true;
+    }
+    return false;
+}
+
 // It gives nothing of where he worked.
 LigneDeFiche affectationDe(const F_HAFF& bulletin)
 {
@@ -638,12 +656,17 @@ bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>
 QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
 {
     QStringList remplaces, restes;
+    std::map<int, std::vector<double>> bruts;
     for (const Bulletin& bulletin : remplaces_) {
         if (!bulletins_.contains(bulletin))
             remplaces << FormateDate(dateDuBulletin(bulletin.second));
     }
     for (const F_HAFF& bulletin : bulletinsClotures(donnees, salarie)) {
         const int cle = cleDuBulletin(bulletin);
+        for (const int cumul : {Cumul::Brut, Cumul::BrutConges}) {
+            if (donnees_.contains({ReprisePaie::MoisCumul, cumul, cle}))
+                bruts[cumul].push_back(cumulDuBulletin(donnees, bulletin, cumul));
+        }
         for (const int genre : genresDeMois) {
             if (!isRepris(bulletin) ||
                 !(bulletins_.contains({genre, cle}) || remplaces_.contains({genre, cle})))
@@ -663,6 +686,11 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
         if (const auto others = restes.size() - shown; others > 0)
             texte += programText(u"IMDPAU").arg(others);
         textes << programText(u"IMDRST").arg(texte);
+    }
+    for (const auto& [cumul, montants] : bruts) {
+        if (const F_CST* constante = donnees.constanteDuCumul(cumul);
+            constante && sontDesTotaux(montants))
+            textes << programText(u"IMDTOC").arg(constante->CT_Code.text().trimmed());
     }
     return textes;
 }

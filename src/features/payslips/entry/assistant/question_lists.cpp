@@ -1,10 +1,10 @@
 // The questions as a list: in a window of their own, or as a page of the employee record.
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/file_position.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
-#include "core/session/rights.h"
 #include "features/parameters/questions/questions.h"
 #include "features/payslips/entry/assistant/answer_screens.h"
 #include "features/payslips/entry/assistant/assistant.h"
@@ -119,8 +119,8 @@ private:
     bool accepts(const F_SAL& salarie) const
     {
         return !salarie.SA_MiseEnSommeil && salarie.SA_Etat_Paie != EtatPaie::Parti &&
-               UFILED_FonctionAutorisee(droitDesReponses(demande_.niveau),
-                                        salarie.SA_Confidentialite) &&
+               NiveauxVisibles(droitDesReponses(demande_.niveau))
+                   .contient(salarie.SA_Confidentialite) &&
                (!demande_.accepte || demande_.accepte(salarie));
     }
 

@@ -1,0 +1,25 @@
+// What an hour of absence costs. That of a whole month costs the salary, and a part of it the same
+// part; who is paid by the hour loses his rate. A salary that is spread over a year with weeks
+// without hours, as a school's, pays the hours of his contract each month, whatever was planned.
+#pragma once
+
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_GHRSAL;
+
+// The hours that his salary pays in the month of that day, as an absence counts them.
+double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour);
+double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
+
+// The hours of the current event in the months before that of the open payslip: as they were
+// planned; as many hours of the open month as cost the same; or the part that they are of the
+// contract's hours, of which every month has as many.
+enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat };
+double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
+// The part of an event's calendar days that is in those months.
+double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+} // namespace ravo
