@@ -20,6 +20,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QDir>
@@ -641,6 +642,25 @@ TEST_F(StandardPlan, TheTaxOnWagesIsThatOfTheYear)
     ASSERT_TRUE(calculate());
     paid += cumul(Cumul::Brut); // with his leave
     EXPECT_NEAR(taken + tax(), due(12), 0.05);
+}
+
+// He becomes permanent: the thresholds are those of what the tax bears on.
+TEST_F(StandardPlan, ExemptWagesOfAnApprenticeRaiseNoTaxOnWages)
+{
+    constexpr int apprenti = 3, nonCadre = 1;
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_TaxeSurSalaire = 0;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    hirePaid("1", 929.75, apprenti);
+    closeMonth();
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Salaire_.BulletinModele = nonCadre;
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1850, Operand::Entered);
+    })("1");
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(employer(6410), 14.10); // 4.25 % of 1,870 - 2 x 769.08
 }
 
 // As a payslip model gives it to those who work in another town.

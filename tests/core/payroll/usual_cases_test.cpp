@@ -294,15 +294,15 @@ TEST_F(UsualCases, ADeductionOfOnesOwnIsNotThatOfTheAdvances)
     EXPECT_EQ(rubriques->RU_Rubrique, 8400);
 }
 
-// A whole day of leave would be 75.84 (L1242-16). He comes again in the same month, and in the
-// next.
+// A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in
+// the same month, and in the next.
 TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
 {
     constexpr auto him = "0001";
     const struct {
         DayNumber date;
         double hours;
-    } stays[] = {{day(10, 1), 8}, {day(24, 1), 10}, {day(7, 2), 16}};
+    } stays[] = {{day(10, 1), 8}, {day(24, 1), 4}, {day(7, 2), 16}};
     hired(stays[0].date)(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");

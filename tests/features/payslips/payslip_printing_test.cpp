@@ -224,6 +224,8 @@ TEST_F(Payslips, ShowWhatTheCalculationTotalled)
         pai.PP_BUL_Cst_ZonesLibres[1] = Cumul::BrutConges;
         pai.PP_BUL_Titre_ZonesLibre[1] = "Base des congés";
     });
+    enterCumul(Cumul::ReposAcquis, 15);
+    enterCumul(Cumul::ReposPris, 7);
     ListeResultat totals;
     ASSERT_TRUE(calculate(&totals));
     const auto shown = [](double amount) { return formatAmount(amount).simplified(); };
@@ -241,7 +243,8 @@ TEST_F(Payslips, ShowWhatTheCalculationTotalled)
                       Holds("contributions " + shown(totals.totalCotisationsSalariales) + ' ' +
                             shown(totals.totalCotisationsPatronales)),
                       Holds("du 05/01/2026 au 06/01/2026"), Holds("Base des congés"),
-                      Holds(net + " €"), Holds("Deux mille"), Not(Holds("DUPLICATA"))));
+                      Holds("Repos dû (heures)"), Holds(net + " €"), Holds("Deux mille"),
+                      Not(Holds("DUPLICATA"))));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(fiche().FP_Salaire_.EtaPaie, EtatPaie::ACloturer);
     EXPECT_TRUE(duplicataExiste(numero, 1));

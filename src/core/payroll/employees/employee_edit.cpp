@@ -11,6 +11,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -183,6 +184,12 @@ void SaisieSalarie::changeTypeDeSalaire(Byte type)
     const bool isKept = cumul == Cumul::SalaireMensuel && (gardee.isCode() || gardee.value() != 0);
     *paie = isKept ? gardee : *anciennes.operande(cumul);
     paie->flags |= Operand::Entered;
+}
+
+void SaisieSalarie::proposeExercice(const Operand& horaire)
+{
+    ContexteEvaluation contexte(owner_);
+    proposeExerciceDuTravail(fiche, CALCCST_CalculUneConstante(contexte, horaire));
 }
 
 void SaisieSalarie::changeModele(const F_BMOD& modele)

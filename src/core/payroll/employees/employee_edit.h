@@ -91,6 +91,8 @@ public:
     void changeEtablissement(const F_ETA& nouveau);
     // The pay of another type is not kept: his former pay comes back with its type.
     void changeTypeDeSalaire(Byte type);
+    // Full or part time, as these hours of his contract make it; they may be those of the company.
+    void proposeExercice(const Operand& horaire);
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
     // In a hire, the holder of the first account is himself, until another is typed.

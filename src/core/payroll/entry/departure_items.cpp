@@ -22,15 +22,15 @@ struct Droit {
 };
 
 constexpr Droit droits[] = {
-    {520, "DEM LIC RUP FIN FAU ESS RET MRE DEC"},
+    {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE DEC"},
     {530, "DEM LIC ESS RET MRE"},
     {535, "RET"},
     {540, "RUP", Contrat::Permanent},
     {545, "MRE"},
-    {610, "FIN RUP LIC DEC", Contrat::DureeDeterminee},
+    {610, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
     {8050, "LIC"},
 };
-constexpr const char* motifsDuPlan = "DEM LIC RUP FIN POU FAU ESS RET MRE TRA DEC";
+constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA DEC";
 
 bool contains(const char* motifs, const QString& motif)
 {

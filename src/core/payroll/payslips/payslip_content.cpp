@@ -188,6 +188,17 @@ QString paymentOf(const F_RENSSAL& fiche, double net)
         "  ·  ");
 }
 
+// He is told each month of the rest that his overtime has earned (article D3171-11).
+void showRepos(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
+{
+    const double acquis = salarie.cumul(Cumul::ReposAcquis).Intermediaire;
+    const double pris = salarie.cumul(Cumul::ReposPris).Intermediaire;
+    const double solde = ArrondiDecimales(2, salarie.fiche.FP_Conges_.CumulsRC + acquis - pris);
+    const auto zone = std::ranges::find(contenu.zonesLibres, Mention());
+    if ((solde != 0 || acquis != 0 || pris != 0) && zone != contenu.zonesLibres.end())
+        *zone = {programText(u"BULREP"), formatAmount(solde)};
+}
+
 void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
 {
     const F_PAI& pai = parametresPaie();
@@ -226,6 +237,7 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
                 pai.PP_BUL_Titre_ZonesLibre[zone],
                 formatAmount(totalOf(salarie.cumul(numero), pai.PP_BUL_Periode_ZonesLibres[zone]))};
     }
+    showRepos(contenu, salarie);
 }
 
 } // namespace

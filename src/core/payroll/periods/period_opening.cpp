@@ -189,7 +189,7 @@ bool deleteOldFees(DayNumber yearStart)
     return true;
 }
 
-bool keepPreviousYear(const F_ETA& eta)
+bool keepPreviousYear(const F_ETA& eta, DayNumber lastDay)
 {
     const auto precedent = openFile<F_ETAHST>();
     PrepareCleEtablissement(*precedent, eta.ET_Code);
@@ -206,15 +206,20 @@ bool keepPreviousYear(const F_ETA& eta)
     precedent->ZR_ETH_FlagInfosGenerales = eta.ZR_ET_FlagInfosGenerales;
     precedent->ETH_CodeInseeCommune = eta.ET_CodeInseeCommune;
     precedent->ETH_CodeNAF2008 = eta.ET_CodeNAF2008;
+    // The movements of its last month are declared in the first days of the next.
+    const std::size_t monthBefore = eta.ET_.EffectifHomme.size() - 2;
+    precedent->ETH_DernierMois = lastDay;
+    precedent->ETH_EffectifHomme = eta.ET_.EffectifHomme[monthBefore];
+    precedent->ETH_EffectifFemme = eta.ET_.EffectifFemme[monthBefore];
     return written(SCREER(precedent));
 }
 
-// `rank` is that of the new month, from 0.
-bool BOUV_G_EffectifsEtablissement(F_ETA& eta, int rank)
+bool BOUV_G_EffectifsEtablissement(F_ETA& eta, const Periode& month)
 {
+    const int rank = rangDansAnneeDePaie(DateDepuisJour(month.debut).mois) - 1;
     auto& months = eta.ET_;
     if (rank == 0) {
-        if (!keepPreviousYear(eta))
+        if (!keepPreviousYear(eta, addDays(month.debut, -1)))
             return false;
         eta.ZR_ET_Filler1.clear();
         eta.ZR_ET_Filler2.clear();
@@ -257,9 +262,8 @@ bool BOUV_G_OuvreSociete(const Periode& month, const OptionsOuverture& options,
         modele.BM_Commentaire03.clear();
         return true;
     };
-    const int rank = rangDansAnneeDePaie(first.mois) - 1;
     return pai.Sauve() && changeAll<F_BMOD>(dropComments) &&
-           changeAll<F_ETA>([=](F_ETA& eta) { return BOUV_G_EffectifsEtablissement(eta, rank); });
+           changeAll<F_ETA>([&](F_ETA& eta) { return BOUV_G_EffectifsEtablissement(eta, month); });
 }
 
 BilanOuverture open(const OptionsOuverture& options)

@@ -150,8 +150,8 @@ Answer FicheSalarie::enterValeur(FieldCall& call)
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
     }
-    if (cumul == Cumul::HoraireContrat && !valeur.isCode())
-        proposeExerciceDuTravail(personnel_, valeur.value());
+    if (cumul == Cumul::HoraireContrat)
+        saisie_.proposeExercice(valeur);
     if (cumul == Cumul::HoraireContrat &&
         (isZero(valeurs_.horaireReference) || !litHoraireDeReference() ||
          MAIN_AfficheMessage(Boite::Question, messageReporterHoraire) == Reponse::Oui))

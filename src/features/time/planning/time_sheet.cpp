@@ -40,6 +40,13 @@ enum Etat { Saisi = 1, Valorise, Enregistre = 4 };
 constexpr int tableMotifs = 0;
 constexpr int libelleAnnee = 220;
 
+void createForAll(const EnsembleMarques& salaries, const F_GHRSAL& saisi)
+{
+    handleMarques(salaries, [&](ContexteEvaluation& contexte) {
+        return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
+    });
+}
+
 class FeuilleDeTemps : public ContexteListe {
 public:
     FeuilleDeTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
@@ -212,6 +219,29 @@ private:
         bool wanted = !saisi.NE_CodeNature.isBlank();
         while (wanted && !saveCreation(saisi))
             wanted = takeOverEvenement(montre_, saisi);
+        if (wanted)
+            createForMarked(saisi);
+    }
+
+    void createForMarked(const F_GHRSAL& saisi)
+    {
+        const EnsembleMarques autres = autresMarques(u"TPSAAC");
+        if (!autres.isEmpty())
+            createForAll(autres, saisi);
+    }
+
+    // The other employees that the list had marked, if the user means them too: a closure is the
+    // same absence of many.
+    EnsembleMarques autresMarques(QStringView question)
+    {
+        constexpr int boxDefaultingToNo = 4951;
+        EnsembleMarques autres = marques_;
+        autres.remove(montre_.salarie.recordNumber());
+        const bool wanted =
+            !autres.isEmpty() &&
+            MAIN_AfficheBoite(boxDefaultingToNo, programText(question).arg(autres.count())) ==
+                Reponse::Oui;
+        return wanted ? autres : EnsembleMarques();
     }
 
     bool saveCreation(const F_GHRSAL& saisi)
@@ -329,15 +359,10 @@ private:
             cancelForMarked(lu);
     }
 
-    // A closure is the same absence of many.
     void cancelForMarked(const F_GHRSAL& lu)
     {
-        constexpr int boxDefaultingToNo = 4951;
-        EnsembleMarques autres = marques_;
-        autres.remove(montre_.salarie.recordNumber());
-        if (autres.isEmpty() ||
-            MAIN_AfficheBoite(boxDefaultingToNo, programText(u"TPSAAM").arg(autres.count())) !=
-                Reponse::Oui)
+        const EnsembleMarques autres = autresMarques(u"TPSAAM");
+        if (autres.isEmpty())
             return;
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
             const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
@@ -404,9 +429,7 @@ void enterForMarked(const DemandeSalarie& demande, bool absences)
     const F_GHRSAL saisi = enterEvenement(montre, absences, 0);
     if (saisi.NE_CodeNature.isBlank())
         return;
-    handleMarques(salaries, [&](ContexteEvaluation& contexte) {
-        return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
-    });
+    createForAll(salaries, saisi);
 }
 
 } // namespace ravo

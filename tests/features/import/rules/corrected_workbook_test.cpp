@@ -49,6 +49,19 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 
+// Payslip entry shows HORAIRE beside them, for those that nobody typed too.
+TEST_F(CorrectedWorkbook, TakesTheHoursOfThePeriodByTheirDefault)
+{
+    for (int run = 0; run < 2; ++run)
+        EXPECT_THAT(importWorkbook("VALEURS", "Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                              "0001;Cumul;HORAIRE;120\n")
+                        .toStdString(),
+                    Not(HasSubstr("répète")));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::HeuresPeriode), 120);
+}
+
 // What the next month keeps is not that of a former workbook.
 TEST_F(CorrectedWorkbook, SaysNothingOfABonusOfEveryMonth)
 {

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/lookups.h"
@@ -18,6 +19,7 @@
 #include "features/reports/payroll/staff/staff_statistics.h"
 #include "support/core/sandbox.h"
 #include "support/database/read_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
 
@@ -149,6 +151,49 @@ TEST_F(Movements, StayWhereTheyWereAfterALaterMove)
     ASSERT_EQ(moved.size(), 2);
     EXPECT_THAT(moved[0].mid(6, 2), ElementsAre("15/02/2026", "TS"));
     EXPECT_THAT(moved[1].mid(4, 2), ElementsAre("16/02/2026", "TE"));
+}
+
+TEST_F(Movements, HaveEachStayOfSomebodyWhoCameBack)
+{
+    const DayNumber left = JourDepuisDate(6, 2, 2026);
+    leavesOn(left)("0019");
+    closesAloneOn("0019", left);
+    hireDateIs(JourDepuisDate(16, 2, 2026))("0019");
+    const Sheet stays = sheetOf(*createEdition(Mouvements)).rows("TESSIER");
+    ASSERT_EQ(stays.size(), 2);
+    EXPECT_THAT(stays[0].mid(4, 4), ElementsAre("01/12/2025", "RI", "06/02/2026", "DM"));
+    EXPECT_THAT(stays[1].mid(4, 4), ElementsAre("16/02/2026", "RI", "", ""));
+}
+
+// December is declared in the first days of January. TESSIER came then.
+TEST_F(Movements, OfTheYearBeforeAreThoseOfItsLastMonth)
+{
+    const DayNumber lastDay = JourDepuisDate(31, 12, 2025);
+    const auto december = [&] {
+        auto releve = createEdition(Mouvements);
+        releve->modePeriode = ModePeriode::Dates;
+        releve->setPeriode({JourDepuisDate(1, 12, 2025), lastDay});
+        return releve;
+    };
+    EXPECT_EQ(december()->execute(), ResultatEdition::NonLancee);
+    EXPECT_THAT(user.messageNumbers(), ElementsAre(5403));
+
+    const auto site = files.add<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(site, angers));
+    const int women = site->ET_EffectifFemme, before = site->ET_EffectifFemmeFinAnnee;
+    const auto precedents = files.add<F_ETAHST>();
+    PrepareCleEtablissement(*precedents, site->ET_Code);
+    const bool known = found(SCHERCHER(precedents, 1));
+    precedents->ETH_Code = site->ET_Code;
+    precedents->ETH_DernierMois = lastDay;
+    precedents->ETH_EffectifFemme = before;
+    ASSERT_TRUE(written(known ? SMODIFIER(precedents) : SCREER(precedents)));
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_EQ(sheetOf(*december()).rows("TESSIER").size(), 1);
+        ASSERT_TRUE(ChercheEtablissement(site, angers));
+        EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, before + 1);
+        EXPECT_EQ(site->ET_EffectifFemme, women + 1);
+    }
 }
 
 class Vouchers : public SampleReports {

@@ -265,16 +265,22 @@ private:
         F_RENSSAL fiche = salarie_.fiche();
         ValeursSalaire salaire =
             readValeursDuContrat(Get_PCumulSalarie(salarie_), fiche.FP_Salaire_.Type).salaire;
+        const Operand actuel = salaire.HoraireBase;
         HST_RestaureALaDate(salarie_, fiche, addDays(period.Fin, -1),
                             EnsembleHistoriques().set(TypeHistorique::Salaire), &salaire);
         ContexteEvaluation contexte(salarie_);
         const double heures = CALCCST_CalculUneConstante(contexte, salaire.HoraireBase);
-        if (heures > 0 && partial != estATempsPartiel(heures))
-            add({}, QString("Période du %1 : %2 heures par mois, déclarées à temps %3. Corrigez "
-                            "« Exercice du travail » dans la fiche du salarié, puis préparez à "
-                            "nouveau la déclaration.")
-                        .arg(FormateDate(period.Debut), formatAmount(heures),
-                             partial ? "partiel" : "plein"));
+        if (heures <= 0 || partial == estATempsPartiel(heures))
+            return;
+        // His record says what he does now.
+        const bool former =
+            estATempsPartiel(CALCCST_CalculUneConstante(contexte, actuel)) == partial;
+        add({},
+            QString("Période du %1 : %2 heures par mois, déclarées à temps %3. Corrigez %4, puis "
+                    "préparez à nouveau la déclaration.")
+                .arg(FormateDate(period.Debut), formatAmount(heures), partial ? "partiel" : "plein",
+                     former ? "« Activité » de cette période dans ses historiques (DADS-U)"
+                            : "« Exercice du travail » dans la fiche du salarié"));
     }
 
     const RubriquesDADSU rubrics_;

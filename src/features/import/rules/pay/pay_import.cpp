@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
@@ -524,7 +525,13 @@ Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero
         return {};
     if (element == typeCumul) {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
-        return cumul && cumul->VB_.ElementCum.isEntered() ? cumul->VB_.ElementCum : Operand();
+        if (!cumul || !cumul->VB_.ElementCum.isEntered())
+            return {};
+        // A default comes back by itself, and may stand there as if it had been typed.
+        Operand defaut = defautDuCumul(donnees_, *donnees_.constanteDuCumul(numero),
+                                       contexte.fiche->FP_Salaire_.BulletinModele);
+        defaut.flags = cumul->VB_.ElementCum.flags;
+        return cumul->VB_.ElementCum == defaut ? Operand() : cumul->VB_.ElementCum;
     }
     const F_RUB& rubrique = *donnees_.rubrique(numero);
     return LigneBulletin(*contexte.bulletin, rubrique).estActive()
@@ -873,6 +880,18 @@ void ImportPaie::declare()
     });
 }
 
+// Payslip entry shows that constant beside the variable of the month, as its value.
+const F_CST* ImportPaie::variableQuiPropose(const F_CST& constante)
+{
+    for (int numero = 1; numero < premierAutreCumul; ++numero) {
+        const F_CST* cumul = donnees_.constanteDuCumul(numero);
+        if (cumul && isVariableDuMois(*cumul) && cumul->CT_Constante1.isCode() &&
+            cumul->CT_Constante1.code() == constante.CT_Code)
+            return cumul;
+    }
+    return nullptr;
+}
+
 int ImportPaie::checkElement(const QString& texte)
 {
     if (typeElement_ == sansElement)
@@ -885,8 +904,12 @@ int ImportPaie::checkElement(const QString& texte)
                        ? 0
                        : int(ElementInconnu);
         const F_CST* constante = donnees_.BSEL_D_LitConstante(texte);
-        if (!constante || constante->CT_TypeCst != ConstanteCumul)
-            return constante ? int(NonImportable) : int(ElementInconnu);
+        if (constante && constante->CT_TypeCst != ConstanteCumul)
+            constante = variableQuiPropose(*constante);
+        else if (!constante)
+            return ElementInconnu;
+        if (!constante)
+            return NonImportable;
         valeur_.numero = constante->CT_Operande1;
         return 0;
     }

@@ -73,6 +73,7 @@ private:
     bool completeLaJournee();
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
+    const F_CST* variableQuiPropose(const F_CST& constante);
     int put(ContexteEvaluation& contexte, const Valeur& valeur);
     bool replacesElements(const Valeur& montant);
     // Adds the event to `saisis`, unless it is refused.

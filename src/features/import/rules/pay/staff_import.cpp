@@ -216,9 +216,8 @@ bool ImportSalaries::write()
     notePersonneConnue();
     const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
     auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
-    if (horaire.isEntered() && !horaire.isCode() &&
-        exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
-        proposeExerciceDuTravail(saisie_.fiche, horaire.value());
+    if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
+        saisie_.proposeExercice(horaire);
     noteHoraire();
     noteSoldes();
     if (const auto refusal = saisie_.prepare()) {

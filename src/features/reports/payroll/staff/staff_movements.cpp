@@ -3,11 +3,14 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -96,7 +99,7 @@ void TObjetMouvements::EnregistreGestionnaires()
     });
     bindComputed("entree", [this, move] {
         return Day(move().periode.debut ? move().periode.debut
-                                        : fiche->FP_Societe_.DateDEmbauche.get());
+                                        : sejourDeLaLigne().FP_Societe_.DateDEmbauche.get());
     });
     bindComputed("sortie", [move] { return Day(move().periode.fin); });
     bindComputed("payeDu", [this] { return Day(joursPayes().debut); });
@@ -105,7 +108,7 @@ void TObjetMouvements::EnregistreGestionnaires()
         if (move().libellePeriode == arriveeParTransfert)
             return QString("TE");
         return move().libellePeriode.isEmpty()
-                   ? codeMouvement(TypeTable::NatureContrat, fiche->FP_Contrat_.Nature)
+                   ? codeMouvement(TypeTable::NatureContrat, sejourDeLaLigne().FP_Contrat_.Nature)
                    : QString();
     });
     bindComputed("motifSortie", [this, move] {
@@ -113,15 +116,20 @@ void TObjetMouvements::EnregistreGestionnaires()
             return QString();
         return move().libellePeriode == departParTransfert
                    ? QString("TS")
-                   : codeMouvement(TypeTable::MotifDepart, fiche->FP_Societe_.MotifDepart);
+                   : codeMouvement(TypeTable::MotifDepart,
+                                   sejourDeLaLigne().FP_Societe_.MotifDepart);
     });
 }
 
-// In the month that is declared: by his closed payslips, then by the open one.
+// In the month that is declared, of that stay: by his closed payslips, then by the open one.
 Periode TObjetMouvements::joursPayes()
 {
     Periode paid;
+    const auto stay = sejourDeLaLigne().FP_Societe_;
     const auto count = [&](DayNumber first, DayNumber last) {
+        if (isBefore(last, stay.DateDEmbauche) ||
+            (stay.DateDepart != 0 && isBefore(stay.DateDepart, first)))
+            return;
         if (paid.debut == 0 && !isBefore(first, debut) && !isBefore(fin, first))
             paid.debut = first;
         if (!isBefore(last, debut) && !isBefore(fin, last))
@@ -152,8 +160,8 @@ Lancement TObjetMouvements::LanceImpression()
         return Lancement::Arret;
     const Periode year{DonneDatesPeriodeCourante().debut,
                        SocieteCourante->DonnePAI().DonneMoisDePaie().fin};
-    if (DonneDebutDeMois(debut) != DonneDebutDeMois(fin) || isBefore(debut, year.debut) ||
-        isBefore(year.fin, fin)) {
+    if (DonneDebutDeMois(debut) != DonneDebutDeMois(fin) || isBefore(year.fin, fin) ||
+        (isBefore(debut, year.debut) && !estDernierMoisClos())) {
         tell(UnSeulMois);
         return Lancement::Arret;
     }
@@ -212,10 +220,49 @@ std::vector<TObjetMouvements::Sejour> TObjetMouvements::sejoursDe(const LigneSel
     return sejours;
 }
 
+F_RENSSAL TObjetMouvements::sejourPrecedent(F_RENSSAL personne)
+{
+    personne = avantSonRetour(std::move(personne));
+    const auto presence = personne.FP_Societe_;
+    if (presence.DateDEmbauche != 0) {
+        FileOwner historiques;
+        HST_RestaureALaDate(historiques, personne, addDays(presence.DateDepart, -1));
+    }
+    personne.FP_Societe_ = presence;
+    return personne;
+}
+
+F_RENSSAL TObjetMouvements::sejourDeLaLigne()
+{
+    const Periode& move = colonnes.front().ligne.periode;
+    const DayNumber jour = move.debut != 0 ? move.debut : move.fin;
+    F_RENSSAL personne = *fiche;
+    while (jour != 0 && isBefore(jour, personne.FP_Societe_.DateDEmbauche))
+        personne = sejourPrecedent(std::move(personne));
+    return personne;
+}
+
+// Whoever came back has moves of each of his stays.
 std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection& ligne)
 {
     LIRE_SAL(apart_, ligne.salarie.SA_No_Salarie, LireSal::Fiche);
-    const F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+    F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+    std::vector<LigneSelection> moves = mouvementsDuSejour(ligne, personne);
+    while (isBefore(debut, personne.FP_Societe_.DateDEmbauche)) {
+        personne = sejourPrecedent(std::move(personne));
+        if (personne.FP_Societe_.DateDEmbauche == 0)
+            break;
+        LigneSelection former = ligne;
+        former.salarie.ET_Etablissement = personne.FP_Etab_.Code;
+        const std::vector<LigneSelection> before = mouvementsDuSejour(former, personne);
+        moves.insert(moves.begin(), before.begin(), before.end());
+    }
+    return moves;
+}
+
+std::vector<LigneSelection> TObjetMouvements::mouvementsDuSejour(const LigneSelection& ligne,
+                                                                 const F_RENSSAL& personne)
+{
     const DayNumber embauche = personne.FP_Societe_.DateDEmbauche;
     const DayNumber depart = personne.FP_Societe_.DateDepart;
     const DayNumber entree = personne.FP_Etab_.DateDEntree;
@@ -293,6 +340,15 @@ TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 
 // --- The head-counts
 
+bool TObjetMouvements::estDernierMoisClos()
+{
+    for (const F_ETAHST& precedent : records(apart_.add<F_ETAHST>(), 1)) {
+        if (precedent.ETH_DernierMois == DonneFinDeMois(debut))
+            return true;
+    }
+    return false;
+}
+
 std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::comptesDeTous()
 {
     std::vector<LigneSelection> all;
@@ -333,19 +389,27 @@ void TObjetMouvements::prepareReleves()
 
     releves_.clear();
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
+    const bool closed = estDernierMoisClos();
     const auto site = apart_.add<F_ETA>();
+    const auto precedent = apart_.add<F_ETAHST>();
     for (const auto& [code, moves] : count(lignes)) {
         if (!ChercheEtablissement(site, code))
             SVIDER(site);
         const auto& months = site->ET_;
         const bool first = month == 1;
+        PrepareCleEtablissement(*precedent, site->ET_Code);
+        if (closed && !found(SCHERCHER(precedent, 1)))
+            SVIDER(precedent);
         const auto known = everybody.find(code);
-        releves_[code] = {
-            .mouvements = moves,
-            .complet = known != everybody.end() && known->second == moves,
-            .hommes = first ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[month - 2],
-            .femmes = first ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[month - 2],
-            .inspection = site->ET_AdresseDDTE_};
+        releves_[code] = {.mouvements = moves,
+                          .complet = known != everybody.end() && known->second == moves,
+                          .hommes = closed  ? precedent->ETH_EffectifHomme
+                                    : first ? site->ET_EffectifHommeFinAnnee
+                                            : months.EffectifHomme[month - 2],
+                          .femmes = closed  ? precedent->ETH_EffectifFemme
+                                    : first ? site->ET_EffectifFemmeFinAnnee
+                                            : months.EffectifFemme[month - 2],
+                          .inspection = site->ET_AdresseDDTE_};
     }
 }
 
@@ -400,7 +464,7 @@ void TObjetMouvements::TesteSelection(ScreenAnswer&)
 // A month that is declared late moves the counts of those that follow it.
 bool TObjetMouvements::writeEffectifs()
 {
-    const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
+    const int month = estDernierMoisClos() ? 0 : rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const int current = rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours);
     Transaction transaction;
     const auto site = apart_.add<F_ETA>();
@@ -408,17 +472,23 @@ bool TObjetMouvements::writeEffectifs()
         if (!releve.complet || !ChercheEtablissement(site, code))
             continue;
         const Comptes& moves = releve.mouvements;
-        const auto store = [&](auto& months, auto& now, int end) {
-            const int change = end - months[month - 1];
-            for (int later = month; later <= current; ++later)
+        const auto store = [&](auto& months, auto& now, auto& lastYear, int end) {
+            const int change = end - (month == 0 ? lastYear : months[month - 1]);
+            if (month == 0)
+                lastYear = end;
+            for (int later = std::max(month, 1); later <= current; ++later)
                 months[later - 1] += change;
             now = month == current ? end : now + change;
         };
         auto& months = site->ET_;
-        store(months.EffectifHomme, site->ET_EffectifHomme, releve.hommes + moves.hommes);
-        store(months.EffectifFemme, site->ET_EffectifFemme, releve.femmes + moves.femmes);
-        months.EntreeMois[month - 1] = moves.entrees;
-        months.SortieMois[month - 1] = moves.sorties;
+        store(months.EffectifHomme, site->ET_EffectifHomme, site->ET_EffectifHommeFinAnnee,
+              releve.hommes + moves.hommes);
+        store(months.EffectifFemme, site->ET_EffectifFemme, site->ET_EffectifFemmeFinAnnee,
+              releve.femmes + moves.femmes);
+        if (month != 0) {
+            months.EntreeMois[month - 1] = moves.entrees;
+            months.SortieMois[month - 1] = moves.sorties;
+        }
         if (month == current) {
             site->ET_NbEntreeMois = moves.entrees;
             site->ET_NbSortieMois = moves.sorties;

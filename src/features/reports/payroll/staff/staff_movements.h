@@ -53,10 +53,18 @@ private:
     LigneSelection placeLe(DayNumber jour, LigneSelection ligne);
     std::vector<Sejour> sejoursDe(const LigneSelection& ligne, const F_RENSSAL& personne);
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
+    std::vector<LigneSelection> mouvementsDuSejour(const LigneSelection& ligne,
+                                                   const F_RENSSAL& personne);
+    // His record as it was at the end of the stay before this one; no hiring date without any.
+    static F_RENSSAL sejourPrecedent(F_RENSSAL personne);
+    // The stay that the row is about.
+    F_RENSSAL sejourDeLaLigne();
     static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
     // The earlier months of the year whose moves are in no statement, so that its counts lack them.
     QStringList moisNonDeclares();
+    // The year before is closed, but its last month is declared once the next one has begun.
+    bool estDernierMoisClos();
     std::map<QString, Comptes> comptesDeTous();
     bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
