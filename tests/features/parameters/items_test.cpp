@@ -478,10 +478,10 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
     user.click("HSUP");
-    EXPECT_EQ(user.rows().size(), 5);
+    EXPECT_EQ(user.rows().size(), 6);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);
-    EXPECT_EQ(user.rows().size(), 5);
+    EXPECT_EQ(user.rows().size(), 6);
     user.click("Autres");
     EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));

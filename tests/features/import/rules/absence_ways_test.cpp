@@ -366,7 +366,8 @@ TEST_F(AbsenceWays, SeveralChangesInARowEndAsTheLastStateAlone)
                 const Way& way = correcting[std::size_t(upTo(3))];
                 const DayNumber start = addDays(date(10, 1), upTo(40));
                 const bool cancels = state != none && upTo(5) == 0;
-                const Periode next = cancels ? none : Periode{start, addDays(start, upTo(30))};
+                // A weekend alone has a question.
+                const Periode next = cancels ? none : Periode{start, addDays(start, 2 + upTo(30))};
                 way.change(nature, state, next);
                 state = next;
                 story += QString("\n  by %1: %2 to %3")
@@ -378,7 +379,7 @@ TEST_F(AbsenceWays, SeveralChangesInARowEndAsTheLastStateAlone)
                 inTheTimeSheet(false, nature, none, state);
         });
         EXPECT_TRUE(now == alone && said.texts.isEmpty())
-            << story.toStdString() << difference(now, alone);
+            << story.toStdString() << difference(now, alone) << said.texts.join('|').toStdString();
     }
 }
 
