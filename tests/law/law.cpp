@@ -349,13 +349,15 @@ public:
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16).
         const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
                            *endOf(contract) + days(1) < aMonthAfter(hired_);
+        // Whoever came for some hours has no other day of work to compare with.
+        const double atWork = brief && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
         for (const LeaveYear& year : years_) {
             // To the next hundredth, as the guide says of an incomplete month.
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
-            untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork_, {}));
+            untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
@@ -368,6 +370,8 @@ private:
         double pay = 0;
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
+            if (rank < current && year.entitled() == 0)
+                continue;
             // What was taken ahead and not earned since comes off the next year.
             if (rank < current && year.left() < 0) {
                 const double ahead = -year.left(), its = year.paid * ahead / year.taken;
