@@ -4,7 +4,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
@@ -342,11 +341,10 @@ TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 
 bool TObjetMouvements::estDernierMoisClos()
 {
-    for (const F_ETAHST& precedent : records(apart_.add<F_ETAHST>(), 1)) {
-        if (precedent.ETH_DernierMois == DonneFinDeMois(debut))
-            return true;
-    }
-    return false;
+    // The month before it gives its place to that of the new year.
+    constexpr int before = 11;
+    return addDays(DonneFinDeMois(debut), 1) == DonneDatesPeriodeCourante().debut &&
+           rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) < before;
 }
 
 std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::comptesDeTous()
@@ -391,25 +389,21 @@ void TObjetMouvements::prepareReleves()
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const bool closed = estDernierMoisClos();
     const auto site = apart_.add<F_ETA>();
-    const auto precedent = apart_.add<F_ETAHST>();
     for (const auto& [code, moves] : count(lignes)) {
         if (!ChercheEtablissement(site, code))
             SVIDER(site);
         const auto& months = site->ET_;
-        const bool first = month == 1;
-        PrepareCleEtablissement(*precedent, site->ET_Code);
-        if (closed && !found(SCHERCHER(precedent, 1)))
-            SVIDER(precedent);
+        // Of a year that ended before its last month was kept so, the end is that of November.
+        const bool unknown =
+            closed && months.EffectifHomme[month - 2] == 0 && months.EffectifFemme[month - 2] == 0;
+        const bool first = month == 1 || unknown;
         const auto known = everybody.find(code);
-        releves_[code] = {.mouvements = moves,
-                          .complet = known != everybody.end() && known->second == moves,
-                          .hommes = closed  ? precedent->ETH_EffectifHomme
-                                    : first ? site->ET_EffectifHommeFinAnnee
-                                            : months.EffectifHomme[month - 2],
-                          .femmes = closed  ? precedent->ETH_EffectifFemme
-                                    : first ? site->ET_EffectifFemmeFinAnnee
-                                            : months.EffectifFemme[month - 2],
-                          .inspection = site->ET_AdresseDDTE_};
+        releves_[code] = {
+            .mouvements = moves,
+            .complet = known != everybody.end() && known->second == moves,
+            .hommes = first ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[month - 2],
+            .femmes = first ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[month - 2],
+            .inspection = site->ET_AdresseDDTE_};
     }
 }
 
@@ -485,7 +479,11 @@ bool TObjetMouvements::writeEffectifs()
               releve.hommes + moves.hommes);
         store(months.EffectifFemme, site->ET_EffectifFemme, site->ET_EffectifFemmeFinAnnee,
               releve.femmes + moves.femmes);
-        if (month != 0) {
+        if (month == 0) {
+            const std::size_t before = months.EffectifHomme.size() - 2;
+            months.EffectifHomme[before] = releve.hommes;
+            months.EffectifFemme[before] = releve.femmes;
+        } else {
             months.EntreeMois[month - 1] = moves.entrees;
             months.SortieMois[month - 1] = moves.sorties;
         }
