@@ -100,6 +100,19 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
 
+TEST_F(Movements, CountWhoIsThereWhenNobodyHasTypedIt)
+{
+    const auto sites = files.add<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.ET_.EffectifHomme = site.ET_.EffectifFemme = {};
+        site.ET_EffectifHomme = site.ET_EffectifFemme = 0;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
+    sheetOf(*createEdition(Mouvements));
+    EXPECT_THAT(countsOf(angers), ElementsAre(7, 7, 7, 7, 1, 0));
+    EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
+}
+
 TEST_F(Movements, AreNotCountedWhenTheUserGivesUpOrSeesOnlySome)
 {
     const std::vector<int> before = countsOf(nantes);

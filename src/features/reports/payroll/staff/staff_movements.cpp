@@ -347,6 +347,27 @@ bool TObjetMouvements::estDernierMoisClos()
            rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) < before;
 }
 
+std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuDebut()
+{
+    const DayNumber veille = addDays(debut, -1);
+    std::map<QString, Comptes> presents;
+    for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
+        LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
+        F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+        while (isBefore(veille, personne.FP_Societe_.DateDEmbauche))
+            personne = sejourPrecedent(std::move(personne));
+        const auto& presence = personne.FP_Societe_;
+        if (presence.DateDEmbauche == 0 ||
+            (presence.DateDepart != 0 && !isBefore(veille, presence.DateDepart)) ||
+            codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
+                contratSansMouvement)
+            continue;
+        Comptes& place = presents[placeLe(veille, {.salarie = salarie}).salarie.ET_Etablissement];
+        ++(salarie.SA_Civilite ? place.femmes : place.hommes);
+    }
+    return presents;
+}
+
 std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::comptesDeTous()
 {
     std::vector<LigneSelection> all;
@@ -404,6 +425,19 @@ void TObjetMouvements::prepareReleves()
             .hommes = first ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[month - 2],
             .femmes = first ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[month - 2],
             .inspection = site->ET_AdresseDDTE_};
+    }
+    const auto isEmpty = [](const auto& entry) {
+        return entry.second.hommes == 0 && entry.second.femmes == 0;
+    };
+    if (std::ranges::none_of(releves_, isEmpty))
+        return;
+    // Nobody has typed who was there, nor printed an earlier statement.
+    const std::map<QString, Comptes> presents = presentsAuDebut();
+    for (auto& entry : releves_ | std::views::filter(isEmpty)) {
+        if (const auto place = presents.find(entry.first); place != presents.end()) {
+            entry.second.hommes = place->second.hommes;
+            entry.second.femmes = place->second.femmes;
+        }
     }
 }
 
