@@ -226,7 +226,7 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceIsNoneAnyMore)
     bulletin.absences.setNature(1, *bulletin.absences.nature("0100"));
     bulletin.absences.TABABS_SupprimeLigne(0);
     EXPECT_EQ(notedEnds(), (std::pair<DayNumber, DayNumber>()));
-    EXPECT_EQ(number(400), 21);
+    EXPECT_NEAR(brut(), 3033.40 * 19 / 22, 0.005);
 }
 
 TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
