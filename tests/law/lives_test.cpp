@@ -66,6 +66,10 @@ constexpr const char* kept[] = {
     "leave 2026-05-16 2026-06-03",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-29 resignation told 6, "
     "leave 2026-05-25 2026-05-29",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-22 resignation told 6, "
+    "bonus 8 1000",
+    "permanent 2026-01-12, pays 2000 for 151.67, left 2026-05-22 resignation, bonus 8 100",
+    "permanent 2026-01-12, pays 2000 for 151.67, left 2026-05-22 resignation told 6",
     "fixed 2026-01-01 2026-06-14, pays 2000 for 151.67, leave 2026-03-30 2026-04-17, "
     "leave 2026-06-01 2026-06-01",
     "permanent 2026-01-01, pays 2000 for 121.33, from 9 pays 3000 for 151.67, "

@@ -234,6 +234,14 @@ private:
                     in(told, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
                 in(isBack ? told : told + 1, test::furtherPayslip(false));
             }
+            // What he is paid later has a payslip of its own.
+            for (Month month = told + 1; last && month <= test::ToldLives::lastMonth; ++month) {
+                if (!hasBonus(month) && !hasBonus(month - 1))
+                    continue;
+                in(month, test::furtherPayslip(hasBonus(month)));
+                if (hasPremium(month))
+                    in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+            }
         }
     }
 
@@ -273,13 +281,14 @@ private:
         }
     }
 
-    // What that contract and those before it give in that month, but for leave: it has its own
-    // lines.
+    // What that contract and those before it give in that month, but for leave and for absences
+    // that are learnt then: they have their own lines.
     Due dueOfFormer(const Contract& contract, Month month) const
     {
         Life former = life_;
-        std::erase_if(former.absences,
-                      [](const Absence& absence) { return absence.kind == Away::PaidLeave; });
+        std::erase_if(former.absences, [=](const Absence& absence) {
+            return absence.kind == Away::PaidLeave || absence.told == month;
+        });
         former.contracts.resize(&contract - life_.contracts.data() + 1);
         return due(former)[month - 1];
     }
@@ -407,6 +416,13 @@ private:
     {
         return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
             return payment.kind == Extra::Premium && payment.month <= month;
+        });
+    }
+
+    bool hasBonus(Month month) const
+    {
+        return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
+            return payment.kind != Extra::Premium && payment.month == month;
         });
     }
 

@@ -337,7 +337,7 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
-    const CalendarDate date = DateDepuisJour(jour);
+    const CalendarDate date = DateDepuisJour(fin);
     const int cloture = contexte.donnees->moisClotureConges(fiche);
     const DayNumber debut = std::max(
         debutDuContrat(fiche), JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
