@@ -133,7 +133,7 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
 }
 
-TEST_F(AbsenceStories, AClosureIsCancelledForAllThoseMarked)
+TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
 {
     const auto closed = [] {
         int count = 0;
@@ -166,6 +166,19 @@ TEST_F(AbsenceStories, AClosureIsCancelledForAllThoseMarked)
     user.click("Oui");
     EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
     EXPECT_EQ(closed(), before);
+
+    // Entered for one of them, it is offered to the others too.
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Insert);
+    user.selectRow("0200");
+    user.press(Qt::Key_Return);
+    user.fill("Du", "23/02/2026");
+    user.fill("au", "24/02/2026");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("autres salariés marqués (1)"));
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
+    EXPECT_EQ(closed(), before + 2);
 }
 
 TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)

@@ -374,6 +374,10 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
     edit(isPaid);
     edit(hire(january(20)));
     EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, 0) << "a new stay has no end";
+    edit(hire(hired));
+    edit(leave(january(25), "LIC"));
+    edit(hire(january(20)));
+    EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(25)) << "but for the one saved before it";
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)

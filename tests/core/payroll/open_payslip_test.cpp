@@ -212,7 +212,7 @@ TEST_F(SaisieDuBulletin, ANumberTypedOnALineEntersTheVariableThatGivesIt)
     EXPECT_TRUE(bulletin.variable(item(500), Element::Nombre).fermee);
 }
 
-TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
+TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceIsNoneAnyMore)
 {
     const auto notedEnds = [&] {
         EXPECT_TRUE(bulletin.compute());
@@ -226,6 +226,7 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
     bulletin.absences.setNature(1, *bulletin.absences.nature("0100"));
     bulletin.absences.TABABS_SupprimeLigne(0);
     EXPECT_EQ(notedEnds(), (std::pair<DayNumber, DayNumber>()));
+    EXPECT_NEAR(brut(), 3033.40 * 19 / 22, 0.005);
 }
 
 TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)

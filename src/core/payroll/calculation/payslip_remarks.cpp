@@ -431,8 +431,13 @@ void remarkNotice(const BulletinCalcule& bulletin)
         if (paid && fiche.FP_TypeReaEtPaiementPreavis == nonEffectueNonPaye)
             bulletin.say(u"CALPNP", titre);
         // Until he leaves, his salary pays it. A later payslip has what this one was told.
-        const bool isDue = isBefore(depart, fin) && !isBefore(depart, bulletin.periode.debut);
-        if (!paid && isDue && fiche.FP_TypeReaEtPaiementPreavis == nonEffectuePaye)
+        const bool isDue =
+            (fin == 0 || isBefore(depart, fin)) && !isBefore(depart, bulletin.periode.debut);
+        if (paid || !isDue || fiche.FP_TypeReaEtPaiementPreavis != nonEffectuePaye)
+            continue;
+        if (fin == 0)
+            bulletin.say(u"CALPAS", titre);
+        else
             bulletin.say(u"CALPAP", FormateDate(fin), titre);
     }
 }

@@ -143,15 +143,6 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
         embauche;
 }
 
-// Whether the departure on his record is that of the stay which starts then, and not the stored
-// one.
-bool partDeSonNouveauSejour(const F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
-{
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const DayNumber former = lue.FP_Societe_.DateDepart;
-    return former != 0 && isBefore(former, embauche) && depart != 0 && !isBefore(depart, embauche);
-}
-
 // His record before it took that date, which is stored.
 F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {
@@ -267,20 +258,25 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     const DayNumber ancienne = presence.DateDEmbauche;
     if (embauche == ancienne)
         return;
-    // Typed before the hiring date, it is typed again after it.
-    if (partDeSonNouveauSejour(fiche, lue, embauche)) {
-        const auto [depart, motif] = std::pair(presence.DateDepart, presence.MotifDepart);
+    // A departure after that day is the new stay's: typed before the hiring date, it is typed again
+    // after it.
+    const auto [depart, motif] = std::pair(presence.DateDepart, presence.MotifDepart);
+    const DayNumber enregistre = lue.FP_Societe_.DateDepart;
+    const bool itsOwn = depart != 0 && !isBefore(depart, embauche);
+    const bool left = enregistre != 0 && isBefore(enregistre, embauche);
+    if ((itsOwn && left) || HST_EstRetour(fiche, embauche)) {
         const bool reporte = departReporte(fiche);
-        putDateDeDepart(owner, fiche, lue, lue.FP_Societe_.DateDepart);
+        if (itsOwn)
+            putDateDeDepart(owner, fiche, lue, enregistre);
         comeBack(fiche, embauche);
+        if (!itsOwn)
+            return;
         putDateDeDepart(owner, fiche, lue, depart);
         presence.MotifDepart = motif;
         if (reporte)
             carryDateDeDepart(fiche);
         return;
     }
-    if (HST_EstRetour(fiche, embauche))
-        return comeBack(fiche, embauche);
 
     auto& das = fiche.FP_DAS_;
     const bool contratSuit = fiche.FP_Contrat_.DateDebutt == ancienne;

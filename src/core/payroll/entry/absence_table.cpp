@@ -240,6 +240,8 @@ void TTabABS::setNature(int row, const F_GHR& nature)
     ligne.EV_UniteCaisseCP = nature.NE_UniteCaisseCP;
     ligne.EV_FlagsControl.set(EtatEvenement::Annule, false);
     ligne.EV_FlagsControl.set(EtatEvenement::Impose, false);
+    ContexteEvaluation contexte(fichiers_);
+    prendLesHeuresDeSesDates(contexte, ligne);
     keepFreeRow();
 }
 

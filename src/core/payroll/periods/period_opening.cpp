@@ -231,7 +231,7 @@ bool deleteOldFees(DayNumber yearStart)
     return true;
 }
 
-bool keepPreviousYear(const F_ETA& eta, DayNumber lastDay)
+bool keepPreviousYear(const F_ETA& eta)
 {
     const auto precedent = openFile<F_ETAHST>();
     PrepareCleEtablissement(*precedent, eta.ET_Code);
@@ -248,11 +248,6 @@ bool keepPreviousYear(const F_ETA& eta, DayNumber lastDay)
     precedent->ZR_ETH_FlagInfosGenerales = eta.ZR_ET_FlagInfosGenerales;
     precedent->ETH_CodeInseeCommune = eta.ET_CodeInseeCommune;
     precedent->ETH_CodeNAF2008 = eta.ET_CodeNAF2008;
-    // The movements of its last month are declared in the first days of the next.
-    const std::size_t monthBefore = eta.ET_.EffectifHomme.size() - 2;
-    precedent->ETH_DernierMois = lastDay;
-    precedent->ETH_EffectifHomme = eta.ET_.EffectifHomme[monthBefore];
-    precedent->ETH_EffectifFemme = eta.ET_.EffectifFemme[monthBefore];
     return written(SCREER(precedent));
 }
 
@@ -261,11 +256,17 @@ bool BOUV_G_EffectifsEtablissement(F_ETA& eta, const Periode& month)
     const int rank = rangDansAnneeDePaie(DateDepuisJour(month.debut).mois) - 1;
     auto& months = eta.ET_;
     if (rank == 0) {
-        if (!keepPreviousYear(eta, addDays(month.debut, -1)))
+        if (!keepPreviousYear(eta))
             return false;
         eta.ZR_ET_Filler1.clear();
         eta.ZR_ET_Filler2.clear();
+        // The movements of the last month are declared in the first days of this one: the
+        // head-count that it began with stays until the same month comes again.
+        const std::size_t before = months.EffectifHomme.size() - 2;
+        const auto men = months.EffectifHomme[before], women = months.EffectifFemme[before];
         months.EffectifHomme = months.EffectifFemme = months.EntreeMois = months.SortieMois = {};
+        months.EffectifHomme[before] = men;
+        months.EffectifFemme[before] = women;
         eta.ET_EffectifHommeFinAnnee = eta.ET_EffectifHomme;
         eta.ET_EffectifFemmeFinAnnee = eta.ET_EffectifFemme;
     } else {

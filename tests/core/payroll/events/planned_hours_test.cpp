@@ -314,6 +314,9 @@ TEST_F(Weeks, TheOvertimeOfAContractByTheHourHasItsPremiumHoweverItIsTyped)
     EXPECT_EQ(gross(154, 17.6), 2288);
     EXPECT_EQ(value(105), 0);
     EXPECT_EQ(gross(171.6, 2), 2288 + 32.5);
+    isAway("0110", {jan(5), jan(9)});
+    EXPECT_EQ(gross(132.6, 2), 1768 + 32.5);
+    EXPECT_EQ(gross(119, 13.6), 1768);
 }
 
 // Of Monday to Friday; the company is closed from 13 to 25 April, and he leaves on 29 May.

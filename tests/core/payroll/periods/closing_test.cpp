@@ -1,7 +1,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_BILCUM.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
@@ -199,9 +198,6 @@ TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
     EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
     EXPECT_EQ(history("0001", Cumul::Brut).size(), 12u);
-    const auto precedent = openFile<F_ETAHST>();
-    ASSERT_TRUE(hasRecord(SPREMIERE(precedent, 1)));
-    EXPECT_EQ(precedent->ETH_DernierMois, JourDepuisDate(31, 12, 2026));
 }
 
 TEST_F(Months, QuartersAndYearsEndAsTheirModeSays)

@@ -7,7 +7,6 @@
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/lookups.h"
@@ -101,6 +100,19 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
 
+TEST_F(Movements, CountWhoIsThereWhenNobodyHasTypedIt)
+{
+    const auto sites = files.add<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.ET_.EffectifHomme = site.ET_.EffectifFemme = {};
+        site.ET_EffectifHomme = site.ET_EffectifFemme = 0;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
+    sheetOf(*createEdition(Mouvements));
+    EXPECT_THAT(countsOf(angers), ElementsAre(7, 7, 7, 7, 1, 0));
+    EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
+}
+
 TEST_F(Movements, AreNotCountedWhenTheUserGivesUpOrSeesOnlySome)
 {
     const std::vector<int> before = countsOf(nantes);
@@ -168,28 +180,21 @@ TEST_F(Movements, HaveEachStayOfSomebodyWhoCameBack)
 // December is declared in the first days of January. TESSIER came then.
 TEST_F(Movements, OfTheYearBeforeAreThoseOfItsLastMonth)
 {
-    const DayNumber lastDay = JourDepuisDate(31, 12, 2025);
-    const auto december = [&] {
+    const auto releveDe = [](int month) {
         auto releve = createEdition(Mouvements);
         releve->modePeriode = ModePeriode::Dates;
-        releve->setPeriode({JourDepuisDate(1, 12, 2025), lastDay});
+        const DayNumber first = JourDepuisDate(1, month, 2025);
+        releve->setPeriode({first, DonneFinDeMois(first)});
         return releve;
     };
-    EXPECT_EQ(december()->execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(releveDe(11)->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), ElementsAre(5403));
 
     const auto site = files.add<F_ETA>();
     ASSERT_TRUE(ChercheEtablissement(site, angers));
     const int women = site->ET_EffectifFemme, before = site->ET_EffectifFemmeFinAnnee;
-    const auto precedents = files.add<F_ETAHST>();
-    PrepareCleEtablissement(*precedents, site->ET_Code);
-    const bool known = found(SCHERCHER(precedents, 1));
-    precedents->ETH_Code = site->ET_Code;
-    precedents->ETH_DernierMois = lastDay;
-    precedents->ETH_EffectifFemme = before;
-    ASSERT_TRUE(written(known ? SMODIFIER(precedents) : SCREER(precedents)));
     for (int run = 0; run < 2; ++run) {
-        EXPECT_EQ(sheetOf(*december()).rows("TESSIER").size(), 1);
+        EXPECT_EQ(sheetOf(*releveDe(12)).rows("TESSIER").size(), 1);
         ASSERT_TRUE(ChercheEtablissement(site, angers));
         EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, before + 1);
         EXPECT_EQ(site->ET_EffectifFemme, women + 1);

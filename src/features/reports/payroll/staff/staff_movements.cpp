@@ -4,7 +4,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
@@ -342,11 +341,31 @@ TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 
 bool TObjetMouvements::estDernierMoisClos()
 {
-    for (const F_ETAHST& precedent : records(apart_.add<F_ETAHST>(), 1)) {
-        if (precedent.ETH_DernierMois == DonneFinDeMois(debut))
-            return true;
+    // The month before it gives its place to that of the new year.
+    constexpr int before = 11;
+    return addDays(DonneFinDeMois(debut), 1) == DonneDatesPeriodeCourante().debut &&
+           rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) < before;
+}
+
+std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuDebut()
+{
+    const DayNumber veille = addDays(debut, -1);
+    std::map<QString, Comptes> presents;
+    for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
+        LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
+        F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+        while (isBefore(veille, personne.FP_Societe_.DateDEmbauche))
+            personne = sejourPrecedent(std::move(personne));
+        const auto& presence = personne.FP_Societe_;
+        if (presence.DateDEmbauche == 0 ||
+            (presence.DateDepart != 0 && !isBefore(veille, presence.DateDepart)) ||
+            codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
+                contratSansMouvement)
+            continue;
+        Comptes& place = presents[placeLe(veille, {.salarie = salarie}).salarie.ET_Etablissement];
+        ++(salarie.SA_Civilite ? place.femmes : place.hommes);
     }
-    return false;
+    return presents;
 }
 
 std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::comptesDeTous()
@@ -391,25 +410,34 @@ void TObjetMouvements::prepareReleves()
     const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const bool closed = estDernierMoisClos();
     const auto site = apart_.add<F_ETA>();
-    const auto precedent = apart_.add<F_ETAHST>();
     for (const auto& [code, moves] : count(lignes)) {
         if (!ChercheEtablissement(site, code))
             SVIDER(site);
         const auto& months = site->ET_;
-        const bool first = month == 1;
-        PrepareCleEtablissement(*precedent, site->ET_Code);
-        if (closed && !found(SCHERCHER(precedent, 1)))
-            SVIDER(precedent);
+        // Of a year that ended before its last month was kept so, the end is that of November.
+        const bool unknown =
+            closed && months.EffectifHomme[month - 2] == 0 && months.EffectifFemme[month - 2] == 0;
+        const bool first = month == 1 || unknown;
         const auto known = everybody.find(code);
-        releves_[code] = {.mouvements = moves,
-                          .complet = known != everybody.end() && known->second == moves,
-                          .hommes = closed  ? precedent->ETH_EffectifHomme
-                                    : first ? site->ET_EffectifHommeFinAnnee
-                                            : months.EffectifHomme[month - 2],
-                          .femmes = closed  ? precedent->ETH_EffectifFemme
-                                    : first ? site->ET_EffectifFemmeFinAnnee
-                                            : months.EffectifFemme[month - 2],
-                          .inspection = site->ET_AdresseDDTE_};
+        releves_[code] = {
+            .mouvements = moves,
+            .complet = known != everybody.end() && known->second == moves,
+            .hommes = first ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[month - 2],
+            .femmes = first ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[month - 2],
+            .inspection = site->ET_AdresseDDTE_};
+    }
+    const auto isEmpty = [](const auto& entry) {
+        return entry.second.hommes == 0 && entry.second.femmes == 0;
+    };
+    if (std::ranges::none_of(releves_, isEmpty))
+        return;
+    // Nobody has typed who was there, nor printed an earlier statement.
+    const std::map<QString, Comptes> presents = presentsAuDebut();
+    for (auto& entry : releves_ | std::views::filter(isEmpty)) {
+        if (const auto place = presents.find(entry.first); place != presents.end()) {
+            entry.second.hommes = place->second.hommes;
+            entry.second.femmes = place->second.femmes;
+        }
     }
 }
 
@@ -485,7 +513,11 @@ bool TObjetMouvements::writeEffectifs()
               releve.hommes + moves.hommes);
         store(months.EffectifFemme, site->ET_EffectifFemme, site->ET_EffectifFemmeFinAnnee,
               releve.femmes + moves.femmes);
-        if (month != 0) {
+        if (month == 0) {
+            const std::size_t before = months.EffectifHomme.size() - 2;
+            months.EffectifHomme[before] = releve.hommes;
+            months.EffectifFemme[before] = releve.femmes;
+        } else {
             months.EntreeMois[month - 1] = moves.entrees;
             months.SortieMois[month - 1] = moves.sorties;
         }

@@ -66,6 +66,7 @@ private:
     // The year before is closed, but its last month is declared once the next one has begun.
     bool estDernierMoisClos();
     std::map<QString, Comptes> comptesDeTous();
+    std::map<QString, Comptes> presentsAuDebut();
     bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
     QString codeMouvement(int table, const QString& code);
