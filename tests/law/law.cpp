@@ -145,11 +145,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     double worked = employed - unpaid - ill - injured; // or on leave
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     const Terms& terms = termsOf(contract, month);
-    // A salary that is the same all year pays the hours of the contract each month: an absence
-    // takes its part of these, and at most all of them.
+    // A salary that is the same all year pays the hours of the contract each month, or those of a
+    // month that has more: an absence takes its part of these, and at most all of them.
     if (!contract.free.empty() && employed == planned && worked > 0) {
-        worked = std::max(terms.hours - (employed - worked), 0.0);
-        planned = terms.hours;
+        planned = std::max(terms.hours, planned);
+        worked = std::max(planned - (employed - worked), 0.0);
     }
 
     Brought brought;

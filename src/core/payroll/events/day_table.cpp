@@ -385,7 +385,13 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     for (int day = 0; day <= lastDay; ++day)
         hours +=
             CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, addDays(debut, day));
-    return hours;
+    // A month without hours of a salary that is the same all year: who is away for all of it has no
+    // salary.
+    const bool wholeMonth =
+        debut == DonneDebutDeMois(debut) && evenement->EV_PeriodeFin == DonneFinDeMois(debut);
+    return hours == 0 && wholeMonth && aUneAnneeDecoupee(contexte, debut)
+               ? contratDuJour(contexte, debut).heures
+               : hours;
 }
 
 double heuresDeSesJours(ContexteEvaluation& contexte)

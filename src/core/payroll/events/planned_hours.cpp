@@ -294,19 +294,15 @@ bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr int longestRotation = 4; // in weeks
-    const auto& presence = contexte.fiche->FP_Societe_;
+    // He may come after the summer without hours, or leave before it.
     const int annee = DateDepuisJour(jour).annee;
-    const DayNumber debut = std::max(JourDepuisDate(1, 1, annee), presence.DateDEmbauche.get());
-    DayNumber fin = JourDepuisDate(31, 12, annee);
-    if (presence.DateDepart != 0)
-        fin = std::min(fin, presence.DateDepart.get());
+    const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
     const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
     const auto hasOwnWeeks = [&](int type, int key) {
         return !semainesSaisies(contexte, type, key, {debut, fin}).empty();
     };
-    if (fin < debut ||
-        !(hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) ||
-          (!modele.isEmpty() && hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt()))))
+    if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
+        (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
         return false;
 
     const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
