@@ -41,7 +41,9 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
     if (entame)
         return 0;
     const double contrat = contratDuJour(contexte, jour).heures;
-    const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible;
+    // Its few hours are not all of it, unless he was away on the other days too.
+    const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible &&
+                        estAbsentChaqueJour(contexte, mois);
     return absent || contrat <= 0 ? prevues : std::max(contrat, prevues);
 }
 

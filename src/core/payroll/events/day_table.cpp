@@ -387,11 +387,13 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
             CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, addDays(debut, day));
     // A month without hours of a salary that is the same all year: who is away for all of it has no
     // salary.
+    const Periode absence{debut, evenement->EV_PeriodeFin};
+    const Periode mois{DonneDebutDeMois(debut), DonneFinDeMois(debut)};
     const bool wholeMonth =
-        debut == DonneDebutDeMois(debut) && evenement->EV_PeriodeFin == DonneFinDeMois(debut);
-    return hours == 0 && wholeMonth && aUneAnneeDecoupee(contexte, debut)
-               ? contratDuJour(contexte, debut).heures
-               : hours;
+        hours == 0 && absence.fin <= mois.fin &&
+        chaqueJourDeSemaine(mois, [=](DayNumber jour) { return contient(absence, jour); });
+    return wholeMonth && aUneAnneeDecoupee(contexte, debut) ? contratDuJour(contexte, debut).heures
+                                                            : hours;
 }
 
 double heuresDeSesJours(ContexteEvaluation& contexte)

@@ -291,6 +291,16 @@ bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
                          HeuresPrevues::CommeLesAutresJours) == 0;
 }
 
+bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test)
+{
+    for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+        const JourSemaine jour = JourDeLaSemaine(DayNumber(rank));
+        if (jour != Samedi && jour != Dimanche && !test(DayNumber(rank)))
+            return false;
+    }
+    return true;
+}
+
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr int longestRotation = 4; // in weeks

@@ -401,6 +401,9 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     hire({"", hours, salary, fourDays}, 204);
     plan(204, startsIn(JourDepuisDate(29, 12, 2025), jan(26)));
     EXPECT_NEAR(lost({jan(1), jan(31)}), salary, 0.001) << "of a month without hours";
+    hire({"", hours, salary, fourDays}, 207);
+    plan(207, startsIn(JourDepuisDate(29, 12, 2025), jan(19)));
+    EXPECT_NEAR(lost({jan(26), jan(31)}), 30 * salary / hours, 0.01) << "of its only week";
     hire({"", hours, salary, fourDays}, 205);
     plan(205, startsIn(JourDepuisDate(6, 7, 2026), JourDepuisDate(24, 8, 2026)));
     EXPECT_NEAR(lost({jan(5), jan(31)}), salary * 16 / 18, 0.01) << "he has worked for two days";
