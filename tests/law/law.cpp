@@ -111,6 +111,20 @@ struct Brought {
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
 };
 
+bool isAwayAllOf(const Life& life, Month month)
+{
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        const std::chrono::weekday weekday(day);
+        if (weekday != std::chrono::Saturday && weekday != std::chrono::Sunday &&
+            std::ranges::none_of(life.absences, [=](const Absence& absence) {
+                return absence.kind != Away::PaidLeave && absence.days.first <= day &&
+                       day <= absence.days.last;
+            }))
+            return false;
+    }
+    return true;
+}
+
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
@@ -145,11 +159,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     double worked = employed - unpaid - ill - injured; // or on leave
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     const Terms& terms = termsOf(contract, month);
-    // A salary that is the same all year pays the hours of the contract each month: an absence
-    // takes its part of these, and at most all of them.
-    if (!contract.free.empty() && employed == planned && worked > 0) {
-        worked = std::max(terms.hours - (employed - worked), 0.0);
-        planned = terms.hours;
+    // A salary that is the same all year pays the hours of the contract each month, or those of a
+    // month that has more: an absence takes its part of these, and at most all of them.
+    if (!contract.free.empty() && employed == planned && !isAwayAllOf(life, month)) {
+        planned = std::max(terms.hours, planned);
+        worked = std::max(planned - (employed - worked), 0.0);
     }
 
     Brought brought;
