@@ -185,14 +185,6 @@ private:
             ligne_.valeur(share.taux) = given->value();
     }
 
-    // Overtime that nobody made: its price says nothing, and most lines of gross pay are such.
-    bool countsNothing() const
-    {
-        return rubrique_.RU_type == RubriqueBrut &&
-               roleInFormula(rubrique_.RU_Formule, Element::Nombre) == Role::Factor &&
-               ligne_.valeur(Element::Nombre) == 0 && ligne_.valeurEvenement(Element::Nombre) == 0;
-    }
-
     void CALCUL_CalculeElements()
     {
         using enum Element;
@@ -203,9 +195,8 @@ private:
         computeElement(MontantSalarial, employeeTyped);
         computeElement(MontantPatronal, employerTyped);
         computeElement(Nombre, !employeeTyped || !employerTyped);
-        const bool counted = !countsNothing();
-        computeElement(Base, counted && (!employeeTyped || !employerTyped));
-        computeElement(TauxSalarial, counted && !employeeTyped);
+        computeElement(Base, !employeeTyped || !employerTyped);
+        computeElement(TauxSalarial, !employeeTyped);
         computeElement(TauxPatronal, !employerTyped);
         addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});
     }
