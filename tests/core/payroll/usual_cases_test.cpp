@@ -67,6 +67,38 @@ protected:
     static constexpr int heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
 };
 
+// L3141-4: 52 weeks make more than 12 months of work, but no month of illness (L3141-5-1).
+TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
+{
+    const struct {
+        const char *matricule, *nature;
+        int first, last; // months away
+        double typed, due;
+    } cases[] = {{"0001", "0110", 1, 5, 2, 28},
+                 {"0002", "0110", 1, 2, 2, 29},
+                 {"0003", "0100", 2, 2, 0, 30}};
+    for (const auto& c : cases) {
+        hirePaid(c.matricule, 2000);
+        fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt =
+            JourDepuisDate(5, 3, 2012);
+        fiche().FP_Conges_.AcquisEnCours = 17.5;
+        save();
+    }
+    for (int month = 1; month <= 5; ++month) {
+        for (const auto& c : cases) {
+            if (month < c.first || month > c.last)
+                continue;
+            isAbsent(c.matricule, c.nature, {day(1, month), addDays(day(1, month + 1), -1)}, {});
+            typed(Cumul::CongesAcquis, c.typed)(c.matricule);
+        }
+        runMonths(1);
+    }
+    for (const auto& c : cases) {
+        select(c.matricule);
+        EXPECT_EQ(fiche().FP_Conges_.AcquisPrecedent, c.due) << c.matricule;
+    }
+}
+
 // L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week
 // doesn't.
 TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)

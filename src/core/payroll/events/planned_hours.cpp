@@ -301,21 +301,23 @@ bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& te
     return true;
 }
 
-bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
+namespace {
+
+// Nothing when nobody has planned that year: it has no weeks of its own.
+std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
 {
     constexpr int longestRotation = 4; // in weeks
     // He may come after the summer without hours, or leave before it.
-    const int annee = DateDepuisJour(jour).annee;
     const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
+    const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
     const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
     const auto hasOwnWeeks = [&](int type, int key) {
-        return !semainesSaisies(contexte, type, key, {debut, fin}).empty();
+        return !semainesSaisies(contexte, type, key, {premier, fin}).empty();
     };
     if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
         (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
-        return false;
+        return std::nullopt;
 
-    const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
     const HeuresPrevues prevues(contexte, {debut, addDays(fin, DaysInAWeek)});
     std::vector<int> free; // the ranks of the weeks without hours
     int weeks = 0;
@@ -336,6 +338,15 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
         first = after;
     }
     return false;
+}
+
+} // namespace
+
+bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const int annee = DateDepuisJour(jour).annee;
+    const std::optional<bool> decoupee = estDecoupee(contexte, annee);
+    return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
 }
 
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)

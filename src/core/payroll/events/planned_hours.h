@@ -106,7 +106,7 @@ bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& te
 bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour);
 // Whether the calendar year of that day has weeks without hours that are its own, as a school's or
 // a club's: his salary is the same in all its months. The free weeks of a rotation are no such
-// weeks, since they come back within the month.
+// weeks, since they come back within the month. A year that nobody has planned yet is as the last.
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
 // The weeks that he was to work in the leave year or in his contract, up to that day or to his
