@@ -135,6 +135,12 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         daysEmployed += isEmployedOn(contract, day);
         weeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
     }
+    // A month that plans nothing for him has the hours of any other, if he is away for all of it.
+    const Terms& terms = termsOf(contract, month);
+    const bool isLost = !contract.free.empty() && planned == 0 && isAwayAllOf(life, month);
+    const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
+    if (isLost)
+        planned = employed = terms.hours;
     std::array<double, 4> away{};
     for (const Absence& absence : life.absences) {
         const double part = absence.halfDay ? 0.5 : 1;
@@ -143,7 +149,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
              day <= absence.days.last && monthOf(day) == month; day += days(1)) {
             if (!isEmployedOn(contract, day))
                 continue;
-            hours += hoursOn(contract, day);
+            hours += isLost ? terms.hours / monthDays : hoursOn(contract, day);
             length += 1;
             const double ofWeek = part * partOfWeek(contract, day);
             weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
@@ -157,8 +163,6 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         return {};
     const auto [unpaid, ill, injured, onLeave] = away;
     double worked = employed - unpaid - ill - injured; // or on leave
-    const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
-    const Terms& terms = termsOf(contract, month);
     // A salary that is the same all year pays the hours of the contract each month, or those of a
     // month that has more: an absence takes its part of these, and at most all of them.
     if (!contract.free.empty() && employed == planned && !isAwayAllOf(life, month)) {

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -216,9 +217,18 @@ private:
 
     double heuresDe(Periode jours) const
     {
-        double heures = 0;
-        for (int rank = jours.debut; rank <= jours.fin; ++rank)
-            heures += heuresDuJour(DayNumber(rank));
+        double heures = 0, ofMonth = 0;
+        DayNumber first = jours.debut;
+        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+            const auto jour = DayNumber(rank);
+            ofMonth += heuresDuJour(jour);
+            if (jour != jours.fin && jour != DonneFinDeMois(jour))
+                continue;
+            heures +=
+                ofMonth != 0 || isLeave() ? ofMonth : heuresSansPlanning(contexte_, {first, jour});
+            first = addDays(jour, 1);
+            ofMonth = 0;
+        }
         return heures;
     }
 

@@ -57,6 +57,32 @@ double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
     return heures == 0 ? 0 : contrat.salaire / heures;
 }
 
+double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    if (heuresDuMois(contexte, jours.debut) != 0 || !aUneAnneeDecoupee(contexte, jours.debut))
+        return 0;
+    // One stoppage may go on with another.
+    std::vector<F_GHRSAL> absences = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                           contexte.fiche->SA_No_Salarie, mois);
+    if (contexte.evenements.evenement)
+        absences.push_back(*contexte.evenements.evenement);
+    std::erase_if(absences, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return !nature || !estUneAbsence(*contexte.donnees, e) ||
+               !compteEnHeures(*contexte.donnees, *nature);
+    });
+    double siens = 0, all = 0;
+    const bool absent = chaqueJourDeSemaine(mois, [&](DayNumber jour) {
+        ++all;
+        siens += contient(jours, jour);
+        return std::ranges::any_of(absences, [=](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+        });
+    });
+    return absent ? contratDuJour(contexte, jours.debut).heures * siens / all : 0;
+}
+
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
@@ -80,7 +106,10 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
     };
     double before = 0, all = 0, weight = 1;
     for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
-        const double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        if (jour == jours.debut || jour == DonneDebutDeMois(jour))
+            hours +=
+                heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});
         all += hours;
         if (jour >= mois)
             continue;

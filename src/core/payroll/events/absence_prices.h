@@ -3,7 +3,7 @@
 // without hours, as a school's, pays the hours of his contract each month, whatever was planned.
 #pragma once
 
-#include "core/runtime/dates.h"
+#include "core/datamodel/company/payroll_parameters.h"
 
 namespace ravo {
 
@@ -13,6 +13,9 @@ struct F_GHRSAL;
 // The hours that his salary pays in the month of that day, as an absence counts them.
 double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour);
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
+// What these days of one month count for an absence when such a salary has no planned hours in that
+// month, and he is away for all of it: their part of the contract's hours.
+double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours);
 
 // The hours of the current event in the months before that of the open payslip: as they were
 // planned; as many hours of the open month as cost the same; or the part that they are of the

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
@@ -381,19 +382,18 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresPonderees,
                                       {addDays(debut, -1), addDays(debut, lastDay + 1)});
     const HeuresPrevues prevues(contexte, {debut, evenement->EV_PeriodeFin});
-    double hours = 0;
-    for (int day = 0; day <= lastDay; ++day)
-        hours +=
-            CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, addDays(debut, day));
-    // A month without hours of a salary that is the same all year: who is away for all of it has no
-    // salary.
-    const Periode absence{debut, evenement->EV_PeriodeFin};
-    const Periode mois{DonneDebutDeMois(debut), DonneFinDeMois(debut)};
-    const bool wholeMonth =
-        hours == 0 && absence.fin <= mois.fin &&
-        chaqueJourDeSemaine(mois, [=](DayNumber jour) { return contient(absence, jour); });
-    return wholeMonth && aUneAnneeDecoupee(contexte, debut) ? contratDuJour(contexte, debut).heures
-                                                            : hours;
+    double hours = 0, ofMonth = 0;
+    DayNumber first = debut;
+    for (int day = 0; day <= lastDay; ++day) {
+        const DayNumber jour = addDays(debut, day);
+        ofMonth += CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, jour);
+        if (day != lastDay && jour != DonneFinDeMois(jour))
+            continue;
+        hours += ofMonth != 0 ? ofMonth : heuresSansPlanning(contexte, {first, jour});
+        first = addDays(jour, 1);
+        ofMonth = 0;
+    }
+    return hours;
 }
 
 double heuresDeSesJours(ContexteEvaluation& contexte)
