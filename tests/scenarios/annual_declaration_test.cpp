@@ -232,6 +232,7 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     EXPECT_THAT(user.rows(), SizeIs(2));
     EXPECT_THAT(user.currentRow(), Says("53 - Rectificative"));
     user.command("Préparer");
+    EXPECT_EQ(user.text("Identifiant"), "2026_01_A00_0002");
     user.click("Lancer");
     EXPECT_THAT(user.boxText(), Says("déjà été préparée"));
     user.click("Non");

@@ -218,10 +218,21 @@ private:
             .arg(titreDeLaNature(p_.famille, p_.choix));
     }
 
-    // What the declaration is filed under: "2026_01_A00_0001".
+    // What the declaration is filed under: "2026_01_A00_0001", and 0002 when it is prepared again.
     QString IdentifiantDeclarationDADSU() const
     {
-        return QString("%1_%2_%3_0001")
+        const QString stem = identifiantSansNumero();
+        int last = 0;
+        for (const Preparee& each : declarationsPreparees()) {
+            if (each.libelle.startsWith(stem))
+                last = std::max(last, each.libelle.mid(stem.size()).toInt());
+        }
+        return stem + QString("%1").arg(last + 1, 4, 10, QChar('0'));
+    }
+
+    QString identifiantSansNumero() const
+    {
+        return QString("%1_%2_%3_")
             .arg(year())
             .arg(LibelleCodeTable(Natures, p_.choix + 1).left(2), periodCode());
     }
@@ -368,22 +379,41 @@ private:
                MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
     }
 
-    // When the last declaration with the same name and dates was prepared; 0 if there is none.
-    DayNumber semblablePreparee() const
+    struct Preparee {
+        QString libelle;
+        Periode periode;
+        DayNumber creee;
+    };
+    // Those of the family, in the company that is open.
+    std::vector<Preparee> declarationsPreparees() const
     {
-        if (EstModeTraitementLot())
-            return 0;
-        DayNumber prepared = 0;
-        const BaseDADSU base(GSOC_CheminBase());
+        std::vector<Preparee> preparees;
+        const BaseDADSU base(EstModeTraitementLot() ? QString() : GSOC_CheminBase());
         if (!base)
-            return 0;
+            return preparees;
         const auto entetes = base.fichier<F_TDU_ENTETE>();
         for (const F_TDU_DECLARATION& each : records(base.fichier<F_TDU_DECLARATION>(), 1)) {
             PrepareCleEnteteDADSU(entetes, each.IdDeclaration);
-            if (each.Variante == Byte(p_.famille) && each.Libelle == p_.libelle &&
-                found(SCHERCHER(entetes, 1)) && entetes->DebutPeriode == p_.debut &&
-                entetes->FinPeriode == p_.fin)
-                prepared = each.DateCreation;
+            if (each.Variante == Byte(p_.famille) && found(SCHERCHER(entetes, 1)))
+                preparees.push_back({each.Libelle,
+                                     {entetes->DebutPeriode, entetes->FinPeriode},
+                                     each.DateCreation});
+        }
+        return preparees;
+    }
+
+    // When the last one with the same dates and name, but for its number, was prepared; 0 if there
+    // is none.
+    DayNumber semblablePreparee() const
+    {
+        const QString stem = identifiantSansNumero();
+        const QString name = p_.libelle;
+        DayNumber prepared = 0;
+        for (const Preparee& each : declarationsPreparees()) {
+            const bool sameName =
+                each.libelle == name || (each.libelle.startsWith(stem) && name.startsWith(stem));
+            if (sameName && each.periode.debut == p_.debut && each.periode.fin == p_.fin)
+                prepared = each.creee;
         }
         return prepared;
     }

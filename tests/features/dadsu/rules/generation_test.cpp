@@ -1,6 +1,7 @@
 #include "annual_company.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
@@ -404,12 +405,23 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
 
 TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
 {
+    const auto changeSites = [](const auto& change) {
+        const auto sites = openFile<F_ETA>();
+        for (F_ETA& site : records(sites, 1)) {
+            change(site);
+            ASSERT_TRUE(written(SMODIFIER(sites)));
+        }
+    };
+    changeSites([](F_ETA& site) { site.ET_Adr.CodePostal.clear(); });
     ASSERT_TRUE(openNextMonth());
-    const auto sites = openFile<F_ETA>();
-    PrepareCleEtablissement(*sites, "   1");
-    ASSERT_TRUE(found(SCHERCHER(sites, 1)));
-    sites->ET_NIC = "00099"; // it has moved since
-    ASSERT_TRUE(written(SMODIFIER(sites)));
+    changeSites([](F_ETA& site) {
+        const bool first = site.ET_Code == "   1";
+        if (first)
+            site.ET_NIC = "00099"; // it has another since
+        else
+            site.ET_Adr.Commune = "Marseille"; // it has moved since
+        site.ET_Adr.CodePostal = first ? "49100" : "13001";
+    });
 
     auto parametres = yearToDeclare();
     parametres.historiqueEtablissements = 1;
@@ -420,6 +432,55 @@ TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
     ASSERT_EQ(left.size(), 1u);
     EXPECT_EQ(left[0].NIC, "00021");
     EXPECT_EQ(periodsOf("0001")[0].NIC, "00013");
+    std::vector<QString> codes; // what was missing is taken where it is true of that year
+    for (const F_TDU_ETABLISSEMENT& each : all<F_TDU_ETABLISSEMENT>())
+        codes.push_back(each.Adresse.CodePostal);
+    EXPECT_THAT(codes, ::testing::ElementsAre("49100", ""));
+}
+
+TEST_F(AnnualDeclaration, TakesTheAgreementThatThePayslipsName)
+{
+    const auto agreements = openFile<F_COL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(agreements, 1)));
+    agreements->CO_CodeDADSU = "1234";
+    ASSERT_TRUE(written(SMODIFIER(agreements)));
+    const auto sites = openFile<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.CO_Convention = agreements->CO_Code;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(fiches, 1)) {
+        fiche.FP_Affectation2_Convention.Convention.clear();
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    for (const F_TDU_PERIODE& period : all<F_TDU_PERIODE>(2))
+        EXPECT_EQ(period.Convention, "1234") << period.Matricule.text().toStdString();
+}
+
+// His record gives the days of his year, and his contract the hours of his month.
+TEST_F(AnnualDeclaration, ComparesTheHoursOfPartTimeThoughAForfaitCountsDays)
+{
+    constexpr Byte forfait = 4;
+    constexpr Byte tempsPartiel = 1;
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(fiches, 1)) {
+        fiche.FP_ModaliteDeLActivite = forfait;
+        fiche.FP_InfosDADSU_.CaractActivite = tempsPartiel;
+        fiche.FP_DadsCRC_.DureeNombre = Operand::ofValue(174);
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    const auto sites = openFile<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.ET_HeureCollectif = Operand::ofValue(200);
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
+    const std::vector<RecordNumber> one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(periodsOf("0001").back().TauxTravailPartiel, 7583); // 151.67 hours of 200
 }
 
 TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)

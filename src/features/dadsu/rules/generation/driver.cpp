@@ -9,7 +9,6 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -393,10 +392,31 @@ int Generateur::groupOf(Salarie& employee)
 const Generateur::Situation& Generateur::asOf(Salarie& employee, DayNumber date)
 {
     const auto [ancienne, isNew] = employee.anciennes.try_emplace(date, employee.actuelle);
-    if (isNew)
+    if (isNew) {
         HST_RestaureALaDate(owner_, ancienne->second.fiche, addDays(date, -1),
                             EnsembleHistoriques().set(), &ancienne->second.salaire);
+        completeFormer(ancienne->second.fiche, employee.actuelle.fiche);
+    }
     return ancienne->second;
+}
+
+// Codes that everybody has: one that was empty then and is typed now was missing. An agreement that
+// his record doesn't name is that of his establishment, as on his payslips.
+void Generateur::completeFormer(F_RENSSAL& then, const F_RENSSAL& now)
+{
+    const auto complete = [](auto& code, const auto& other) {
+        if (code.isBlank())
+            code = other;
+    };
+    auto& convention = then.FP_Affectation2_Convention.Convention;
+    if (const F_ETA* site = establishment(then.FP_Etab_.Code))
+        complete(convention, site->CO_Convention);
+    complete(convention, now.FP_Affectation2_Convention.Convention);
+    complete(then.FP_Affectation_.EmploiOccupe, now.FP_Affectation_.EmploiOccupe);
+    complete(then.FP_Contrat_.Nature, now.FP_Contrat_.Nature);
+    complete(then.FP_InfosDADSU_.StatutProf, now.FP_InfosDADSU_.StatutProf);
+    complete(then.FP_InfosDADSU_.RegimeBaseOblig, now.FP_InfosDADSU_.RegimeBaseOblig);
+    complete(then.FP_DAS_.CodeINSEE, now.FP_DAS_.CodeINSEE);
 }
 
 void Generateur::declareEmployee(Salarie& employee)
@@ -529,25 +549,13 @@ F_TDU_ETABLISSEMENT Generateur::establishmentRecord(const F_ETA& site)
     return bloc;
 }
 
-// By what it was in the declared year, when that was kept.
 void Generateur::identifyEstablishment(F_TDU_ETABLISSEMENT& bloc, const F_ETA& site)
 {
-    const auto identify = [&](const auto& siren, const auto& nic, const auto& nom, const auto& naf,
-                              const auto& adresse, const auto& commune) {
-        bloc.SIREN = siren;
-        bloc.NIC = nic;
-        bloc.NomComplet = nom;
-        bloc.CodeNAF = naf;
-        copyAddress(bloc, adresse, commune);
-    };
-    const auto former = file<F_ETAHST>();
-    ravo::PrepareCleEtablissement(former, site.ET_Code);
-    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-        identify(former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule, former->ETH_CodeNAF2008,
-                 former->ETH_Adr, former->ETH_CodeInseeCommune);
-    else
-        identify(site.ET_SIREN, site.ET_NIC, site.ET_Intitule, site.ET_CodeNAF2008, site.ET_Adr,
-                 site.ET_CodeInseeCommune);
+    bloc.SIREN = site.ET_SIREN;
+    bloc.NIC = site.ET_NIC;
+    bloc.NomComplet = site.ET_Intitule;
+    bloc.CodeNAF = site.ET_CodeNAF2008;
+    copyAddress(bloc, site.ET_Adr, site.ET_CodeInseeCommune);
     if (const ShortString<40> nom = bloc.NomComplet; nom != entete_.Siege_Nom)
         bloc.Nom = nom;
 }
@@ -569,7 +577,7 @@ const F_ETA* Generateur::establishment(const QString& code)
     if (isNew) {
         const auto sites = file<F_ETA>();
         if (ChercheEtablissement(sites, code))
-            entry->second = *sites;
+            entry->second = inItsYear(*sites);
     }
     return entry->second ? &*entry->second : nullptr;
 }

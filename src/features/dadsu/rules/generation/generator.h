@@ -179,6 +179,7 @@ private:
     int groupOf(Salarie& employee);
     // As he was on that day.
     const Situation& asOf(Salarie& employee, DayNumber date);
+    void completeFormer(F_RENSSAL& then, const F_RENSSAL& now);
     void declareEmployee(Salarie& employee);
     void reportPeriods(Salarie& employee);
     void report(Salarie& employee, LigneRapportDADSU::Code code, LigneRapportDADSU ligne);
@@ -188,15 +189,9 @@ private:
     bool isExcluded(const F_ETA& etablissement) const;
 
     // --- heading.cpp
-    // What names an establishment; empty for none.
-    struct Identite {
-        QString siren;
-        QString nic;
-        QString nom;
-        TAdresse adresse;
-        QString commune;
-    };
-    Identite identityOf(const QString& etablissement);
+    // As it was in the declared year.
+    F_ETA inItsYear(F_ETA etablissement);
+    F_ETA siteOrBlank(const QString& code);
     void writeHeading();
     void giveSender(F_TDU_ENTETE& entete);
     void giveHeadOffice(F_TDU_ENTETE& entete);

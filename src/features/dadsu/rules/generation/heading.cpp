@@ -26,19 +26,53 @@ QString twoDigits(int number)
 
 } // namespace
 
-// As it was last year, for a declaration made once the new year is open.
-Generateur::Identite Generateur::identityOf(const QString& code)
+// The opening of the next year kept what it was. What was empty then and is typed now was missing:
+// it completes the year, unless it belongs to the place where the establishment has moved since.
+F_ETA Generateur::inItsYear(F_ETA site)
+{
+    const auto former = file<F_ETAHST>();
+    PrepareCleEtablissement(former, site.ET_Code);
+    if (!parametres_.historiqueEtablissements || !found(SCHERCHER(former, 1)))
+        return site;
+    const auto differ = [](const auto& now, const auto& then) {
+        return !now.isBlank() && !then.isBlank() && enCapitales(now) != enCapitales(then);
+    };
+    const auto restore = [](auto& now, const auto& then, bool evenBlank = false) {
+        if (evenBlank || !then.isBlank())
+            now = then;
+    };
+    TAdresse& adresse = site.ET_Adr;
+    const TAdresse& ancienne = former->ETH_Adr;
+    const bool moved = differ(adresse.Commune, ancienne.Commune) ||
+                       differ(adresse.CodePostal, ancienne.CodePostal);
+    const bool otherStreet = moved || differ(adresse.Rue1, ancienne.Rue1);
+    restore(adresse.Rue1, ancienne.Rue1, moved);
+    restore(adresse.Rue2, ancienne.Rue2, otherStreet);
+    restore(adresse.Commune, ancienne.Commune, moved);
+    restore(adresse.CodePostal, ancienne.CodePostal, moved);
+    restore(adresse.BureauDistributeur, ancienne.BureauDistributeur, moved);
+    restore(adresse.Pays, ancienne.Pays, moved);
+    restore(site.ET_CodeInseeCommune, former->ETH_CodeInseeCommune, moved);
+    restore(site.ET_NIC, former->ETH_NIC, moved || differ(site.ET_SIREN, former->ETH_SIREN));
+    restore(site.ET_SIREN, former->ETH_SIREN);
+    restore(site.ET_Intitule, former->ETH_Intitule);
+    restore(site.ET_CodeNAF2008, former->ETH_CodeNAF2008);
+    for (std::size_t rank = 0; rank < site.ET_.AT_.size(); ++rank) {
+        TTarifAT& tarif = site.ET_.AT_[rank];
+        const TTarifAT& ancien = former->ETH_.AT_[rank];
+        const bool otherRisk = differ(tarif.CodeRisque, ancien.CodeRisque);
+        restore(tarif.CodeRisque, ancien.CodeRisque);
+        restore(tarif.Section, ancien.Section, otherRisk);
+        restore(tarif.CodeBureau, ancien.CodeBureau, otherRisk);
+        tarif.Taux = ancien.Taux; // each year has its own; the payslips know one that is missing
+    }
+    return site;
+}
+
+F_ETA Generateur::siteOrBlank(const QString& code)
 {
     const F_ETA* site = establishment(code);
-    if (!site)
-        return {};
-    const auto former = file<F_ETAHST>();
-    PrepareCleEtablissement(former, site->ET_Code);
-    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-        return {former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule, former->ETH_Adr,
-                former->ETH_CodeInseeCommune};
-    return {site->ET_SIREN, site->ET_NIC, site->ET_Intitule, site->ET_Adr,
-            site->ET_CodeInseeCommune};
+    return site ? *site : F_ETA();
 }
 
 void Generateur::writeHeading()
@@ -109,12 +143,12 @@ void Generateur::giveSender(F_TDU_ENTETE& e)
 {
     const auto& emetteur = parametres_.emetteur;
     if (emetteur.nom.isEmpty()) {
-        const Identite site = identityOf(parametres_.etablissement);
-        e.Emetteur_SIREN = site.siren;
-        e.Emetteur_NIC = site.nic;
-        e.Emetteur_Nom = site.nom;
-        e.Emetteur_Complement = site.adresse.Rue2;
-        fillAddress(e.Emetteur_Adresse, site.adresse, site.commune);
+        const F_ETA site = siteOrBlank(parametres_.etablissement);
+        e.Emetteur_SIREN = site.ET_SIREN;
+        e.Emetteur_NIC = site.ET_NIC;
+        e.Emetteur_Nom = site.ET_Intitule;
+        e.Emetteur_Complement = site.ET_Adr.Rue2;
+        fillAddress(e.Emetteur_Adresse, site.ET_Adr, site.ET_CodeInseeCommune);
         return;
     }
     e.Emetteur_SIREN = emetteur.siren;
@@ -136,12 +170,12 @@ void Generateur::giveSender(F_TDU_ENTETE& e)
 void Generateur::giveHeadOffice(F_TDU_ENTETE& e)
 {
     const QString code = parametresSociete().ET_Etablissement;
-    const Identite siege = identityOf(code);
-    e.Siege_SIREN = siege.siren;
-    e.Siege_NIC = siege.nic;
-    e.Siege_Nom = siege.nom;
-    e.Siege_Complement = siege.adresse.Rue2;
-    fillAddress(e.Siege_Adresse, siege.adresse, siege.commune);
+    const F_ETA siege = siteOrBlank(code);
+    e.Siege_SIREN = siege.ET_SIREN;
+    e.Siege_NIC = siege.ET_NIC;
+    e.Siege_Nom = siege.ET_Intitule;
+    e.Siege_Complement = siege.ET_Adr.Rue2;
+    fillAddress(e.Siege_Adresse, siege.ET_Adr, siege.ET_CodeInseeCommune);
     if (const F_ETA* site = establishment(code)) {
         e.Fraction = site->ET_CodeSection;
         e.Routage = twoDigits(site->ET_DADSURoutage.text().toInt() + 1);
@@ -150,12 +184,12 @@ void Generateur::giveHeadOffice(F_TDU_ENTETE& e)
     }
     if (parametres_.etablissement.text() == code)
         return;
-    const Identite declarant = identityOf(parametres_.etablissement);
+    const F_ETA declarant = siteOrBlank(parametres_.etablissement);
     TAdresseDADSU adresse;
-    fillAddress(adresse, declarant.adresse, declarant.commune);
-    e.Declarant_NIC = declarant.nic;
-    e.Declarant_Nom = declarant.nom;
-    e.Declarant_Complement = declarant.adresse.Rue2;
+    fillAddress(adresse, declarant.ET_Adr, declarant.ET_CodeInseeCommune);
+    e.Declarant_NIC = declarant.ET_NIC;
+    e.Declarant_Nom = declarant.ET_Intitule;
+    e.Declarant_Complement = declarant.ET_Adr.Rue2;
     e.Declarant_Voie = adresse.Voie;
     e.Declarant_CodeCommune = adresse.CodeCommune;
     e.Declarant_Commune = adresse.Commune;

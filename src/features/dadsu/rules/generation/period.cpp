@@ -1,6 +1,5 @@
 // A period of activity, as the employee was on its last day.
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/calendar.h"
@@ -140,10 +139,6 @@ void Generateur::describeEstablishment(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
         return;
     rencontres_.insert(code);
     p.NIC = site->ET_NIC;
-    const auto former = file<F_ETAHST>();
-    PrepareCleEtablissement(former, site->ET_Code);
-    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-        p.NIC = former->ETH_NIC;
     if (fiche.FP_Etab_.LieuDifferent) {
         const QString siret = fiche.FP_InfosDADSU_.SiretLieuDeTrav;
         const TAdresseCourte& lieu = fiche.FP_Etab_.AL_;

@@ -1,5 +1,4 @@
 // The amounts of a period, and the rate of its accident insurance.
-#include "core/datamodel/records/F_ETAHST.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -68,11 +67,7 @@ void Generateur::giveAccidentRate(PeriodeComplete& complete, const Salarie& empl
         p.TauxAT = tauxInconnu;
         return;
     }
-    TTarifAT tarif = site->ET_.AT_[rank - 1];
-    const auto former = file<F_ETAHST>();
-    PrepareCleEtablissement(former, site->ET_Code);
-    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-        tarif = former->ETH_.AT_[rank - 1];
+    const TTarifAT& tarif = site->ET_.AT_[rank - 1];
     p.SectionAT = tarif.Section;
     p.RisqueAT = tarif.CodeRisque;
     p.BureauAT = tarif.CodeBureau;

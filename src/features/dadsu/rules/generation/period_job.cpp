@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/texts.h"
@@ -149,8 +150,10 @@ void Generateur::describeWorkingTime(F_TDU_PERIODE& p, const Situation& situatio
     const F_RENSSAL& fiche = situation.fiche;
     const double fullTime = arrondi(collectiveHours(fiche.FP_Etab_.Code, fin) * 100);
     if (p.Activite == tempsPartiel) {
-        // His pension page may give it; otherwise it is that of his contract.
-        const double declared = evaluate(fiche.FP_DadsCRC_.DureeNombre, fin);
+        // His pension page may give it in hours; otherwise it is that of his contract.
+        const QString unit = fiche.FP_DadsCRC_.DureeU.text().trimmed();
+        const bool inHours = unit.isEmpty() ? !estAuForfait(fiche) : unit == "H";
+        const double declared = inHours ? evaluate(fiche.FP_DadsCRC_.DureeNombre, fin) : 0;
         const double own =
             arrondi((declared > 0 ? declared : evaluate(situation.salaire.HoraireBase, fin)) * 100);
         if (own > 0 && fullTime > 0)
