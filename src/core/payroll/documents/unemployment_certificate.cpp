@@ -427,10 +427,13 @@ DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumb
 {
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
-        const bool pays = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
-            return (each.element < preavis || bulletin.HA_Date > indemnites) &&
-                   paie.somme({.ensemble = each.ensemble, .element = each.element}, bulletin) != 0;
-        });
+        const bool pays =
+            paie.cumul(Cumul::Brut, bulletin) != 0 ||
+            (bulletin.HA_Date > indemnites &&
+             std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                 return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                   bulletin) != 0;
+             }));
         if (pays && !(cameBack && bulletin.HA_FinPaiement >= embauche))
             return bulletin.HA_Date;
     }

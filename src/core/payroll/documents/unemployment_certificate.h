@@ -29,6 +29,7 @@ public:
     bool save() override;
     // The end of the contract, months later when he was ill until then, pays its indemnities.
     DayNumber jusquAu() const override;
+    DayNumber jourDemande() const override { return image.FA_.DernierJour; }
     double paie() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
     DayNumber payeEnsuite() const override { return payeEnsuite_; }
