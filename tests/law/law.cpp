@@ -111,6 +111,20 @@ struct Brought {
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
 };
 
+bool isAwayAllOf(const Life& life, Month month)
+{
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        const std::chrono::weekday weekday(day);
+        if (weekday != std::chrono::Saturday && weekday != std::chrono::Sunday &&
+            std::ranges::none_of(life.absences, [=](const Absence& absence) {
+                return absence.kind != Away::PaidLeave && absence.days.first <= day &&
+                       day <= absence.days.last;
+            }))
+            return false;
+    }
+    return true;
+}
+
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
@@ -145,11 +159,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     double worked = employed - unpaid - ill - injured; // or on leave
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     const Terms& terms = termsOf(contract, month);
-    // A salary that is the same all year pays the hours of the contract each month: an absence
-    // takes its part of these, and at most all of them.
-    if (!contract.free.empty() && employed == planned && worked > 0) {
-        worked = std::max(terms.hours - (employed - worked), 0.0);
-        planned = terms.hours;
+    // A salary that is the same all year pays the hours of the contract each month, or those of a
+    // month that has more: an absence takes its part of these, and at most all of them.
+    if (!contract.free.empty() && employed == planned && !isAwayAllOf(life, month)) {
+        planned = std::max(terms.hours, planned);
+        worked = std::max(planned - (employed - worked), 0.0);
     }
 
     Brought brought;
@@ -225,10 +239,10 @@ struct LeaveYear {
     }
 };
 
-// From June to May (R3141-4).
+// From June to May (R3141-4). The first is that of the former leave.
 std::size_t leaveYearOf(Month month)
 {
-    return (month + 6) / 12;
+    return (month + 18) / 12;
 }
 
 // A fixed-term contract that becomes permanent goes on, and pays neither its leave (L1242-16) nor
@@ -262,6 +276,12 @@ Life asKnownIn(Life life, Month month)
 class Employment {
 public:
     explicit Employment(Day hired) : hired_(hired) {}
+
+    void keeps(const FormerLeave& leave)
+    {
+        years_.front() = {.months = 12, .pay = leave.pay};
+        years_.front().taken = years_.front().entitled() - leave.left;
+    }
 
     void beginContract()
     {
@@ -343,13 +363,15 @@ public:
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16).
         const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
                            *endOf(contract) + days(1) < aMonthAfter(hired_);
+        // Whoever came for some hours has no other day of work to compare with.
+        const double atWork = brief && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
         for (const LeaveYear& year : years_) {
             // To the next hundredth, as the guide says of an incomplete month.
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
-            untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork_, {}));
+            untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
@@ -362,6 +384,8 @@ private:
         double pay = 0;
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
+            if (rank < current && year.entitled() == 0)
+                continue;
             // What was taken ahead and not earned since comes off the next year.
             if (rank < current && year.left() < 0) {
                 const double ahead = -year.left(), its = year.paid * ahead / year.taken;
@@ -382,7 +406,7 @@ private:
     }
 
     Day hired_;
-    std::array<LeaveYear, 3> years_{};
+    std::array<LeaveYear, 4> years_{};
     double atWork_ = 0; // what a day brings, with the car
     // Of the contract:
     std::vector<Brought> settled_;
@@ -421,6 +445,8 @@ std::vector<Due> due(const Life& life, Month last)
         const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
         if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
             employments.emplace_back(contract.hired);
+        if (rank == 0 && life.formerLeave)
+            employments.back().keeps(*life.formerLeave);
         employments.back().beginContract();
         for (Month month = monthOf(contract.hired); month <= last; ++month) {
             const Life known = asKnownIn(life, month);

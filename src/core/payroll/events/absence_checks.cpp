@@ -547,6 +547,18 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
     return heures;
 }
 
+bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois)
+{
+    const std::vector<Absence> absences =
+        absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, mois));
+    return chaqueJourDeSemaine(mois, [&](DayNumber jour) {
+        return std::ranges::any_of(absences, [=](const Absence& absence) {
+            return !absence.isLeave() && contient(absence.jours(), jour);
+        });
+    });
+}
+
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);

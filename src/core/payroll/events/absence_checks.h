@@ -66,6 +66,8 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 // Those that were typed and those of his absences on these days, of one month. Leave has none.
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
+// Whether he is away, but on leave, from Monday to Friday in all of it.
+bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois);
 // Whether its events are hours of absence. Leave is counted in days.
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
 // What an absence of that nature takes of a day when its number is left empty, as it is entered;

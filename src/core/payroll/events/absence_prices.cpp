@@ -33,12 +33,18 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
 {
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     const double prevues = heuresDuMois(contexte, jour);
-    if (!aDesHeuresRetenues(contexte) || estEntame(contexte, mois) ||
-        !aUneAnneeDecoupee(contexte, jour))
+    const bool entame = estEntame(contexte, mois);
+    if ((!entame && !aDesHeuresRetenues(contexte)) || !aUneAnneeDecoupee(contexte, jour))
         return prevues;
+    // It is that of any other month, whose part is that of its weekdays: a week's hours may be all
+    // that this one has.
+    if (entame)
+        return 0;
     const double contrat = contratDuJour(contexte, jour).heures;
-    const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible;
-    return absent || contrat <= 0 ? prevues : contrat;
+    // Its few hours are not all of it, unless he was away on the other days too.
+    const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible &&
+                        estAbsentChaqueJour(contexte, mois);
+    return absent || contrat <= 0 ? prevues : std::max(contrat, prevues);
 }
 
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
@@ -46,7 +52,8 @@ double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return contrat.tauxHoraire;
-    const double heures = heuresDuSalaire(contexte, jour);
+    const double prevues = heuresDuSalaire(contexte, jour);
+    const double heures = prevues == 0 ? contrat.heures : prevues;
     return heures == 0 ? 0 : contrat.salaire / heures;
 }
 

@@ -385,7 +385,15 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     for (int day = 0; day <= lastDay; ++day)
         hours +=
             CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, addDays(debut, day));
-    return hours;
+    // A month without hours of a salary that is the same all year: who is away for all of it has no
+    // salary.
+    const Periode absence{debut, evenement->EV_PeriodeFin};
+    const Periode mois{DonneDebutDeMois(debut), DonneFinDeMois(debut)};
+    const bool wholeMonth =
+        hours == 0 && absence.fin <= mois.fin &&
+        chaqueJourDeSemaine(mois, [=](DayNumber jour) { return contient(absence, jour); });
+    return wholeMonth && aUneAnneeDecoupee(contexte, debut) ? contratDuJour(contexte, debut).heures
+                                                            : hours;
 }
 
 double heuresDeSesJours(ContexteEvaluation& contexte)

@@ -291,22 +291,28 @@ bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
                          HeuresPrevues::CommeLesAutresJours) == 0;
 }
 
+bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test)
+{
+    for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+        const JourSemaine jour = JourDeLaSemaine(DayNumber(rank));
+        if (jour != Samedi && jour != Dimanche && !test(DayNumber(rank)))
+            return false;
+    }
+    return true;
+}
+
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr int longestRotation = 4; // in weeks
-    const auto& presence = contexte.fiche->FP_Societe_;
+    // He may come after the summer without hours, or leave before it.
     const int annee = DateDepuisJour(jour).annee;
-    const DayNumber debut = std::max(JourDepuisDate(1, 1, annee), presence.DateDEmbauche.get());
-    DayNumber fin = JourDepuisDate(31, 12, annee);
-    if (presence.DateDepart != 0)
-        fin = std::min(fin, presence.DateDepart.get());
+    const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
     const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
     const auto hasOwnWeeks = [&](int type, int key) {
         return !semainesSaisies(contexte, type, key, {debut, fin}).empty();
     };
-    if (fin < debut ||
-        !(hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) ||
-          (!modele.isEmpty() && hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt()))))
+    if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
+        (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
         return false;
 
     const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/events/day_table.h"
 
+#include <functional>
 #include <map>
 
 namespace ravo {
@@ -87,8 +88,8 @@ double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
 double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 
 // Of the month of that day, as absences count them and as its contract has them: his hours may have
-// changed within the month. Then the days of the other contract have those of his planning of today,
-// or without one their part of his new hours.
+// changed within the month. Then the days of the other contract have those of his planning of
+// today, or without one their part of his new hours.
 double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour);
 
 // The hours that such a contract has in a week, to the hundredth.
@@ -98,6 +99,8 @@ double heuresParSemaine(double heuresParMois);
 // his leave, also when they happen to be as many as his contract has.
 bool heuresTapees(ContexteEvaluation& contexte);
 
+// From Monday to Friday.
+bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test);
 // Whether nothing is planned in the week of that day, though neither a holiday nor a closure is
 // why.
 bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour);

@@ -392,6 +392,27 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     EXPECT_NEAR(lost({jan(8), jan(8)}), 7.5 * salary / hours, 0.01);
     EXPECT_NEAR(lost({jan(1), jan(31)}), salary, 0.001) << "with its 45 hours";
 
+    const auto startsIn = [](DayNumber first, DayNumber last) {
+        return [=](const SemaineCalendrier& semaine) {
+            return semaine.debut >= first && semaine.debut <= last;
+        };
+    };
+    const Semaine fourDays{7.5, 7.5, 0, 7.5, 7.5};
+    hire({"", hours, salary, fourDays}, 204);
+    plan(204, startsIn(JourDepuisDate(29, 12, 2025), jan(26)));
+    EXPECT_NEAR(lost({jan(1), jan(31)}), salary, 0.001) << "of a month without hours";
+    hire({"", hours, salary, fourDays}, 207);
+    plan(207, startsIn(JourDepuisDate(29, 12, 2025), jan(19)));
+    EXPECT_NEAR(lost({jan(26), jan(31)}), 30 * salary / hours, 0.01) << "of its only week";
+    hire({"", hours, salary, fourDays}, 205);
+    plan(205, startsIn(JourDepuisDate(6, 7, 2026), JourDepuisDate(24, 8, 2026)));
+    EXPECT_NEAR(lost({jan(5), jan(31)}), salary * 16 / 18, 0.01) << "he has worked for two days";
+    hire({"", hours, salary, fourDays}, 206, jan(29));
+    plan(206, startsIn(jan(1), jan(19)));
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(29);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::Brut), salary * 2 / 22, 0.01) << "of the weekdays, not of six days";
+
     hire({"", hours, salary, {10, 10, 10, 10, 10}}, rotation);
     plan(rotation, [](const SemaineCalendrier& semaine) { return semaine.numero % 2 == 1; });
     EXPECT_EQ(leave({jan(5), jan(9)}, itsDates), std::pair(12., std::string()));
