@@ -198,6 +198,13 @@ private:
                zones.HoraireAnnuelInteresse == zones.HoraireAnnuelEtablissement;
     }
 
+    Answer changeHours(FieldCall& call)
+    {
+        if (call.changed() && call.field.donnee.setNumber(call.value.number()))
+            document_.motiveHoraire();
+        return Answer::YesRedisplay;
+    }
+
     // The establishment's hours are his until others are typed.
     void declareHours()
     {
@@ -205,11 +212,12 @@ private:
         for (const auto& [all, his] :
              {std::pair(&zones.Horaire_Etab, &zones.Horaire_Interesse),
               {&zones.HoraireAnnuelEtablissement, &zones.HoraireAnnuelInteresse}}) {
-            onValidate(*all, [his = his](FieldCall& call) {
+            onValidate(*all, [this, his = his](FieldCall& call) {
                 if (call.changed() && *his == 0)
                     *his = call.value.number();
-                return Answer::YesRedisplay;
+                return changeHours(call);
             });
+            onValidate(*his, [this](FieldCall& call) { return changeHours(call); });
         }
         enabledIf(zones.MotifDifferenceB, [this] { return !fullTime(); });
         enabledIf(zones.MotifDifferenceS,

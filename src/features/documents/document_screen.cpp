@@ -112,7 +112,7 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     else
         avertissement_ = perime();
     keep();
-    const DayNumber proposed = document().jusquAu();
+    const DayNumber proposed = document().jourDemande();
     const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
     const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
@@ -121,7 +121,7 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     // Unless he has just typed another date there. A new one is seldom about the same stoppage.
     if (kept && choice == Nouveau && !isModified())
         document().propose();
-    else if (choice != Continuer && document().jusquAu() == proposed)
+    else if (choice != Continuer && document().jourDemande() == proposed)
         document().followFiche();
 
     const Sablier busy;

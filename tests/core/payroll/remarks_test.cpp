@@ -48,6 +48,11 @@ Geste contractIs(const char* nature)
     });
 }
 
+Geste isBornOn(DayNumber jour)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Naissance_.Date = jour; });
+}
+
 Geste lacks(int item)
 {
     return [=](const QString& matricule) {
@@ -197,6 +202,9 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6)},
      {typed(complementaryHours, 6)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    {"moins que le SMIC",
+     {salaryIs(1500)},
+     {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
      {typed(420, amount, 250)}},

@@ -997,9 +997,9 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     const struct {
         const char *contrat, *motif;
         double prime;
-    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "RUP", 640}, {"CDD", "DEM", 0},
-                 {"CDD", "FAU", 0},   {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0},
-                 {"SAISON", "FIN", 0}};
+    } cases[] = {{"CDD", "FIN", 640},  {"CDD", "RUP", 640}, {"CDD", "DEM", 0},
+                 {"CDD", "FAU", 0},    {"CDI", "LIC", 0},   {"APPRENTI", "FIN", 0},
+                 {"SAISON", "FIN", 0}, {"PRO", "FIN", 0}};
     for (const auto& c : cases) {
         fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
         fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);
@@ -1011,6 +1011,26 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(520), 664, 0.04);
+}
+
+// L6331-6
+TEST_F(StandardPlan, TheTrainingOfAFixedTermContractIsGivenBackOnceItIsPermanent)
+{
+    hirePaid("1", 2000);
+    const auto pays = [this](const char* contract, double due) {
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, contract);
+        fiche().FP_Contrat_.DateDebutt = day(1, 1);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(employer(4320), due) << contract;
+    };
+    pays("PRO", 0);
+    pays("CDD", 20);
+    closeMonth();
+    pays("CDD", 20);
+    closeMonth();
+    pays("CDI", -40);
+    closeMonth();
+    pays("CDI", 0);
 }
 
 TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)

@@ -621,6 +621,15 @@ QString natureDeclaree(const BulletinCalcule& bulletin)
 
 constexpr QStringView apprentissage = u"04";
 
+// A fixed-term contract for the annual declaration, but not for that of training.
+bool isProfessionnalisation(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView professionnalisation = u"5";
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
+}
+
 // The item that exempts apprentices, which the plan names in the constant that reads its base.
 const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
 {
@@ -658,21 +667,23 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && nature && hours > 0 &&
         isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+        !isProfessionnalisation(bulletin) &&
         nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity &&
         !heuresTapees(contexte))
         bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
 }
 
 // A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
-// insurance, and those who are under 18 or learn a trade may be paid less.
+// insurance. Those who are under 18, or under 26 with a contract of professionalisation (D6325-15),
+// and apprentices may be paid less.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
-    constexpr int majority = 18;
-    const bool isMinor =
-        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * majority));
+    const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
+    const bool isYoung =
+        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     const double smic = value("SMIC");
@@ -682,7 +693,7 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
                                : 0;
     const double hour = hours > 0 ? ArrondiDecimales(2, brut / (hours + premium)) : smic;
     // Hardly anybody: what may explain it is only worked out for them.
-    if (smic <= 0 || hour >= smic || isMinor || isExempted(bulletin) ||
+    if (smic <= 0 || hour >= smic || isYoung || isExempted(bulletin) ||
         natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
         value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
         return;

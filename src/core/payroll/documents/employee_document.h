@@ -43,6 +43,8 @@ public:
     virtual DayNumber date() const = 0;
     // The last day whose pay it needs.
     virtual DayNumber jusquAu() const { return 0; }
+    // The day that the user is asked for.
+    virtual DayNumber jourDemande() const { return jusquAu(); }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
     // The pay that it tells of, in one amount: it shows whether his payslips have changed since.

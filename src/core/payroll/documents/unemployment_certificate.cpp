@@ -5,10 +5,14 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -30,11 +34,12 @@ struct ZoneDuDernierMois {
     int element;
 };
 
+constexpr int preavis = 3; // what comes before is the pay of the month
 constexpr int indemniteDeConges = 4;
 constexpr ZoneDuDernierMois dernierMois[] = {
     {&ZonesChomage::MontantAssedic, Declaration::Divers, 1},
     {&ZonesChomage::SalairesBruts, Declaration::Divers, 2},
-    {&ZonesChomage::Indem_Preavis, Declaration::Divers, 3},
+    {&ZonesChomage::Indem_Preavis, Declaration::Divers, preavis},
     {&ZonesChomage::Indem_CongesPayes, Declaration::Divers, indemniteDeConges},
     {&ZonesChomage::Total_IndemRupture, Declaration::Divers, 5},
     {&ZonesChomage::Indem_LegalLicenciement, Declaration::Divers, 6},
@@ -52,6 +57,13 @@ constexpr ZoneDuDernierMois dernierMois[] = {
     {&ZonesChomage::IndTransactionnelles, Declaration::Divers2, 29},
     {&ZonesChomage::IndemniteSpecifDeRuptConv, Declaration::Divers2, 30},
 };
+
+double sommeDe(const ZoneDuDernierMois& zone, const PaieDesDocuments& paie,
+               const std::vector<BulletinDeDocument>& bulletins)
+{
+    return paie.somme({.ensemble = zone.ensemble, .element = zone.element, .cotisations = Montant},
+                      bulletins);
+}
 
 constexpr IndemniteDeRupture indemnites[] = {
     {&ZonesChomage::Indem_LegalLicenciement, true},
@@ -102,6 +114,21 @@ std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie
     return month;
 }
 
+// Those and the ones that follow until he left: they pay what the end of his contract gives.
+std::vector<BulletinDeDocument> payslipsUntilHeLeft(const PaieDesDocuments& paie,
+                                                    std::vector<BulletinDeDocument> lastMonth,
+                                                    DayNumber dernierJour, DayNumber depart)
+{
+    if (depart == 0)
+        return lastMonth;
+    for (const BulletinDeDocument& each :
+         paie.entre(addDays(DonneFinDeMois(dernierJour), 1), DonneFinDeMois(depart))) {
+        if (each.HA_DebutPaiement <= depart)
+            lastMonth.push_back(each);
+    }
+    return lastMonth;
+}
+
 // The preparation of the annual declaration counts the staff; until then, those who were there.
 int staffOn31December(DayNumber day)
 {
@@ -127,14 +154,22 @@ std::span<const IndemniteDeRupture> indemnitesDeRupture()
 void AttestationChomage::propose()
 {
     const F_RENSSAL& fiche = dossier.fiche();
+    const Day& depart = fiche.FP_Societe_.DateDepart;
     Day& dernierJour = image.FA_.DernierJour;
     dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
-    if (dernierJour == 0)
-        dernierJour = fiche.FP_Societe_.DateDepart;
+    if (dernierJour == 0 || dernierJour == depart)
+        dernierJour = dernierJourTravaille(dossier, depart);
     if (dernierJour == 0)
         dernierJour = fiche.FP_Salaire_.FinPeriodePaie;
     if (dernierJour == 0)
         dernierJour = DonneDateDeTravail();
+}
+
+DayNumber AttestationChomage::jusquAu() const
+{
+    const DayNumber dernierJour = image.FA_.DernierJour;
+    return std::max(dernierJour,
+                    sejourDu(dossier.fiche(), dernierJour).FP_Societe_.DateDepart.get());
 }
 
 void AttestationChomage::followFiche()
@@ -229,11 +264,21 @@ void AttestationChomage::compute(bool nouveau)
     sumLastMonth(paie, presence.DateDEmbauche, lastMonth);
     if (nouveau && !paie.bulletins().empty())
         proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
-    const DayNumber lastCounted = lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get();
+    const std::vector<BulletinDeDocument> untilHeLeft =
+        payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
+    sumEndOfContract(paie, untilHeLeft);
+    const auto lastOf = [=](const std::vector<BulletinDeDocument>& payslips) {
+        return payslips.empty() ? previousEnd : payslips.back().HA_Date.get();
+    };
+    const DayNumber lastCounted = lastOf(untilHeLeft);
     sumBonuses(paie, lastCounted);
+    // What he was paid while he was ill is no pay of his work.
+    const bool wasIll = DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <=
+                        DonneFinDeMois(dernierJour);
     const bool cameBack =
         presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
-    payeEnsuite_ = firstLeftOut(paie, lastCounted, cameBack);
+    payeEnsuite_ =
+        firstLeftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -247,6 +292,41 @@ void AttestationChomage::proposeHours(double monthly)
     constexpr double legal = 35, weeks = 52, months = 12;
     image.FA_.Horaire_Interesse = ArrondiDecimales(1, monthly * months / weeks);
     image.FA_.Horaire_Etab = monthly == 0 ? 0 : legal;
+    motiveHoraire();
+}
+
+void AttestationChomage::motiveHoraire()
+{
+    enum Motif : Byte { TempsPartiel = 0, Autre = 2 }; // of choice list 174
+    ZonesChomage& zones = image.FA_;
+    const QString overtime = programText(u"DOCHSU");
+    const bool worksMore = zones.Horaire_Interesse > zones.Horaire_Etab ||
+                           zones.HoraireAnnuelInteresse > zones.HoraireAnnuelEtablissement;
+    if (worksMore && zones.MotifDifferenceB == TempsPartiel) {
+        zones.MotifDifferenceB = Autre;
+        zones.MotifDifferenceS = overtime;
+    } else if (!worksMore && zones.MotifDifferenceS.text() == overtime) {
+        zones.MotifDifferenceB = TempsPartiel;
+        zones.MotifDifferenceS.clear();
+    }
+}
+
+// A payslip takes the absences from the hours of the contract, which are the same in each month:
+// whoever is absent for the whole of it would have worked some, and they are taken from those that
+// the month has.
+double AttestationChomage::heuresTravaillees(const PaieDesDocuments& paie,
+                                             const BulletinDeDocument& bulletin)
+{
+    const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
+    const double heures = paie.cumul(numero, bulletin);
+    const double contrat = paie.cumul(Cumul::HoraireContrat, bulletin);
+    if (numero != Cumul::HeuresTravaillees || paie.cumul(Cumul::HeuresAbsence, bulletin) <= 0 ||
+        paie.cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
+        dossier.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
+        return heures;
+    ContexteEvaluation contexte(dossier);
+    const double ofMonth = heuresDuMois(contexte, bulletin.HA_DebutPaiement);
+    return std::max(0.0, ArrondiDecimales(2, heures + ofMonth - contrat));
 }
 
 void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin)
@@ -269,7 +349,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
             line.PeriodeDebut = bulletin.HA_DebutPaiement;
         line.PeriodeFin = bulletin.HA_FinPaiement;
         line.DatePaie = bulletin.HA_DatePaiement;
-        line.NbHeuresTrav += paie.cumul(pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
+        line.NbHeuresTrav += heuresTravaillees(paie, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
         line.SalaireBrut += converted(bulletin, brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
@@ -291,16 +371,25 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
         month.Fin = bulletins.back().HA_FinPaiement;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
+    for (const BulletinDeDocument& bulletin : bulletins)
+        month.NbHTrav += heuresTravaillees(paie, bulletin);
+    for (const ZoneDuDernierMois& each : dernierMois) {
+        if (each.element < preavis)
+            zones.*each.zone = sommeDe(each, paie, bulletins);
+    }
+}
+
+void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
+                                          const std::vector<BulletinDeDocument>& bulletins)
+{
+    ZonesChomage& zones = image.FA_;
     zones.Nb_JoursOuvrables = paie.somme(
         {.ensemble = Declaration::Divers, .element = indemniteDeConges, .valeur = Element::Nombre},
         bulletins);
-    for (const BulletinDeDocument& bulletin : bulletins)
-        month.NbHTrav += paie.cumul(parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
-
-    for (const ZoneDuDernierMois& each : dernierMois)
-        zones.*each.zone =
-            paie.somme({.ensemble = each.ensemble, .element = each.element, .cotisations = Montant},
-                       bulletins);
+    for (const ZoneDuDernierMois& each : dernierMois) {
+        if (each.element >= preavis)
+            zones.*each.zone = sommeDe(each, paie, bulletins);
+    }
     double legal = 0, parts = 0;
     for (const IndemniteDeRupture& each : indemnites) {
         legal += each.legale ? double(zones.*each.zone) : 0;
@@ -333,14 +422,18 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
 }
 
 // Whoever came back since has another certificate for that stay.
-DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber fin,
-                                           bool cameBack) const
+DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires,
+                                           DayNumber indemnites, bool cameBack) const
 {
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
-    for (const BulletinDeDocument& bulletin : paie.entre(addDays(fin, 1), DernierJour)) {
-        const bool pays = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
-            return paie.somme({.ensemble = each.ensemble, .element = each.element}, bulletin) != 0;
-        });
+    for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
+        const bool pays =
+            paie.cumul(Cumul::Brut, bulletin) != 0 ||
+            (bulletin.HA_Date > indemnites &&
+             std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                 return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                   bulletin) != 0;
+             }));
         if (pays && !(cameBack && bulletin.HA_FinPaiement >= embauche))
             return bulletin.HA_Date;
     }

@@ -27,7 +27,9 @@ public:
     void compacte() override;
     // Its number becomes the company's last one, unless that is beyond it already.
     bool save() override;
-    DayNumber jusquAu() const override { return image.FA_.DernierJour; }
+    // The end of the contract, months later when he was ill until then, pays its indemnities.
+    DayNumber jusquAu() const override;
+    DayNumber jourDemande() const override { return image.FA_.DernierJour; }
     double paie() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
     DayNumber payeEnsuite() const override { return payeEnsuite_; }
@@ -35,6 +37,9 @@ public:
     // The totals follow an amount that the user corrects: `zone` is one of the image, and still
     // holds the former value.
     void corrigeIndemnite(const ValueRef& zone, double montant);
+
+    // The reason why his hours aren't the establishment's follows them, unless the user chose it.
+    void motiveHoraire();
 
     // The company's next number when this one is taken; 0 when it is free.
     int numeroSuivant() const;
@@ -46,8 +51,13 @@ private:
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
                       const std::vector<BulletinDeDocument>& bulletins);
+    void sumEndOfContract(const PaieDesDocuments& paie,
+                          const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
-    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber fin, bool cameBack) const;
+    double heuresTravaillees(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
+    // After the last payslips whose wages and whose indemnities count.
+    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
+                           bool cameBack) const;
 
     Day incompletAvant_;
     Day payeEnsuite_;

@@ -366,7 +366,7 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
             continue;
         *sortie = depart != 0 ? depart : precedente != ancien ? precedente : DayNumber();
     }
-    if (presence.DernierJTravEtPaye == ancien)
+    if (presence.DernierJTravEtPaye == ancien || depart == 0)
         presence.DernierJTravEtPaye = depart;
 }
 

@@ -6,6 +6,7 @@
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/dates.h"
 
@@ -64,6 +65,23 @@ bool prolonge(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber
            (debut <= addDays(fin, 1) || prochainJourTravaille(contexte, addDays(fin, 1)) >= debut);
 }
 
+// A doctor may let him work some hours of each day: the stoppage then only takes the others.
+bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr double wholeDays = 0.9;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const std::vector<F_GHRSAL> events = evenementsDeLaPeriode(
+        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
+    return std::ranges::any_of(events, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        return nature && nature->NE_ArretsDeTravail != 0 && valeurEvenement(e) > 0 &&
+               valeurEvenement(e) <
+                   wholeDays * HeuresPrevues(contexte, jours)
+                                   .somme(jours, HeuresPrevues::CommeLesAutresJours);
+    });
+}
+
 } // namespace
 
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
@@ -89,6 +107,22 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
         suivis.back().motif = arret.motif;
     }
     return suivis;
+}
+
+DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
+{
+    const std::vector<ArretConnu> arrets =
+        depart != 0 ? arretsConnus(salarie) : std::vector<ArretConnu>();
+    ContexteEvaluation contexte(salarie);
+    for (const ArretConnu& arret : arrets) {
+        const auto& [debut, fin] = arret.jours;
+        const bool untilHeLeft =
+            fin == 0 || fin >= depart || prolonge(contexte, arret, addDays(depart, 1));
+        if (debut <= depart && debut > contexte.fiche->FP_Societe_.DateDEmbauche && untilHeLeft &&
+            !travailleEnPartie(contexte, fin == 0 ? depart : std::min(fin, depart)))
+            return addDays(debut, -1);
+    }
+    return depart;
 }
 
 DayNumber debutDeLArretInitial(FileOwner& salarie, const F_ArretDeTravail& arret)

@@ -21,6 +21,9 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
+// The day before the stoppage that he leaves in, or else that of his departure.
+DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart);
+
 // For a prolongation: the start of the stoppage that it goes on from. Its own when there is none.
 DayNumber debutDeLArretInitial(FileOwner& salarie, const F_ArretDeTravail& arret);
 

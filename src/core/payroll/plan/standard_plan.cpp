@@ -123,6 +123,7 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
                                                {"iso", code.TA_CodeISO2},
                                                {"chomage", code.TA_CodeASS},
                                                {"formation", code.TA_CodeCerfa2483},
+                                               {"complement", code.TA_Variable.CodeMotifDebutPer},
                                                {"pays", code.TA_Variable.CodeTableLiee},
                                                {"liee", code.TA_Variable.CodeTableLiee}};
     for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {

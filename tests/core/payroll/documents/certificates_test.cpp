@@ -1,10 +1,13 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -170,6 +173,40 @@ TEST_F(PapersOfAStay, CountAnIndemnityInTheirTotalThoughItsItemOnlyNamesThePart)
     EXPECT_EQ(attestation.image.FA_.AutresLegales, 500);
     EXPECT_EQ(attestation.image.FA_.Total_IndemRupture, 500);
     EXPECT_EQ(attestation.image.FA_.TOTAL_BMoinsC, 0);
+}
+
+// 169 hours a month, ill from 12 January until he is dismissed on 10 March.
+TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
+{
+    constexpr auto him = "0001";
+    const DayNumber ill = JourDepuisDate(12, 1, 2026), left = JourDepuisDate(10, 3, 2026);
+    hirePaid(him, 2600);
+    hoursAre(169, 2600)(him);
+    isAbsent(him, "0110", {ill, left}, std::nullopt);
+    runMonths(2);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "LIC");
+    });
+    typed(8050, Element::MontantSalarial, 900)(him);
+    runMonths(1);
+
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    const auto& zones = attestation.image.FA_;
+    EXPECT_EQ(zones.DernierJour, addDays(ill, -1));
+    attestation.compute(true);
+    EXPECT_EQ(zones.DernierMois_.NbHTrav, 54.6); // 7 days of 7.8 hours
+    EXPECT_EQ(zones.Indem_LegalLicenciement, 900);
+    EXPECT_EQ(attestation.payeEnsuite(), 0);
+    EXPECT_EQ(zones.MotifDifferenceS, "Heures supplémentaires");
+
+    // Whoever types the end of the contract has the month without any work.
+    attestation.image.FA_.DernierJour = left;
+    attestation.compute(true);
+    EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)

@@ -297,6 +297,31 @@ TEST_F(DasPreparation, LeavesApprenticesOutOfTheAccidentBase)
     EXPECT_EQ(apprentice, base("CAP")); // as older plans call them
 }
 
+// As an apprentice's in a small company, whose payslips have the line without any rate.
+TEST_F(DasPreparation, LeavesPayThatOwesNothingOutOfTheTrainingBase)
+{
+    constexpr int training = 4300;
+    const auto base = [] {
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        double sum = 0;
+        for (const F_DAS2& site : all<F_DAS2>())
+            sum += site.DE_BaseImposable_FPC_Moins10;
+        return sum;
+    };
+    const double whole = base();
+    double exempt = 0;
+    const auto lines = openFile<F_HCOT>();
+    for (const F_HCOT& line : records(lines, 1)) {
+        if (line.HC_Rubrique != training || line.SA_Matricule != "0001")
+            continue;
+        exempt += line.HC_Base;
+        lines->HC_Taux_Patronal = lines->HC_Montant_Patronal = 0;
+        ASSERT_TRUE(written(SMODIFIER(lines)));
+    }
+    EXPECT_GT(exempt, 0);
+    EXPECT_NEAR(base(), whole - exempt, 1);
+}
+
 TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
 {
     RecordedInteraction user;

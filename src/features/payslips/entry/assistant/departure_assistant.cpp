@@ -7,6 +7,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -125,7 +126,7 @@ void AssistantDepart::declareDeparture()
             return Answer::No;
         saisie_.changeDepart(date);
         carryDateDeDepart(fiche);
-        fiche.FP_Societe_.DernierJTravEtPaye = date;
+        fiche.FP_Societe_.DernierJTravEtPaye = dernierJourTravaille(dossier_, date);
         return Answer::YesRedisplay;
     });
     onField(fiche.FP_Societe_.MotifDepart, [this, &fiche](FieldCall& call) {
