@@ -176,7 +176,7 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
     user.fill("au", "24/02/2026");
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("autres salariés marqués (1)"));
-    user.click("Oui");
+    user.press(Qt::Key_Return);
     EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
     EXPECT_EQ(closed(), before + 2);
 }

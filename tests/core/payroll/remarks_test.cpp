@@ -83,6 +83,16 @@ Geste works(double hoursADay)
     };
 }
 
+// The four days after Easter Monday.
+Geste worksAfterEaster(double hoursADay)
+{
+    return [=](const QString& matricule) {
+        ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+        for (int jour = 7; jour <= 10; ++jour)
+            isAbsent(matricule, "1000", {day(jour, 4), day(jour, 4)}, hoursADay);
+    };
+}
+
 void overtimeIsWorkedOut(const QString& matricule)
 {
     onTime(matricule, [](ContexteEvaluation& contexte) {
@@ -108,6 +118,13 @@ Geste isPaidByTheHour(double hours, double wage)
         saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
         saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(wage, Operand::Entered);
+    });
+}
+
+void isPaidByTheDay(const QString& matricule)
+{
+    editEmployee(matricule, [](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Journalier);
     });
 }
 
@@ -205,6 +222,15 @@ const Remark remarks[] = {
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
+    {"moins que le SMIC", {salaryIs(1500), absent("0100", 12, 7)}, {salaryIs(1823.03)}},
+    {"Un salaire de 1 500,00", {salaryIs(1500), leavesOn(day(31))}, {salaryIs(1823.03)}},
+    {"Son salaire de 240,00 est payé comme celui d'un mois",
+     {salaryIs(240), isPaidByTheDay},
+     {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},
+    {"4,00 heures au-delà de son planning, du 06/04/2026 au 12/04/2026",
+     {worksAfterEaster(8)},
+     {typed(110, amount, 65.93)},
+     3},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
      {typed(420, amount, 250)}},

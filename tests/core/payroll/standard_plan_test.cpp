@@ -17,6 +17,8 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/payslips/payslip_content.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
 #include "support/core/sandbox.h"
@@ -25,6 +27,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <gmock/gmock.h>
 
 #include <cmath>
 #include <set>
@@ -263,6 +266,44 @@ TEST_F(StandardPlan, AnApprenticeUnderHisThresholdPaysNoContributionToTheCentime
             due += value(rubrique);
         EXPECT_NEAR(due, 0, 1e-6) << brut;
         EXPECT_LT(value(2220), 0);
+    }
+}
+
+// Of his pay above 911.52: overtime is exempt with the rest of it.
+TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
+{
+    hirePaid("1", 0, ModeleApprenti);
+    fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 1, 2026);
+    for (const double brut : {700.0, 850.0, 1100.0}) {
+        pay(brut);
+        enterCumul(90, 4);
+        ASSERT_TRUE(calculate());
+        const double overtime = value(200);
+        const double above = std::max(brut + overtime - 911.52, 0.0);
+        const double patronal = above > 0 ? 20 : 0;
+        ASSERT_GT(overtime, 0);
+        EXPECT_NEAR(value(CSG, Element::Base) + value(7120, Element::Base),
+                    above * 0.9825 + patronal, 0.011)
+            << brut;
+        EXPECT_GE(value(CSG, Element::Base), 0) << brut;
+    }
+}
+
+// It is worked out after the absences, and read as a part of whatever it is printed under.
+TEST_F(StandardPlan, TheOvertimeOfAContractIsPrintedUnderItsSalary)
+{
+    hirePaid("1", 2350);
+    enterCumul(Cumul::HoraireContrat, 169);
+    enter(310, Element::MontantSalarial, 500);
+    ASSERT_TRUE(calculate());
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    for (const FormeBulletin forme : {FormeBulletin::Detaillee, FormeBulletin::Officielle}) {
+        const std::vector<LigneImprimee> lignes = composeBulletin(salarie, forme).lignes;
+        const auto salaire = std::ranges::find(lignes, 100, &LigneImprimee::code);
+        ASSERT_LT(salaire + 1, lignes.end());
+        EXPECT_THAT((salaire + 1)->libelle.toStdString(),
+                    testing::StartsWith("Dont heures sup. du contrat"));
     }
 }
 

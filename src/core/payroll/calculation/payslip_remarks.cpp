@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/former_rates.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -44,6 +45,8 @@ namespace {
 
 // The memo codes of the item that withholds the income tax, and of the one that pays the salary.
 constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
+// Those of absences and of leave.
+constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -563,6 +566,33 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const Parametres
         bulletin.say(u"CALHCP", formatAmount(trop));
 }
 
+// The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
+// other days is owed them. No run pays them below the legal hours, and who is paid by the hour
+// types all his hours.
+void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe,
+                               Periode range)
+{
+    constexpr int rappelDeSalaire = 110; // of the standard plan
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+        return;
+    const HeuresAuDela semaines = heuresAuDelaDuPlanning(contexte, groupe, range);
+    const int decimals = contexte.decimales.montant;
+    const double price = valueOf(contexte, "HSC_PRIX")
+                             .value_or(CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const double due = ArrondiDecimales(decimals, semaines.heures * price);
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const double paid = ligne ? ligne.valeur(Element::MontantSalarial) +
+                                    ligne.totaux(Element::MontantSalarial)->mois
+                              : 0;
+    if (semaines.heures > negligible && paid < due)
+        bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin), formatAmount(due, decimals),
+                     rappel->RU_Intitule.text());
+}
+
 // The closing leaves them to the next payslip.
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
@@ -572,6 +602,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
         bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
     remarkHoursBeyondContract(bulletin, groupe, range);
+    remarkHoursBeyondPlanning(bulletin, groupe, range);
 }
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
@@ -673,31 +704,68 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
         bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
 }
 
-// A whole month's pay for fewer than its hours at the minimum wage. Officers have no unemployment
-// insurance. Those who are under 18, or under 26 with a contract of professionalisation (D6325-15),
-// and apprentices may be paid less.
+// Officers have no unemployment insurance. Those who are under 18, or under 26 with a contract of
+// professionalisation (D6325-15), and apprentices may be paid less.
+bool hasMinimumWage(const BulletinCalcule& bulletin)
+{
+    const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
+    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
+    const bool isYoung =
+        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
+    return !isYoung && !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
+           valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
+}
+
+// A day's wage that was typed as the salary, which is that of a month: it is far too low for the
+// hours of his contract, unless these are those of a day as well.
+void remarkDailyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double longestDay = 12;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier && salaire > 0 && heures > 0 &&
+        (heures <= longestDay ||
+         ArrondiDecimales(2, salaire / heures) < valueOf(contexte, "SMIC").value_or(0)) &&
+        hasMinimumWage(bulletin))
+        bulletin.say(u"CALJOU", formatAmount(salaire));
+}
+
+// The gross pay without what absences, leave and a departure take from it or add: what his hours
+// are paid.
+double salaireDesHeures(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    double salaire = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::Brut);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const QString memo = rubrique->RU_CodeMemo.text();
+        const bool isApart = memo == memoAbsence || memo == memoConges ||
+                             rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique);
+        if (isApart && ligne && ligne.estActive())
+            salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
+    }
+    return salaire;
+}
+
+// A whole month's pay for fewer than its hours at the minimum wage.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
-    const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
-    const bool isYoung =
-        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    const double salaire = salaireDesHeures(bulletin);
     const double smic = value("SMIC");
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
                                : 0;
-    const double hour = hours > 0 ? ArrondiDecimales(2, brut / (hours + premium)) : smic;
+    const double hour = hours > 0 ? ArrondiDecimales(2, salaire / (hours + premium)) : smic;
     // Hardly anybody: what may explain it is only worked out for them.
-    if (smic <= 0 || hour >= smic || isYoung || isExempted(bulletin) ||
-        natureDeclaree(bulletin) == apprentissage || value("CSG_SOUS4P") == 0 ||
-        value("PART_OUVRE") < 1 || value("ABS_HEURES") != 0)
+    if (smic <= 0 || hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
+        value("PART_OUVRE") < 1 || !hasMinimumWage(bulletin))
         return;
-    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(brut), formatAmount(hours),
+    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(salaire), formatAmount(hours),
                  formatAmount(hour), formatAmount(smic));
 }
 
@@ -752,6 +820,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,
+                              remarkDailyWage,
                               remarkMinimumWage,
                               remarkUntypedHours,
                               remarkTypedVariables,

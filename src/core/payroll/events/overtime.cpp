@@ -560,6 +560,52 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
     return oubliees;
 }
 
+namespace {
+
+// The week, its events up to a departure, the hours that these make and those of the contract.
+struct SemaineTapee {
+    Periode periode;
+    Events evenements;
+    double total = 0;
+    double contrat = 0;
+};
+
+bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+}
+
+// The sum of what `count` finds in each week of which somebody typed hours.
+template <typename Count>
+HeuresAuDela heuresAuDela(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Periode range, const Count& count)
+{
+    HeuresAuDela trouvees;
+    const auto visit = [&](Periode periode, Events all) {
+        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        const Events base = worked ? upTo(all, worked->fin) : Events();
+        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
+                return countsAsWork(contexte, e) &&
+                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+            }))
+            return;
+        const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
+        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
+                             ecartDesConges(contexte, base, *worked);
+        const double heures = contrat > 0 ? count(SemaineTapee{periode, base, total, contrat}) : 0;
+        if (heures <= NegligibleHours)
+            return;
+        trouvees.heures += heures;
+        trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : periode.debut,
+                          periode.fin};
+    };
+    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    return trouvees;
+}
+
+} // namespace
+
 HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                    Periode range)
 {
@@ -570,31 +616,34 @@ HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const Parametre
         if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
             legales = mini;
     }
-    HeuresAuDela trouvees;
-    const auto visit = [&](Periode periode, Events all) {
-        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
-        const Events base = worked ? upTo(all, worked->fin) : Events();
-        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
-                const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-                return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
-            }))
-            return;
-        const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
-        if (contrat <= 0 || contrat >= legales)
-            return;
-        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
-                             ecartDesConges(contexte, base, *worked);
-        const double prevues = HeuresPrevues(contexte, periode).somme(periode);
-        const double heures = std::min(total, legales) - std::max(contrat, prevues);
-        if (heures <= NegligibleHours)
-            return;
-        trouvees.heures += heures;
-        trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : periode.debut,
-                          periode.fin};
-    };
-    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
-    return trouvees;
+    return heuresAuDela(contexte, heuresSup, range, [&](const SemaineTapee& semaine) {
+        if (semaine.contrat >= legales)
+            return 0.0;
+        const double prevues = HeuresPrevues(contexte, semaine.periode).somme(semaine.periode);
+        return std::min(semaine.total, legales) - std::max(semaine.contrat, prevues);
+    });
+}
+
+HeuresAuDela heuresAuDelaDuPlanning(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                    Periode range)
+{
+    return heuresAuDela(contexte, groupe.heuresSup, range, [&](const SemaineTapee& semaine) {
+        const HeuresPrevues prevues(contexte, semaine.periode);
+        double feries = 0;
+        for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
+            const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
+                return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
+                       countsAsWork(contexte, e);
+            });
+            if (!worked)
+                feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) -
+                          prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
+        }
+        // A week of a yearly planning may have fewer hours than the contract by itself.
+        return feries == 0 ? 0.0
+                           : std::min(semaine.total, semaine.contrat) -
+                                 std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+    });
 }
 
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

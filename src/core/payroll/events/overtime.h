@@ -49,6 +49,9 @@ struct HeuresAuDela {
 };
 HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                    Periode range);
+// Those that his contract has in a week, when he worked them beside a public holiday that he had.
+HeuresAuDela heuresAuDelaDuPlanning(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                    Periode range);
 
 // Both leave their counts in the context's personnel record.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -142,7 +142,7 @@ private:
 
     void readItems()
     {
-        for (const F_RUB* rubrique : salarie_.donnees.rubriquesActives()) {
+        for (const F_RUB* rubrique : rubriquesDansLOrdre(salarie_.donnees)) {
             const LigneBulletin ligne(salarie_.bulletin, *rubrique);
             if (!ligne || !ligne.estActive() || rubrique->RU_Formule == FormuleTotal)
                 continue;

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/event_records.h"
@@ -36,7 +37,7 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
     double gains = 0;
     double employer = 0;
     bool totalled = false;
-    for (const F_RUB* rubrique : salarie.donnees.rubriquesActives()) {
+    for (const F_RUB* rubrique : rubriquesDansLOrdre(salarie.donnees)) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
         if (sectionOf(*rubrique) != type || !ligne || !ligne.estActive())
             continue;
@@ -94,6 +95,27 @@ QString datesOf(DayNumber from, DayNumber to)
 }
 
 } // namespace
+
+std::vector<const F_RUB*> rubriquesDansLOrdre(DonneesDePaie& donnees)
+{
+    std::vector<const F_RUB*> rubriques = donnees.rubriquesActives();
+    const auto isElsewhere = [](const F_RUB* rubrique) {
+        return estDansUneAutre(*rubrique) && rubrique->RU_Formule != FormuleTotal &&
+               rubrique->RU_imprimable != Commentaire &&
+               rubrique->RU_NoDOrdre != CalculeNumeroOrdreRubrique(*rubrique);
+    };
+    const auto parts = std::ranges::stable_partition(rubriques, std::not_fn(isElsewhere));
+    const std::vector<const F_RUB*> moved(parts.begin(), parts.end());
+    rubriques.erase(parts.begin(), parts.end());
+    for (const F_RUB* part : moved) {
+        const auto next = std::ranges::find_if(rubriques, [&](const F_RUB* rubrique) {
+            return rubrique->RU_type > part->RU_type || (rubrique->RU_type == part->RU_type &&
+                                                         rubrique->RU_Rubrique > part->RU_Rubrique);
+        });
+        rubriques.insert(next, part);
+    }
+    return rubriques;
+}
 
 LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne)
 {

@@ -8,6 +8,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 class LigneBulletin;
 struct F_RENSSAL;
 struct F_RUB;
@@ -25,6 +26,10 @@ std::vector<PlaceOfficielle> placesOfficielles();
 constexpr QStringView codeNetSocial = u"NETSO", codeHeuresExonerees = u"HSEXO";
 
 // --- What both are made of
+
+// In the order of a payslip: what the amount of another item holds comes by its number, wherever it
+// is calculated.
+std::vector<const F_RUB*> rubriquesDansLOrdre(DonneesDePaie& donnees);
 
 LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne);
 bool isPrinted(const F_RUB& rubrique, const LigneImprimee& ligne);

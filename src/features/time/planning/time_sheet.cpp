@@ -225,22 +225,20 @@ private:
 
     void createForMarked(const F_GHRSAL& saisi)
     {
-        const EnsembleMarques autres = autresMarques(u"TPSAAC");
+        const EnsembleMarques autres = autresMarques(Boite::Question, u"TPSAAC");
         if (!autres.isEmpty())
             createForAll(autres, saisi);
     }
 
     // The other employees that the list had marked, if the user means them too: a closure is the
     // same absence of many.
-    EnsembleMarques autresMarques(QStringView question)
+    EnsembleMarques autresMarques(int boite, QStringView question)
     {
-        constexpr int boxDefaultingToNo = 4951;
         EnsembleMarques autres = marques_;
         autres.remove(montre_.salarie.recordNumber());
         const bool wanted =
             !autres.isEmpty() &&
-            MAIN_AfficheBoite(boxDefaultingToNo, programText(question).arg(autres.count())) ==
-                Reponse::Oui;
+            MAIN_AfficheBoite(boite, programText(question).arg(autres.count())) == Reponse::Oui;
         return wanted ? autres : EnsembleMarques();
     }
 
@@ -361,7 +359,8 @@ private:
 
     void cancelForMarked(const F_GHRSAL& lu)
     {
-        const EnsembleMarques autres = autresMarques(u"TPSAAM");
+        constexpr int boxDefaultingToNo = 4951;
+        const EnsembleMarques autres = autresMarques(boxDefaultingToNo, u"TPSAAM");
         if (autres.isEmpty())
             return;
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
