@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_CONTRAT.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -423,6 +424,12 @@ TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
         site.ET_Adr.CodePostal = first ? "49100" : "13001";
     });
 
+    F_HST_CONTRAT unnamed; // his contract had no nature until then
+    unnamed.SA_Matricule = "0001";
+    unnamed.ZR_AC_Entite = TypeHistorique::Contrat;
+    unnamed.AC_Date = day(31, 12);
+    store(unnamed);
+
     auto parametres = yearToDeclare();
     parametres.historiqueEtablissements = 1;
     ASSERT_EQ(generate(parametres), 0);
@@ -432,6 +439,7 @@ TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
     ASSERT_EQ(left.size(), 1u);
     EXPECT_EQ(left[0].NIC, "00021");
     EXPECT_EQ(periodsOf("0001")[0].NIC, "00013");
+    EXPECT_EQ(periodsOf("0001")[0].NatureContrat, "01");
     std::vector<QString> codes; // what was missing is taken where it is true of that year
     for (const F_TDU_ETABLISSEMENT& each : all<F_TDU_ETABLISSEMENT>())
         codes.push_back(each.Adresse.CodePostal);
