@@ -417,7 +417,7 @@ private:
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
-void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
+void contribute(Due& due, test::LawfulYear& year, int employment)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
@@ -427,9 +427,7 @@ void contribute(Due& due, test::LawfulYear& year, int employment, Nature nature)
                                                         .contract = employment});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
-    // And 1 % for the training of who has a fixed-term contract (L6331-6).
-    due.employer =
-        pay.employer + pay.reduction + (nature == Nature::FixedTerm ? cents(due.gross() / 100) : 0);
+    due.employer = pay.employer + pay.reduction;
 }
 
 } // namespace
@@ -452,6 +450,8 @@ std::vector<Due> due(const Life& life, Month last)
         if (rank == 0 && life.formerLeave)
             employments.back().keeps(*life.formerLeave);
         employments.back().beginContract();
+        const bool isKept = next && goesOn(contract, *next);
+        double training = 0;
         for (Month month = monthOf(contract.hired); month <= last; ++month) {
             const Life known = asKnownIn(life, month);
             const Contract& his = known.contracts[rank];
@@ -464,7 +464,17 @@ std::vector<Due> due(const Life& life, Month last)
                 employments.back().end(payslip, his, of);
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, int(employments.size()), his.nature);
+            contribute(payslip, year.first->second, int(employments.size()));
+            // And 1 % for the training of who has a fixed-term contract, given back once it goes
+            // on without an end (L6331-6).
+            if (isKept && month >= monthOf(next->hired)) {
+                payslip.employer -= training;
+                training = 0;
+            } else if (his.nature == Nature::FixedTerm) {
+                const double its = cents(payslip.gross() / 100);
+                payslip.employer += its;
+                training += its;
+            }
             months[month - 1] = sum(months[month - 1], payslip);
         }
     }
