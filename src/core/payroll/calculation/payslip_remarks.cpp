@@ -535,15 +535,13 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
 
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
-void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe,
-                               Periode range)
+void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr double negligible = 0.005;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
-    const HeuresAuDela semaines = heuresAuDelaDuContrat(contexte, groupe, range);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
@@ -569,16 +567,15 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const Parametres
 // The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
 // other days is owed them. No run pays them below the legal hours, and who is paid by the hour
 // types all his hours.
-void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe,
-                               Periode range)
+void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr int rappelDeSalaire = 110; // of the standard plan
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+    if (semaines.heures <= negligible ||
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
         return;
-    const HeuresAuDela semaines = heuresAuDelaDuPlanning(contexte, groupe, range);
     const int decimals = contexte.decimales.montant;
     const double price = valueOf(contexte, "HSC_PRIX")
                              .value_or(CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
@@ -587,7 +584,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const Parametres
     const double paid = ligne ? ligne.valeur(Element::MontantSalarial) +
                                     ligne.totaux(Element::MontantSalarial)->mois
                               : 0;
-    if (semaines.heures > negligible && paid < due)
+    if (paid < due)
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin), formatAmount(due, decimals),
                      rappel->RU_Intitule.text());
@@ -601,8 +598,9 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
     for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
         bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
-    remarkHoursBeyondContract(bulletin, groupe, range);
-    remarkHoursBeyondPlanning(bulletin, groupe, range);
+    const HeuresNonPayees semaines = heuresNonPayees(contexte, groupe, range);
+    remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
 }
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
@@ -753,16 +751,18 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    // Hardly anybody: what may explain it is only worked out for them.
+    const double smic = value("SMIC");
+    if (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic)
+        return;
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double salaire = salaireDesHeures(bulletin);
-    const double smic = value("SMIC");
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
                                : 0;
     const double hour = hours > 0 ? ArrondiDecimales(2, salaire / (hours + premium)) : smic;
-    // Hardly anybody: what may explain it is only worked out for them.
-    if (smic <= 0 || hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
+    if (hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
         value("PART_OUVRE") < 1 || !hasMinimumWage(bulletin))
         return;
     bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(salaire), formatAmount(hours),

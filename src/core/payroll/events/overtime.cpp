@@ -576,12 +576,61 @@ bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
 }
 
-// The sum of what `count` finds in each week of which somebody typed hours.
-template <typename Count>
-HeuresAuDela heuresAuDela(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                          Periode range, const Count& count)
+// From there on they are overtime.
+double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
 {
-    HeuresAuDela trouvees;
+    double legales = 0;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
+        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
+            legales = mini;
+    }
+    return legales;
+}
+
+double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
+{
+    return semaine.contrat >= legales
+               ? 0
+               : std::min(semaine.total, legales) -
+                     std::max(semaine.contrat, prevues.somme(semaine.periode));
+}
+
+double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                        const SemaineTapee& semaine)
+{
+    double feries = 0;
+    for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
+        const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
+            return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
+                   countsAsWork(contexte, e);
+        });
+        if (!worked)
+            feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) -
+                      prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
+    }
+    // A week of a yearly planning may have fewer hours than the contract by itself.
+    return feries == 0 ? 0
+                       : std::min(semaine.total, semaine.contrat) -
+                             std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+}
+
+void add(HeuresAuDela& trouvees, Periode semaine, double heures)
+{
+    if (heures <= NegligibleHours)
+        return;
+    trouvees.heures += heures;
+    trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : semaine.debut,
+                      semaine.fin};
+}
+
+} // namespace
+
+HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode range)
+{
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all) {
         const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
         const Events base = worked ? upTo(all, worked->fin) : Events();
@@ -591,59 +640,18 @@ HeuresAuDela heuresAuDela(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
             }))
             return;
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
+        if (contrat <= 0)
+            return;
         const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
                              ecartDesConges(contexte, base, *worked);
-        const double heures = contrat > 0 ? count(SemaineTapee{periode, base, total, contrat}) : 0;
-        if (heures <= NegligibleHours)
-            return;
-        trouvees.heures += heures;
-        trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : periode.debut,
-                          periode.fin};
+        const SemaineTapee semaine{periode, base, total, contrat};
+        const HeuresPrevues prevues(contexte, periode);
+        add(trouvees.auDelaDuContrat, periode,
+            auDelaDuContrat(prevues, semaine, heuresLegales(contexte, heuresSup)));
+        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;
-}
-
-} // namespace
-
-HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                   Periode range)
-{
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
-    double legales = 0; // from there on they are overtime
-    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
-        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
-            legales = mini;
-    }
-    return heuresAuDela(contexte, heuresSup, range, [&](const SemaineTapee& semaine) {
-        if (semaine.contrat >= legales)
-            return 0.0;
-        const double prevues = HeuresPrevues(contexte, semaine.periode).somme(semaine.periode);
-        return std::min(semaine.total, legales) - std::max(semaine.contrat, prevues);
-    });
-}
-
-HeuresAuDela heuresAuDelaDuPlanning(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                    Periode range)
-{
-    return heuresAuDela(contexte, groupe.heuresSup, range, [&](const SemaineTapee& semaine) {
-        const HeuresPrevues prevues(contexte, semaine.periode);
-        double feries = 0;
-        for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
-            const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
-                return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
-                       countsAsWork(contexte, e);
-            });
-            if (!worked)
-                feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) -
-                          prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
-        }
-        // A week of a yearly planning may have fewer hours than the contract by itself.
-        return feries == 0 ? 0.0
-                           : std::min(semaine.total, semaine.contrat) -
-                                 std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
-    });
 }
 
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -41,17 +41,20 @@ void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, 
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range);
 
-// The hours of a part-timer beyond his contract and his planning, below those that are overtime, in
-// the weeks of which somebody typed hours. No run pays them.
 struct HeuresAuDela {
     double heures = 0;
     Periode jours = {}; // from the first of these weeks to the last
 };
-HeuresAuDela heuresAuDelaDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                   Periode range);
-// Those that his contract has in a week, when he worked them beside a public holiday that he had.
-HeuresAuDela heuresAuDelaDuPlanning(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                    Periode range);
+// What no run pays of the weeks of which somebody typed hours.
+struct HeuresNonPayees {
+    // Of a part-timer, beyond his contract and his planning, below those that are overtime.
+    HeuresAuDela auDelaDuContrat;
+    // Those that his contract has in a week, when he worked them beside a public holiday that he
+    // had.
+    HeuresAuDela auDelaDuPlanning;
+};
+HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode range);
 
 // Both leave their counts in the context's personnel record.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
