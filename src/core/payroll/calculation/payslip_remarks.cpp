@@ -753,9 +753,10 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     // Hardly anybody: what may explain it is only worked out for them.
     const double smic = value("SMIC");
-    if (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic)
-        return;
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (smic <= 0 || (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic &&
+                      CALCCST_LitValeurCumul(contexte, Cumul::Brut) >= smic * hours))
+        return;
     const double salaire = salaireDesHeures(bulletin);
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
