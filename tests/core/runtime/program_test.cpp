@@ -82,7 +82,8 @@ TEST(Program, AnOlderSystemFileIsExtended)
     EXPECT_EQ(contentOf("RVO.SYS").mid(28, 1), "\xFC");
 }
 
-// It is kept only when it is another one, or a program that stays open overnight would keep today's.
+// It is kept only when it is another one, or a program that stays open overnight would keep
+// today's.
 TEST(Program, TheWorkingDateIsTodayUnlessAnotherIsChosen)
 {
     const int today = DonneDateDuJour();

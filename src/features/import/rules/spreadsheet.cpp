@@ -316,8 +316,8 @@ QString numeroSecu(const QString& cell, QString& key)
     return digits.left(length).toUpper();
 }
 
-// What can still be read when its end is cut, as an address or the title of a job. A code, a number or
-// a list cannot.
+// What can still be read when its end is cut, as an address or the title of a job. A code, a number
+// or a list cannot.
 bool isWording(const DescripteurChamp& field, const QString& cell)
 {
     constexpr int longestCode = 10;

@@ -151,10 +151,7 @@ private:
 
     bool otherChanges() override { return modified_; }
 
-    void beforeWrite() override
-    {
-        fiche.BM_DateModification = DonneDateDeTravail();
-    }
+    void beforeWrite() override { fiche.BM_DateModification = DonneDateDeTravail(); }
 
     bool prepareWrite()
     {

@@ -1175,8 +1175,8 @@ TEST_F(ImportDonnees, AWordingThatIsTooLongIsCutAndACodeRefuses)
 {
     const QString file = QDir::current().filePath("salaries.csv");
     const auto import = [&](const QByteArray& title, const QByteArray& cell) {
-        writeFile("salaries.csv",
-                  "Matricule;Nom;Date d'embauche;" + title + "\n0001;ROUX;02/01/2026;" + cell + "\n");
+        writeFile("salaries.csv", "Matricule;Nom;Date d'embauche;" + title +
+                                      "\n0001;ROUX;02/01/2026;" + cell + "\n");
         ASSERT_EQ(runWorkbook("SALARIES", file), 0);
     };
     import("BIC", "AGRIFRPPXXX99");

@@ -487,7 +487,8 @@ QString nomDe(DonneesDePaie& donnees, const LigneCloturee& ligne)
     return cumul ? cumul->CT_Code.text().trimmed() : QString::number(ligne.code);
 }
 
-// Whether each payslip has the total so far in place of its own amount: four in a row rise by a pay.
+// Whether each payslip has the total so far in place of its own amount: four in a row rise by a
+// pay.
 bool sontDesTotaux(const std::vector<double>& montants)
 {
     constexpr int enough = 4;
