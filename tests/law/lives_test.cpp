@@ -84,6 +84,9 @@ constexpr const char* kept[] = {
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
     "leave 2026-02-09 2026-02-13, unpaid 2026-07-02 2026-07-02, ill 2026-04-01 2026-04-30, "
     "ill 2026-11-09 2026-11-13, unpaid 2026-08-31 2026-08-31 told 9",
+    // A month of few hours, in two payslips.
+    "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-02-09 2026-02-22, "
+    "ill 2026-02-02 2026-02-06, twice 2",
     // Nothing is planned in August.
     "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-07-06 2026-09-06, "
     "ill 2026-07-06 2026-08-16, ill 2026-08-17 2026-09-30",

@@ -9,6 +9,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/periods/advances.h"
+#include "core/runtime/amounts.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
