@@ -127,8 +127,8 @@ protected:
             const auto& conges = company->fiche().FP_Conges_;
             books.staff += staffRow(person, conges.ResteAPrendre, conges.CumulsBrutPrecedent,
                                     conges.AcquisPrecedent, conges.AcquisEnCours);
-            if (const F_CUMSAL* price = CSAL_X_Lire_Cum_sal(
-                    Get_PCumulSalarie(company->files()), priceOfOldLeave))
+            if (const F_CUMSAL* price =
+                    CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(company->files()), priceOfOldLeave))
                 books.oldLeave += QString("%1;Cumul;CP_PRIX_AN;%2\n")
                                       .arg(person.matricule, number(price->VB_.ElementCum.value()));
         }
