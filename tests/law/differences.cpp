@@ -149,6 +149,7 @@ private:
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
         add([](Life& life) { life.planned = false; });
+        add([](Life& life) { life.formerLeave = {}; });
     }
 
     void simplifyContract(std::size_t rank)
