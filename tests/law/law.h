@@ -34,8 +34,8 @@ struct Due {
     double net() const { return gross() - employee; }
 };
 
-// By the hour, the overtime of his contract included.
-double paidForAnHour(const Terms& terms);
+// For so many hours to whoever is paid by the hour, those beyond 35 a week with their premium.
+double paidFor(const Terms& terms, double hours);
 
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);

@@ -29,6 +29,9 @@ PartiesDAbsence partiesOuvertes(ContexteEvaluation& contexte, const F_GHRSAL& pa
 // As one event, which is the first with the days, the hours and the number of all.
 F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties);
 
+// Those of the same absence before this one, in the order of their days.
+PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+
 // The days just before this event that closed payslips have taken of the same absence. They stay
 // as they are, whatever becomes of the rest. Both days are 0 when there are none.
 Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie);
