@@ -53,6 +53,18 @@ TEST_F(EventReports, EachVariantListsItsEvents)
     EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
 }
 
+TEST_F(EventReports, TheListOfRestHasTheBalanceThatThePayslipPrints)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    PrepareCleSalarieCompteur(*fiches, 1);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    fiches->FP_Conges_.CumulsRC = 8;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const Sheet rest = sheet(Evenements, TObjetEvStd::Repos);
+    ASSERT_EQ(rest.rows("Repos dû (heures)").size(), 1);
+    EXPECT_EQ(cents(rest.rows("Repos dû (heures)").front()[4]), 800);
+}
+
 TEST_F(EventReports, EventsMayHaveALineADayWithTheirNaturesSideBySide)
 {
     const auto natures = openFile<F_GHR>();
