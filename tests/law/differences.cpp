@@ -17,7 +17,7 @@ constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
 // Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
-// which a cent of pay may make the next one.
+// which a cent of pay or a hundredth of an hour's absence may make the next one.
 constexpr double mostOfPay = 0.5;
 constexpr double stepOfReduction = 0.0001;
 
@@ -72,7 +72,8 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
             gross += due[month].gross();
             paidGross += paid[month].gross();
             const double ofPay = std::abs(gross - paidGross);
-            const bool another = amount == &Due::reduction && ofPay > 0.005;
+            const bool another =
+                amount == &Due::reduction && (ofPay > 0.005 || !life.absences.empty());
             if (std::abs(missing) <= 2 * rounding * double(month + 1) + mostOfPay * ofPay +
                                          another * stepOfReduction * gross)
                 continue;
@@ -139,6 +140,7 @@ private:
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
         add([](Life& life) { life.planned = false; });
+        add([](Life& life) { life.formerLeave = {}; });
     }
 
     void simplifyContract(std::size_t rank)

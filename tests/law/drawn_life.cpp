@@ -69,6 +69,9 @@ public:
         life_.planned = dice_.percent(30);
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
         std::ranges::sort(life_.payments, {}, &Payment::month);
+        // What of that year's pay was his car isn't known.
+        if (start() == firstDay(1) && life_.cars.empty() && dice_.percent(20))
+            life_.formerLeave = {dice_.between(1, 60) / 2.0, 1000.0 * dice_.between(15, 50)};
         return life_;
     }
 

@@ -243,10 +243,10 @@ struct LeaveYear {
     }
 };
 
-// From June to May (R3141-4).
+// From June to May (R3141-4). The first is that of the former leave.
 std::size_t leaveYearOf(Month month)
 {
-    return (month + 6) / 12;
+    return (month + 18) / 12;
 }
 
 // A fixed-term contract that becomes permanent goes on, and pays neither its leave (L1242-16) nor
@@ -280,6 +280,12 @@ Life asKnownIn(Life life, Month month)
 class Employment {
 public:
     explicit Employment(Day hired) : hired_(hired) {}
+
+    void keeps(const FormerLeave& leave)
+    {
+        years_.front() = {.months = 12, .pay = leave.pay};
+        years_.front().taken = years_.front().entitled() - leave.left;
+    }
 
     void beginContract()
     {
@@ -382,6 +388,8 @@ private:
         double pay = 0;
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
+            if (rank < current && year.entitled() == 0)
+                continue;
             // What was taken ahead and not earned since comes off the next year.
             if (rank < current && year.left() < 0) {
                 const double ahead = -year.left(), its = year.paid * ahead / year.taken;
@@ -402,7 +410,7 @@ private:
     }
 
     Day hired_;
-    std::array<LeaveYear, 3> years_{};
+    std::array<LeaveYear, 4> years_{};
     double atWork_ = 0; // what a day brings, with the car
     // Of the contract:
     std::vector<Brought> settled_;
@@ -439,6 +447,8 @@ std::vector<Due> due(const Life& life, Month last)
         const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
         if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
             employments.emplace_back(contract.hired);
+        if (rank == 0 && life.formerLeave)
+            employments.back().keeps(*life.formerLeave);
         employments.back().beginContract();
         const bool isKept = next && goesOn(contract, *next);
         double training = 0;

@@ -78,8 +78,15 @@ struct Car {
     double value = 0; // a month
 };
 
+// Leave of the year that ended in May 2025, which he has earned whole.
+struct FormerLeave {
+    double left = 0; // of its 30 days
+    double pay = 0;  // of that year
+};
+
 struct Life {
     std::vector<Contract> contracts = {};
+    std::optional<FormerLeave> formerLeave = {};
     std::vector<Absence> absences = {};
     std::vector<Payment> payments = {};
     std::vector<Car> cars = {};

@@ -178,6 +178,9 @@ QString textOf(const Life& life)
     const auto textOfDays = [](const Days& days) {
         return ' ' + textOf(days.first) + ' ' + textOf(days.last);
     };
+    if (life.formerLeave)
+        facts << QString("keeps %1 of %2")
+                     .arg(textOf(life.formerLeave->left), textOf(life.formerLeave->pay));
     for (const Absence& absence : life.absences)
         facts << wordOf(absences, absence.kind) + textOfDays(absence.days) +
                      (absence.halfDay ? " half" : "") + told(absence.told);
@@ -217,6 +220,9 @@ Life lifeOf(const QString& text)
             life.cars.push_back({days, words.number()});
         } else if (words.next("twice")) {
             life.secondPayslips.push_back(Month(words.number()));
+        } else if (words.next("keeps")) {
+            const double left = words.number();
+            life.formerLeave = {left, words.next("of") ? words.number() : (words.refuse(), 0)};
         } else if (words.next("planned")) {
             life.planned = true;
         } else if (!life.contracts.empty()) {

@@ -70,6 +70,11 @@ constexpr const char* kept[] = {
     "bonus 8 1000",
     "permanent 2026-01-12, pays 2000 for 151.67, left 2026-05-22 resignation, bonus 8 100",
     "permanent 2026-01-12, pays 2000 for 151.67, left 2026-05-22 resignation told 6",
+    "permanent 2026-01-01, pays 2000 for 151.67, keeps 12 of 30000, leave 2026-07-06 2026-07-25",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-08-31 resignation, keeps 3 of 36000",
+    "fixed hourly 2026-01-01 2026-12-04, pays 15.1 for 169, ill 2026-11-15 2026-11-20",
+    "fixed hourly 2026-01-01 2026-09-08, pays 20.5 for 151.67, from 6 pays 31.3 for 151.67, "
+    "accident 2026-05-15 2026-05-15 told 6",
     "fixed 2026-01-01 2026-06-14, pays 2000 for 151.67, leave 2026-03-30 2026-04-17, "
     "leave 2026-06-01 2026-06-01",
     "permanent 2026-01-01, pays 2000 for 121.33, from 9 pays 3000 for 151.67, "
@@ -79,6 +84,9 @@ constexpr const char* kept[] = {
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
     "leave 2026-02-09 2026-02-13, unpaid 2026-07-02 2026-07-02, ill 2026-04-01 2026-04-30, "
     "ill 2026-11-09 2026-11-13, unpaid 2026-08-31 2026-08-31 told 9",
+    // A month of few hours, in two payslips.
+    "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-02-09 2026-02-22, "
+    "ill 2026-02-02 2026-02-06, twice 2",
     // Nothing is planned in August.
     "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-07-06 2026-09-06, "
     "ill 2026-07-06 2026-08-16, ill 2026-08-17 2026-09-30",

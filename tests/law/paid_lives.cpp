@@ -202,6 +202,13 @@ private:
                    codeDeTableComplet(TypeTable::NatureContrat, fixed ? "CDD" : "CDI");
                saisie.fiche.FP_Contrat_.DateFint = fixed ? dayNumber(*contract.term) : 0;
            }));
+        if (life_.formerLeave && &contract == &life_.contracts.front())
+            in(hired, edited([leave = *life_.formerLeave](SaisieSalarie& saisie) {
+                   auto& conges = saisie.fiche.FP_Conges_;
+                   conges.ResteAPrendre = leave.left;
+                   conges.AcquisPrecedent = 30;
+                   conges.CumulsBrutPrecedent = leave.pay;
+               }));
         for (const Terms& terms : contract.terms)
             in(terms.from, agreed(contract, terms));
         if (!contract.free.empty())

@@ -299,12 +299,12 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
 TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
 {
     start("HAMON", "Attestation de salaire, maladie");
-    EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "06/02/2026");
     user.fill("Dernier jour travaillé", "");
     user.click("Continuer");
     EXPECT_THAT(user.boxText(), Says("Dernier jour travaillé"));
     user.press(Qt::Key_Escape);
-    user.fill("Dernier jour travaillé", "08/02/2026");
+    user.fill("Dernier jour travaillé", "06/02/2026");
     user.choose("Motif", "Paternité et accueil de l'enfant");
     user.choose("Formulaire", "Ancien");
     EXPECT_EQ(user.text("Motif"), "Maternité");
@@ -327,7 +327,9 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Enregistrer");
     start("HAMON", "Attestation de salaire, maladie");
     user.click("Recalculer les montants");
-    EXPECT_TRUE(showsLabel("Son arrêt de travail va maintenant du 09/02/2026 au 14/02/2026"));
+    EXPECT_TRUE(showsLabel("Aucun bulletin n'est conservé avant le 01/01/2026 : complétez les mois "
+                           "qui manquent.\nSon arrêt de travail va maintenant du 09/02/2026 au "
+                           "14/02/2026"));
     user.click("Fermer");
 
     start("HAMON", "Attestation de salaire, accident du travail");
@@ -393,7 +395,7 @@ TEST_F(EmployeeDocuments, ANewCertificateIsAboutTheLastStoppage)
     user.click("Enregistrer");
     user.click("Fermer");
     open();
-    EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "06/02/2026");
 }
 
 TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
@@ -456,7 +458,7 @@ TEST_F(EmployeeDocuments, ASecondPayslipDoesNotDoubleTheHoursOfAFullMonth)
     user.fill("au", "28/02/2026");
     user.click("Continuer");
     user.click("Salaires");
-    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 734,00|||130,67|151,67|2 040,00");
+    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 734,00|||119,00|140,00|2 040,00");
 }
 
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)

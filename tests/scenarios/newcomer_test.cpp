@@ -107,9 +107,12 @@ TEST_F(Newcomer, IsToldOfEachStepThatWasLeftOut)
                          {"Salaire", "2200"}});
     import("Salariés", "SALARIES", staff);
 
-    EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Says("accidents du travail"), Says("effectif")));
+    EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Says("accidents du travail"), Says("effectif"),
+                                   Says("convention collective")));
+    typeAgreement();
     typeConstants();
-    EXPECT_THAT(calculate(), AllOf(Says("accidents du travail"), Not(Says("effectif"))));
+    EXPECT_THAT(calculate(), AllOf(Says("accidents du travail"), Not(Says("effectif")),
+                                   Not(Says("convention collective"))));
     typeAccidents();
     EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Not(Says("accidents du travail"))));
     welcome("Société");

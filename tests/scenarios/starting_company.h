@@ -46,8 +46,23 @@ protected:
         user.fill("Responsable/Prénom", "Lise");
         user.click("Enregistrer");
         company.leaveEverything();
+        typeAgreement();
         typeAccidents();
         typeConstants();
+    }
+
+    void typeAgreement()
+    {
+        user.command("Conventions collectives");
+        user.command("Créer");
+        user.fill("Code", "2332");
+        user.fill("Intitulé", "Entreprises d'architecture");
+        user.click("Enregistrer");
+        company.leaveEverything();
+        welcome("Établissement principal");
+        user.fill("Convention collective", "2332");
+        user.command("Enregistrer");
+        company.leaveEverything();
     }
 
     void typeAccidents()

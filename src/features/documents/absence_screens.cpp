@@ -47,17 +47,6 @@ QString firstWrong(std::initializer_list<std::pair<DayNumber, const char*>> date
     return {};
 }
 
-// The employer receives the allowances of the whole stoppage: a day of theirs follows the date that
-// it was proposed from, and stays when the user typed another.
-void followDate(Day& day, int offset, DayNumber former, DayNumber corrected)
-{
-    const auto proposed = [=](DayNumber date) {
-        return date != 0 ? addDays(date, offset) : DayNumber(0);
-    };
-    if (day == proposed(former))
-        day = proposed(corrected);
-}
-
 bool isBackTooEarly(DayNumber lastDay, DayNumber back)
 {
     return back != 0 && back <= lastDay;
@@ -82,13 +71,12 @@ public:
         onValidate(DernierJour, [this, &zones](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
-            followDate(zones.AM_DebutSubrogation, 1, zones.AM_DernierJour, typedDate(call));
-            zones.AM_DernierJour = typedDate(call);
+            document_.corrige({typedDate(call), zones.AM_JourReprise});
             document_.proposePeriodes();
             return Answer::YesRedisplay;
         });
-        onValidate(zones.AM_JourReprise, [&zones](FieldCall& call) {
-            followDate(zones.AM_FinSubrogation, -1, zones.AM_JourReprise, typedDate(call));
+        onValidate(zones.AM_JourReprise, [this, &zones](FieldCall& call) {
+            document_.corrige({zones.AM_DernierJour, typedDate(call)});
             return Answer::YesRedisplay;
         });
         onValidate(zones.AM_TypePaie, [this, &zones](FieldCall& call) {
@@ -241,19 +229,14 @@ public:
                 if (champ == TypePaie) {
                     zones.AAT_TypePaie = Byte(call.value.integer());
                 } else {
-                    if (zones.AAT_DemandeSubrogation)
-                        followDate(zones.AAT_SubrogationDu, 1, zones.AAT_DernierJourTravaille,
-                                   typedDate(call));
-                    zones.AAT_DernierJourTravaille = typedDate(call);
+                    document_.corrige({typedDate(call), zones.AAT_DateRepriseTravail});
                 }
                 document_.proposeReference();
                 return Answer::YesRedisplay;
             });
         }
-        onValidate(zones.AAT_DateRepriseTravail, [&zones](FieldCall& call) {
-            if (zones.AAT_DemandeSubrogation)
-                followDate(zones.AAT_SubrogationAu, -1, zones.AAT_DateRepriseTravail,
-                           typedDate(call));
+        onValidate(zones.AAT_DateRepriseTravail, [this, &zones](FieldCall& call) {
+            document_.corrige({zones.AAT_DernierJourTravaille, typedDate(call)});
             return Answer::YesRedisplay;
         });
         onValidate(zones.AAT_DemandeSubrogation, [this, &zones](FieldCall& call) {
@@ -323,7 +306,6 @@ private:
         if (isBackTooEarly(zones.AAT_DernierJourTravaille, zones.AAT_DateRepriseTravail))
             return programText(u"DOCRAP");
         return firstWrong({{zones.AAT_DernierJourTravaille, "DOCJOU"},
-                           {zones.AAT_DateRepriseTravail, "DOCREP"},
                            {zones.AAT_Debut, "DOCDEB"},
                            {zones.AAT_Fin, "DOCFIN"}},
                           {{zones.AAT_Debut, zones.AAT_Fin, "DOCFIN"}});

@@ -150,6 +150,8 @@ QStringList EcranDocument::doutes(bool kept)
     // One that was kept may have been completed by hand.
     if (const DayNumber debut = document().incompletAvant(); aConserver_ && debut != 0)
         said << programText(u"DOCPUR").arg(FormateDate(debut));
+    if (const DayNumber fin = document().sansHeuresJusquAu(); aConserver_ && fin != 0)
+        said << programText(u"DOCHEM").arg(FormateDate(fin));
     if (const DayNumber suite = document().payeEnsuite(); aConserver_ && suite != 0)
         said << programText(u"DOCENS").arg(FormateDate(suite));
     if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)

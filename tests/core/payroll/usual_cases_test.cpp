@@ -9,6 +9,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/periods/advances.h"
+#include "core/runtime/amounts.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
@@ -64,7 +65,7 @@ protected:
         pays(420, 1000);
     }
 
-    static constexpr int heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
+    static constexpr int heuresSup = 90, heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
 };
 
 // L3141-4: 52 weeks make more than 12 months of work, but no month of illness (L3141-5-1).
@@ -76,7 +77,8 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
         double typed, due;
     } cases[] = {{"0001", "0110", 1, 5, 2, 28},
                  {"0002", "0110", 1, 2, 2, 29},
-                 {"0003", "0100", 2, 2, 0, 30}};
+                 {"0003", "0100", 2, 2, 0, 30},
+                 {"0004", "", 4, 5, 2, 29}}; // nothing here tells why
     for (const auto& c : cases) {
         hirePaid(c.matricule, 2000);
         fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt =
@@ -88,7 +90,9 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
         for (const auto& c : cases) {
             if (month < c.first || month > c.last)
                 continue;
-            isAbsent(c.matricule, c.nature, {day(1, month), addDays(day(1, month + 1), -1)}, {});
+            if (*c.nature != 0)
+                isAbsent(c.matricule, c.nature, {day(1, month), addDays(day(1, month + 1), -1)},
+                         {});
             typed(Cumul::CongesAcquis, c.typed)(c.matricule);
         }
         runMonths(1);
@@ -132,6 +136,10 @@ TEST_F(UsualCases, GiveWhatIsDue)
     const auto conge = [this] { return value(510); };
     const auto baseCsg = [this] { return value(7100, Element::Base); };
     const auto baseImpot = [this] { return value(8700, Element::Base); };
+    const auto reduction = [this] {
+        return ArrondiDecimales(2, value(7600, Element::MontantPatronal) +
+                                       value(7610, Element::MontantPatronal));
+    };
     const struct {
         const char* name;
         double salaire;
@@ -198,8 +206,27 @@ TEST_F(UsualCases, GiveWhatIsDue)
          [&] { hasContract("CDD", day(28, 2)); }, baseImpot, 1383.35},
         {"that of a longer one", 2600, ModeleNonCadre, [&] { hasContract("CDD", day(31, 3)); },
          baseImpot, 2130.87},
-        {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(8060, 1000); }, netSocial,
+        {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(555, 1000); }, netSocial,
          2561.25},
+        {"and what it leaves of the general reduction", 2000, ModeleNonCadre,
+         [&] { pays(555, 500); }, reduction, -429.75},
+        {"overtime with a bonus for his work", 2000, ModeleNonCadre,
+         [&] {
+             pays(190, 100);
+             enterCumul(heuresSup, 8);
+         },
+         brut, 2238.5},
+        {"that of a contract of 39 hours", 2350, ModeleNonCadre,
+         [&] {
+             enterCumul(Cumul::HoraireContrat, 169);
+             pays(190, 150);
+         },
+         brut, 2503.86},
+        {"days of rest that he gave up", 3900, ModeleCadre, [&] { enter(240, Element::Nombre, 4); },
+         brut, 4692},
+        {"the employer's relief on them", 3900, ModeleCadre,
+         [&] { enter(240, Element::Nombre, 4); },
+         [this] { return value(7510, Element::MontantPatronal); }, -42},
         {"what customers leave by card", 2000, ModeleNonCadre, [&] { pays(8070, 100); }, netSocial,
          1661.25},
         {"short-time work, at the net minimum wage", 2000, ModeleNonCadre,

@@ -42,6 +42,17 @@ Status seekLine(const RecordFile& file, int key, int code)
     return SCHERCHER(file, 1);
 }
 
+// `lines` are sorted. False if it was there.
+bool insertSorted(std::vector<int>& lines, int line)
+{
+    const bool isLast = lines.empty() || lines.back() < line; // as when they are read
+    const auto place = isLast ? lines.end() : std::ranges::lower_bound(lines, line);
+    if (place != lines.end() && *place == line)
+        return false;
+    lines.insert(place, line);
+    return true;
+}
+
 bool sameBody(std::span<const std::uint8_t> a, std::span<const std::uint8_t> b)
 {
     return std::memcmp(a.data() + bodyOffset, b.data() + bodyOffset, a.size() - bodyOffset) == 0;
@@ -63,6 +74,7 @@ int lineCode(const void* line)
 struct Class_BulletinRubrique::Part {
     PartDescription description;
     RecordFile file = {};
+    std::vector<Slot*> byCode = {}; // by code, up to the highest that there was
     int count = 0;
     bool isRead = false; // all that the base holds under the key is in `stored_`
 };
@@ -108,7 +120,9 @@ int Class_BulletinRubrique::partOf(const TableDescription& table) const
 
 Class_BulletinRubrique::Slot* Class_BulletinRubrique::slotOf(int part, int code) const
 {
-    return index_.value(identity(part, code));
+    const std::vector<Slot*>& byCode = parts_[part].byCode;
+    const std::uint16_t place = code;
+    return place < byCode.size() ? byCode[place] : nullptr;
 }
 
 Class_BulletinRubrique::Slot& Class_BulletinRubrique::addSlot(int part, int code)
@@ -130,7 +144,11 @@ Class_BulletinRubrique::Slot& Class_BulletinRubrique::addSlot(int part, int code
     slot.asRead.clear();
     headOf(slot.line).key = key_;
     headOf(slot.line).code = code;
-    index_.insert(identity(part, code), &slot);
+    std::vector<Slot*>& byCode = parts_[part].byCode;
+    const std::uint16_t place = code;
+    if (place >= byCode.size())
+        byCode.resize(place + 1);
+    byCode[place] = &slot;
     ++parts_[part].count;
     return slot;
 }
@@ -139,6 +157,11 @@ void* Class_BulletinRubrique::find(int part, int code) const
 {
     Slot* slot = slotOf(part, code);
     return slot ? slot->line.data() : nullptr;
+}
+
+int Class_BulletinRubrique::count() const
+{
+    return int(slots_.size() - freeSlots_.size());
 }
 
 bool Class_BulletinRubrique::contains(int code) const
@@ -180,15 +203,16 @@ bool Class_BulletinRubrique::store(int part, const void* line)
 
 void Class_BulletinRubrique::markAllModified()
 {
-    for (Slot* slot : std::as_const(index_))
+    for (const auto& slot : slots_)
         slot->modified = true;
 }
 
 void Class_BulletinRubrique::remove(int part, int code)
 {
-    Slot* slot = index_.take(identity(part, code));
+    Slot* slot = slotOf(part, code);
     if (!slot)
         return;
+    parts_[part].byCode[std::uint16_t(code)] = nullptr;
     slot->code = 0;
     std::ranges::fill(slot->line, 0);
     freeSlots_.push_back(slot);
@@ -200,11 +224,11 @@ void Class_BulletinRubrique::Raz()
     // Handed out from the back, so that the slots of a fresh reading are in the order of the keys.
     freeSlots_.clear();
     for (auto slot = slots_.rbegin(); slot != slots_.rend(); ++slot) {
+        if ((*slot)->code != 0)
+            parts_[(*slot)->part].byCode[std::uint16_t((*slot)->code)] = nullptr;
         (*slot)->code = 0;
         freeSlots_.push_back(slot->get());
     }
-    index_.clear();
-    index_.reserve(qsizetype(slots_.size()));
     for (Part& part : parts_)
         part.count = 0;
 }
@@ -241,7 +265,8 @@ void Class_BulletinRubrique::restore(const Copy& copy)
     if (key_ != copy.key)
         stored_.clear();
     key_ = copy.key;
-    stored_.insert(copy.stored.begin(), copy.stored.end());
+    for (const int line : copy.stored)
+        insertSorted(stored_, line);
     for (const Copy::Line& line : copy.lines) {
         Slot& slot = addSlot(line.part, lineCode(line.bytes.data()));
         copyBody(line.bytes.data(), slot.line);
@@ -327,7 +352,7 @@ bool Class_BulletinRubrique::readPart(int part)
         Slot& slot = addSlot(part, code);
         std::ranges::copy(file.buffer(), slot.line.begin());
         slot.asRead = slot.line;
-        stored_.insert(stored_.end(), identity(part, code));
+        insertSorted(stored_, identity(part, code));
     }
     return status != Status::Failed;
 }
@@ -369,7 +394,7 @@ bool Class_BulletinRubrique::baseIsAsRead(int key) const
 bool Class_BulletinRubrique::deleteRemovedLines(int key)
 {
     return std::ranges::all_of(stored_, [&](int line) {
-        if (index_.contains(line))
+        if (slotOf(line >> 16, line))
             return true;
         const RecordFile& file = parts_[line >> 16].file;
         return !found(seekLine(file, key, std::int16_t(line))) || written(SDETRUIRE(file));
@@ -380,7 +405,7 @@ bool Class_BulletinRubrique::writeLine(const Slot& slot, int key, bool asRead)
 {
     const RecordFile& file = parts_[slot.part].file;
     // Never taken out again: the deletion of a line may yet be rolled back.
-    const bool mayBeStored = !stored_.insert(identity(slot.part, slot.code)).second;
+    const bool mayBeStored = !insertSorted(stored_, identity(slot.part, slot.code));
     if (asRead && !slot.asRead.empty()) {
         if (sameBody(slot.line, slot.asRead))
             return true;

@@ -12,10 +12,7 @@
 
 #include "core/database/file_set.h"
 
-#include <QHash>
-
 #include <ranges>
-#include <set>
 
 namespace ravo {
 
@@ -91,7 +88,7 @@ public:
     }
     // Whether any file has a line of this code.
     bool contains(int code) const;
-    int count() const { return int(index_.size()); }
+    int count() const;
 
     // Everything the table holds, to put it back later: after a trial calculation, or after other
     // employees went through it. Restoring moves the lines.
@@ -104,7 +101,7 @@ public:
         };
         int key = 0;
         std::vector<Line> lines;
-        std::set<int> stored;
+        std::vector<int> stored;
     };
     Copy save() const;
     void restore(const Copy& copy);
@@ -168,8 +165,7 @@ private:
     std::vector<Part> parts_;
     std::vector<std::unique_ptr<Slot>> slots_; // kept from one employee to the next
     std::vector<Slot*> freeSlots_;
-    QHash<int, Slot*> index_;
-    std::set<int> stored_; // the lines that the base holds, or may hold
+    std::vector<int> stored_; // the lines that the base holds, or may hold, in order
     int key_ = 0;
     std::shared_ptr<bool> readingCommitted_; // see baseIsAsRead()
 };

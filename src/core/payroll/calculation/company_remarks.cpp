@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -29,6 +30,19 @@ std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
         !principal || std::ranges::any_of(principal->ET_.AT_,
                                           [](const TTarifAT& tarif) { return tarif.Taux != 0; });
     return typed || taux != duPlan ? std::nullopt : taux;
+}
+
+// A payslip names the agreement of his record, else that of his establishment, else the labour
+// code.
+bool manqueUneConvention(DonneesDePaie& donnees)
+{
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
+        if (fiche.FP_Affectation2_Convention.Convention.isBlank() &&
+            (!site || site->CO_Convention.isBlank()))
+            return true;
+    }
+    return false;
 }
 
 // The headcount that the plan brings; another one was typed.
@@ -67,6 +81,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CAL91");
     if (const auto taux = tauxATDuPlan(donnees))
         missing << programText(u"CAL92").arg(formatAmount(*taux));
+    if (manqueUneConvention(donnees))
+        missing << programText(u"CALCCN");
     if (const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
         effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);

@@ -3,6 +3,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {
@@ -62,19 +63,30 @@ void AttestationAccident::propose()
 {
     auto& zones = image.AAT_;
     if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
-        const auto& [debut, fin] = arret->jours;
-        zones.AAT_DernierJourTravaille = addDays(debut, -1);
-        zones.AAT_DateRepriseTravail = fin != 0 ? addDays(fin, 1) : DayNumber(0);
+        const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
+        zones.AAT_DernierJourTravaille = dernierJour;
+        zones.AAT_DateRepriseTravail = reprise;
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AAT_DernierJourTravaille = month.debut;
         zones.AAT_DateRepriseTravail = month.fin;
     }
-    if (zones.AAT_DateRepriseTravail == 0)
-        zones.AAT_DateRepriseTravail = addDays(zones.AAT_DernierJourTravaille, 1);
     zones.AAT_TypePaie = Mensuelle;
-    zones.AAT_Fin = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 2);
+    zones.AAT_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
+}
+
+void AttestationAccident::corrige(const ArretAtteste& corrige)
+{
+    auto& zones = image.AAT_;
+    const Periode before = joursDArret(dossier, atteste());
+    if (zones.AAT_DateRepriseTravail == 0 && corrige.reprise != 0)
+        zones.AAT_TravailNonRepris = 0;
+    zones.AAT_DernierJourTravaille = corrige.dernierJour;
+    zones.AAT_DateRepriseTravail = corrige.reprise;
+    if (zones.AAT_DemandeSubrogation)
+        suitLArret(zones.AAT_SubrogationDu, zones.AAT_SubrogationAu, before,
+                   joursDArret(dossier, corrige));
 }
 
 double AttestationAccident::paie() const
@@ -88,7 +100,7 @@ double AttestationAccident::paie() const
 void AttestationAccident::proposeReference()
 {
     auto& zones = image.AAT_;
-    const DayNumber monthStart = DonneDebutDeMois(zones.AAT_DernierJourTravaille);
+    const DayNumber monthStart = DonneDebutDeMois(joursDArret(dossier, atteste()).debut);
     const auto set = [&](Periode periode) {
         zones.AAT_Debut = periode.debut;
         zones.AAT_Fin = periode.fin;
@@ -115,8 +127,8 @@ void AttestationAccident::proposeReference()
 // The days that his last payslips before the accident cover.
 Periode AttestationAccident::periodeParPaies(int nombre) const
 {
-    const DayNumber day = image.AAT_.AAT_DernierJourTravaille;
-    const PaieDesDocuments paie(dossier, dossier.fiche().FP_Societe_.DateDEmbauche);
+    const DayNumber day = addDays(joursDArret(dossier, atteste()).debut, -1);
+    const PaieDesDocuments paie(dossier, sejourDu(dossier.fiche(), day).FP_Societe_.DateDEmbauche);
     const std::vector<BulletinDeDocument> before = paie.entre(PremierJour, day);
     if (before.empty())
         return {day, day};
@@ -134,6 +146,7 @@ void AttestationAccident::commence()
     zones.AAT_TypePaie = asked.AAT_TypePaie;
     zones.AAT_DernierJourTravaille = asked.AAT_DernierJourTravaille;
     zones.AAT_DateRepriseTravail = asked.AAT_DateRepriseTravail;
+    zones.AAT_TravailNonRepris = asked.AAT_DateRepriseTravail == 0;
     zones.AAT_Debut = asked.AAT_Debut;
     zones.AAT_Fin = asked.AAT_Fin;
     zones.AAT_DemandeSubrogation = asked.AAT_DemandeSubrogation;
@@ -154,10 +167,9 @@ void AttestationAccident::proposeSubrogation()
     auto& zones = image.AAT_;
     const bool demandee = zones.AAT_DemandeSubrogation != 0;
     zones.AAT_SubroSalaireIntegral = demandee ? 0 : sansSubrogation;
-    zones.AAT_SubrogationDu = demandee ? addDays(zones.AAT_DernierJourTravaille, 1) : DayNumber(0);
-    zones.AAT_SubrogationAu = demandee && zones.AAT_DateRepriseTravail != 0
-                                  ? addDays(zones.AAT_DateRepriseTravail, -1)
-                                  : DayNumber(0);
+    const auto [debut, fin] = demandee ? joursDArret(dossier, atteste()) : Periode();
+    zones.AAT_SubrogationDu = debut;
+    zones.AAT_SubrogationAu = fin;
     const F_RIB banque = demandee ? dossier.banqueEmployeur().value_or(F_RIB()) : F_RIB();
     zones.AAT_CodeBanque = banque.RI_CFONB_.CodeBanque;
     zones.AAT_CodeGuichet = banque.RI_CFONB_.CodeGuichet;
@@ -186,9 +198,18 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     auto& zones = image.AAT_;
     auto& line = zones.AAT_TabSalRef_[0];
     line = {};
-    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AAT_Debut, zones.AAT_Fin);
+    const ZoneDeDocument& gross = reference[0].source;
+    const auto grossOf = [&](const BulletinDeDocument& bulletin) {
+        return brutDeReference(paie, gross, bulletin, zones.AAT_Debut);
+    };
+    incompletAvant_ = brutConnuDepuis(dossier, paie, gross, {zones.AAT_Debut, zones.AAT_Fin});
+    std::vector<BulletinDeDocument> payslips = paie.entre(zones.AAT_Debut, zones.AAT_Fin);
+    std::erase_if(payslips, [&](const auto& bulletin) { return !grossOf(bulletin); });
     for (const ZoneDeReference& each : reference)
         line.*each.zone = paie.somme(each.source, payslips);
+    line.MtBrut = 0;
+    for (const BulletinDeDocument& bulletin : payslips)
+        line.MtBrut += *grossOf(bulletin);
     line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
     if (line == LigneDeReference())
         return;

@@ -47,6 +47,8 @@ public:
     virtual DayNumber jourDemande() const { return jusquAu(); }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
+    // The last day of the months that were imported without their hours; else 0.
+    virtual DayNumber sansHeuresJusquAu() const { return 0; }
     // The pay that it tells of, in one amount: it shows whether his payslips have changed since.
     virtual double paie() const { return 0; }
     // The date of a payslip that pays him after its last day, and is left out; else 0.
@@ -130,11 +132,5 @@ void closeUp(Lines& lines, IsEmpty isEmpty)
     const auto rest = std::ranges::stable_partition(lines, std::not_fn(isEmpty));
     std::ranges::fill(rest, std::ranges::range_value_t<Lines>{});
 }
-
-// The last time that he stopped working.
-std::optional<ArretConnu> dernierArret(DossierSalarie& dossier);
-// The same, when it shares days with those given and is not exactly these.
-std::optional<Periode> arretCorrige(DossierSalarie& dossier, DayNumber dernierJour,
-                                    DayNumber reprise);
 
 } // namespace ravo

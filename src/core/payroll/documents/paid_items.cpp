@@ -1,7 +1,13 @@
 #include "core/payroll/documents/paid_items.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo {
@@ -41,7 +47,7 @@ DayNumber dernierePaie(DossierSalarie& dossier)
                : DayNumber(0);
 }
 
-PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis)
+PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis) : dossier_(dossier)
 {
     for (const F_RUB& item : records(dossier.files().add<F_RUB>(), 1)) {
         if (isTaken(item))
@@ -106,6 +112,18 @@ double PaieDesDocuments::somme(const ZoneDeDocument& zone,
     return rounded(total);
 }
 
+std::optional<double> PaieDesDocuments::brut(const ZoneDeDocument& zone,
+                                             const BulletinDeDocument& bulletin) const
+{
+    const double known = somme(zone, bulletin);
+    const double cumule = cumul(Cumul::Brut, bulletin);
+    if (known != 0 || cumule == 0)
+        return known;
+    const bool onlyCumuls = bulletin.paye->lignes.empty() || isRepris(bulletin);
+    const bool isAlone = MoisEcart(bulletin.HA_DebutPaiement, bulletin.HA_Date) == 1;
+    return onlyCumuls && isAlone ? std::optional(cumule) : std::nullopt;
+}
+
 double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
                                  const BulletinDeDocument& bulletin) const
 {
@@ -118,6 +136,32 @@ double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) c
     const auto& cumuls = bulletin.paye->cumuls;
     const auto found = cumuls.find(numero);
     return found == cumuls.end() ? 0 : found->second;
+}
+
+double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const
+{
+    const double contrat = cumul(Cumul::HoraireContrat, bulletin);
+    if (cumul(Cumul::HeuresAbsence, bulletin) <= 0 ||
+        cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
+        dossier_.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
+        return contrat;
+    ContexteEvaluation contexte(dossier_);
+    return heuresDuMois(contexte, bulletin.HA_DebutPaiement);
+}
+
+double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const
+{
+    const double heures = cumul(numero, bulletin);
+    if (numero != Cumul::HeuresTravaillees)
+        return heures;
+    const double ecart = heuresDuContrat(bulletin) - cumul(Cumul::HoraireContrat, bulletin);
+    return ecart == 0 ? heures : std::max(0.0, ArrondiDecimales(2, heures + ecart));
+}
+
+bool PaieDesDocuments::sansHeures(const BulletinDeDocument& bulletin) const
+{
+    return isRepris(bulletin) && cumul(Cumul::Brut, bulletin) != 0 &&
+           cumul(Cumul::HeuresTravaillees, bulletin) == 0 && !estAuForfait(dossier_.fiche());
 }
 
 } // namespace ravo

@@ -41,13 +41,26 @@ public:
     // The same for the items of one periodicity (RU_AATPeriodicite).
     double rappels(const ZoneDeDocument& zone, int periodicite,
                    const BulletinDeDocument& bulletin) const;
+    // Its gross. Of some months before the company's first only the cumuls were imported; none when
+    // these are one sum for several.
+    std::optional<double> brut(const ZoneDeDocument& zone,
+                               const BulletinDeDocument& bulletin) const;
     // 0 when the company has named no such cumul.
     double cumul(int numero, const BulletinDeDocument& bulletin) const;
+    // Those of his contract. They are the same in each month, and a payslip takes his absences from
+    // them: in a month that he was absent in they are the ones that it has, or he would have worked
+    // some though he was away for all of it.
+    double heuresDuContrat(const BulletinDeDocument& bulletin) const;
+    // Those of the cumul that the company has named for them.
+    double heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const;
+    // The pay of a month before the company's first was imported without them.
+    bool sansHeures(const BulletinDeDocument& bulletin) const;
 
 private:
     template <typename Takes>
     double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;
 
+    DossierSalarie& dossier_;
     std::vector<F_RUB> rubriques_; // those that any document takes
     HistoriqueDePaie paie_;
     std::vector<BulletinDeDocument> bulletins_;

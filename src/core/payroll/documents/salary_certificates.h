@@ -4,11 +4,10 @@
 
 #include "core/datamodel/records/F_SALIV_B.h"
 #include "core/datamodel/records/F_SALIV_F.h"
+#include "core/payroll/documents/certified_stoppage.h"
 #include "core/payroll/documents/employee_document.h"
 
 namespace ravo {
-
-class PaieDesDocuments;
 
 class AttestationMaladie : public DocumentConserve<F_SALIV_B, GenreDocument::AttestationMaladie> {
 public:
@@ -28,8 +27,14 @@ public:
     double paie() const override;
     std::optional<Periode> arretCorrige() const override
     {
-        return ravo::arretCorrige(dossier, image.FM_.AM_DernierJour, image.FM_.AM_JourReprise);
+        return ravo::arretCorrige(dossier, atteste());
     }
+    DayNumber incompletAvant() const override { return incompletAvant_; }
+    DayNumber sansHeuresJusquAu() const override { return sansHeuresJusquAu_; }
+
+    ArretAtteste atteste() const { return {image.FM_.AM_DernierJour, image.FM_.AM_JourReprise}; }
+    // The days of the allowances follow, unless the user typed others.
+    void corrige(const ArretAtteste& atteste);
 
     // The three reference periods follow the last day of work and the kind of pay.
     void proposePeriodes();
@@ -40,6 +45,10 @@ public:
 private:
     void commence();
     void sumPayslips(const PaieDesDocuments& paie);
+    void proposeDuree();
+
+    Day incompletAvant_;
+    Day sansHeuresJusquAu_;
 };
 
 class AttestationAccident : public DocumentConserve<F_SALIV_F, GenreDocument::AttestationAccident> {
@@ -56,9 +65,16 @@ public:
     double paie() const override;
     std::optional<Periode> arretCorrige() const override
     {
-        return ravo::arretCorrige(dossier, image.AAT_.AAT_DernierJourTravaille,
-                                  image.AAT_.AAT_DateRepriseTravail);
+        return ravo::arretCorrige(dossier, atteste());
     }
+    DayNumber incompletAvant() const override { return incompletAvant_; }
+
+    ArretAtteste atteste() const
+    {
+        return {image.AAT_.AAT_DernierJourTravaille, image.AAT_.AAT_DateRepriseTravail};
+    }
+    // The days of the allowances follow, unless the user typed others or receives none.
+    void corrige(const ArretAtteste& atteste);
 
     void proposeReference();
     // The days and the bank of an employer who receives the allowances, or neither.
@@ -69,6 +85,8 @@ private:
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);
+
+    Day incompletAvant_;
 };
 
 } // namespace ravo

@@ -48,27 +48,6 @@ Byte motifCertifie(const ShortString<10>& motif)
 
 } // namespace
 
-std::optional<ArretConnu> dernierArret(DossierSalarie& dossier)
-{
-    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
-    return arrets.empty() ? std::nullopt : std::optional(arrets.back());
-}
-
-std::optional<Periode> arretCorrige(DossierSalarie& dossier, DayNumber dernierJour,
-                                    DayNumber reprise)
-{
-    const DayNumber debut = addDays(dernierJour, 1);
-    const DayNumber fin = std::max(addDays(reprise, -1), debut);
-    const std::optional<ArretConnu> dernier = dernierArret(dossier);
-    if (!dernier)
-        return {};
-    const Periode& arret = dernier->jours;
-    const bool same = arret.debut == debut && (arret.fin == 0 || arret.fin == fin);
-    if (same || arret.debut > fin || (arret.fin != 0 && arret.fin < debut))
-        return {};
-    return arret;
-}
-
 void AttestationMaladie::propose()
 {
     auto& zones = image.FM_;
@@ -76,18 +55,28 @@ void AttestationMaladie::propose()
     zones.AM_MotifArret = Maladie;
     zones.AM_DateNaissanceEnfant = 0;
     if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
-        const auto& [debut, fin] = arret->jours;
         zones.AM_MotifArret = motifCertifie(arret->motif);
-        zones.AM_DernierJour = addDays(debut, -1);
-        zones.AM_JourReprise = fin != 0 ? addDays(fin, 1) : DayNumber(0);
+        const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
+        zones.AM_DernierJour = dernierJour;
+        zones.AM_JourReprise = reprise;
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AM_DernierJour = month.debut;
         zones.AM_JourReprise = month.fin;
     }
-    if (zones.AM_JourReprise == 0)
-        zones.AM_JourReprise = addDays(zones.AM_DernierJour, 1);
     proposePeriodes();
+}
+
+void AttestationMaladie::corrige(const ArretAtteste& corrige)
+{
+    auto& zones = image.FM_;
+    const Periode before = joursDArret(dossier, atteste());
+    if (zones.AM_JourReprise == 0 && corrige.reprise != 0)
+        zones.AM_NonReprisCeJour = 0;
+    zones.AM_DernierJour = corrige.dernierJour;
+    zones.AM_JourReprise = corrige.reprise;
+    suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, before,
+               joursDArret(dossier, corrige));
 }
 
 void AttestationMaladie::proposeReference()
@@ -99,7 +88,7 @@ void AttestationMaladie::proposeReference()
 void AttestationMaladie::proposePeriodes()
 {
     auto& zones = image.FM_;
-    zones.AM_Fin = DonneFinMoisPrecedent(zones.AM_DernierJour, 2);
+    zones.AM_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
     proposeReference();
     zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
     zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);
@@ -115,6 +104,7 @@ void AttestationMaladie::commence()
     zones.AM_TypePaie = asked.AM_TypePaie;
     zones.AM_DernierJour = asked.AM_DernierJour;
     zones.AM_JourReprise = asked.AM_JourReprise;
+    zones.AM_NonReprisCeJour = asked.AM_JourReprise == 0;
     zones.AM_Debut = zones.AM_DebutCas = asked.AM_Debut;
     zones.AM_Fin = zones.AM_FinCas = asked.AM_Fin;
     zones.AM_DebutCasG = asked.AM_DebutCasG;
@@ -137,9 +127,9 @@ void AttestationMaladie::commence()
 void AttestationMaladie::proposeSubrogation()
 {
     auto& zones = image.FM_;
-    zones.AM_DebutSubrogation = addDays(zones.AM_DernierJour, 1);
-    if (zones.AM_JourReprise != 0)
-        zones.AM_FinSubrogation = addDays(zones.AM_JourReprise, -1);
+    const auto [debut, fin] = joursDArret(dossier, atteste());
+    zones.AM_DebutSubrogation = debut;
+    zones.AM_FinSubrogation = fin;
     if (const std::optional<F_RIB> banque = dossier.banqueEmployeur()) {
         zones.AM_CodeBanque = banque->RI_CFONB_.CodeBanque;
         zones.AM_CodeGuichet = banque->RI_CFONB_.CodeGuichet;
@@ -154,6 +144,7 @@ void AttestationMaladie::compute(bool nouveau)
     if (nouveau)
         commence();
     auto& zones = image.FM_;
+    sansHeuresJusquAu_ = 0;
     zones.AM_ = {};
     zones.Am_Regul5_ = {};
     zones.AM_Regul6_ = {};
@@ -164,6 +155,27 @@ void AttestationMaladie::compute(bool nouveau)
     zones.AM_MontantParticulier =
         paie.somme(casParticulier, paie.entre(zones.AM_DebutCasP, zones.AM_FinCasP));
     sumPayslips(paie);
+    incompletAvant_ = brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
+    if (nouveau)
+        proposeDuree();
+}
+
+// Who works a few hours a week doesn't reach those of article R313-3 in three months. They are also
+// counted in the last 90 days, so whoever was hired meanwhile may reach them.
+void AttestationMaladie::proposeDuree()
+{
+    constexpr double enough = 150;
+    auto& zones = image.FM_;
+    double heures = 0;
+    for (const auto& line : zones.AM_) {
+        if (line.PeriodeDebut != 0 && line.NbHComplet == 0)
+            return;
+        heures += line.NbHComplet;
+    }
+    const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
+                       dossier.fiche().FP_Societe_.DateDEmbauche <= zones.AM_Debut;
+    if (known && heures < enough)
+        zones.AM_Plus200H = 0;
 }
 
 double AttestationMaladie::paie() const
@@ -187,27 +199,38 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
     const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     const int lines = int(zones.AM_.size());
+    std::vector<bool> wasAbsent(lines);
     for (std::size_t rank = 0; rank < payslips.size(); ++rank) {
         const BulletinDeDocument& bulletin = payslips[rank];
         const int back =
             perPayslip ? int(payslips.size() - rank) : MoisEcart(bulletin.HA_Date, zones.AM_Fin);
-        if (back > lines)
+        const std::optional<double> brut = brutDeReference(paie, soumis, bulletin, zones.AM_Debut);
+        if (back > lines || !brut)
             continue;
         auto& line = zones.AM_[lines - back];
         if (line.PeriodeDebut == 0)
             line.PeriodeDebut = bulletin.HA_DebutPaiement;
         line.PeriodeFin = bulletin.HA_FinPaiement;
-        line.NbHReelles += paie.cumul(pai.PP_EA_MALADIE_NbHReelles, bulletin);
+        line.NbHReelles += paie.heuresTravaillees(pai.PP_EA_MALADIE_NbHReelles, bulletin);
         const double complet = paie.cumul(pai.PP_EA_MALADIE_NbHComplet, bulletin);
-        line.NbHComplet =
-            agreed ? std::max(line.NbHComplet.get(), complet) : line.NbHComplet.get() + complet;
-        line.MontantSoumis += paie.somme(soumis, bulletin);
+        const double ofMonth = paie.heuresDuContrat(bulletin);
+        if (agreed && ofMonth != paie.cumul(Cumul::HoraireContrat, bulletin)) {
+            line.NbHComplet = ofMonth;
+            wasAbsent[lines - back] = true;
+        } else if (!wasAbsent[lines - back]) {
+            line.NbHComplet =
+                agreed ? std::max(line.NbHComplet.get(), complet) : line.NbHComplet.get() + complet;
+        }
+        if (paie.sansHeures(bulletin))
+            sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
+        line.MontantSoumis += *brut;
         if (restored)
             line.MontantSoumis -= paie.somme(horsSoumis, bulletin);
         if (!detailed)
             line.MontantCot += paie.somme(cotisations, bulletin);
-        line.SalBrutRetabli += paie.somme(
-            {.element = elementBrutRetabli, .cotisations = restored ? Montant : Aucune}, bulletin);
+        const ZoneDeDocument retabli{.element = elementBrutRetabli,
+                                     .cotisations = restored ? Montant : Aucune};
+        line.SalBrutRetabli += paie.brut(retabli, bulletin).value_or(0);
     }
 }
 

@@ -234,6 +234,7 @@ void AttestationChomage::compute(bool nouveau)
     if (nouveau)
         commence();
     clearAmounts();
+    sansHeuresJusquAu_ = 0;
     ZonesChomage& zones = image.FA_;
     const DayNumber dernierJour = zones.DernierJour;
     const auto presence = sejourDu(dossier.fiche(), dernierJour).FP_Societe_;
@@ -311,24 +312,6 @@ void AttestationChomage::motiveHoraire()
     }
 }
 
-// A payslip takes the absences from the hours of the contract, which are the same in each month:
-// whoever is absent for the whole of it would have worked some, and they are taken from those that
-// the month has.
-double AttestationChomage::heuresTravaillees(const PaieDesDocuments& paie,
-                                             const BulletinDeDocument& bulletin)
-{
-    const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
-    const double heures = paie.cumul(numero, bulletin);
-    const double contrat = paie.cumul(Cumul::HoraireContrat, bulletin);
-    if (numero != Cumul::HeuresTravaillees || paie.cumul(Cumul::HeuresAbsence, bulletin) <= 0 ||
-        paie.cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
-        dossier.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
-        return heures;
-    ContexteEvaluation contexte(dossier);
-    const double ofMonth = heuresDuMois(contexte, bulletin.HA_DebutPaiement);
-    return std::max(0.0, ArrondiDecimales(2, heures + ofMonth - contrat));
-}
-
 void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin)
 {
     const F_PAI& pai = parametresPaie();
@@ -336,22 +319,19 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     const int months = int(zones.Sal_12mois_.size());
     for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
         const int rank = months - MoisEcart(bulletin.HA_Date, fin);
-        // Of some months before the company's first, only the cumuls were imported; of others, one
-        // sum for several.
-        const double cumul = paie.cumul(Cumul::Brut, bulletin);
-        const bool isAlone = MoisEcart(bulletin.HA_DebutPaiement, bulletin.HA_Date) == 1;
-        const double brut =
-            bulletin.paye->lignes.empty() && isAlone ? cumul : paie.somme(salaireBrut, bulletin);
-        if (rank < 0 || (brut == 0 && cumul != 0))
+        const std::optional<double> brut = paie.brut(salaireBrut, bulletin);
+        if (rank < 0 || !brut)
             continue;
         auto& line = zones.Sal_12mois_[rank];
         if (line.PeriodeDebut == 0)
             line.PeriodeDebut = bulletin.HA_DebutPaiement;
         line.PeriodeFin = bulletin.HA_FinPaiement;
         line.DatePaie = bulletin.HA_DatePaiement;
-        line.NbHeuresTrav += heuresTravaillees(paie, bulletin);
+        line.NbHeuresTrav += paie.heuresTravaillees(pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
-        line.SalaireBrut += converted(bulletin, brut);
+        if (paie.sansHeures(bulletin))
+            sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
+        line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
         zones.TabPeriodesDevise[rank] = currencyOf(bulletin);
     }
@@ -371,8 +351,9 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
         month.Fin = bulletins.back().HA_FinPaiement;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
+    const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
-        month.NbHTrav += heuresTravaillees(paie, bulletin);
+        month.NbHTrav += paie.heuresTravaillees(numero, bulletin);
     for (const ZoneDuDernierMois& each : dernierMois) {
         if (each.element < preavis)
             zones.*each.zone = sommeDe(each, paie, bulletins);

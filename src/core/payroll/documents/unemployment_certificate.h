@@ -32,6 +32,7 @@ public:
     DayNumber jourDemande() const override { return image.FA_.DernierJour; }
     double paie() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
+    DayNumber sansHeuresJusquAu() const override { return sansHeuresJusquAu_; }
     DayNumber payeEnsuite() const override { return payeEnsuite_; }
 
     // The totals follow an amount that the user corrects: `zone` is one of the image, and still
@@ -54,12 +55,12 @@ private:
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
-    double heuresTravaillees(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
     // After the last payslips whose wages and whose indemnities count.
     DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
                            bool cameBack) const;
 
     Day incompletAvant_;
+    Day sansHeuresJusquAu_;
     Day payeEnsuite_;
 };
 

@@ -54,8 +54,12 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
         start = addDays(end, 1);
         if (to < from)
             return;
-        if (!held.empty() && !gap && held.back().emploi == post.EmploiOccupe)
-            held.back().fin = to;
+        // One that was empty then and is typed now was missing.
+        const auto isSame = [&](const ShortString<30>& emploi) {
+            return emploi.isBlank() || emploi == post.EmploiOccupe;
+        };
+        if (!held.empty() && !gap && isSame(held.back().emploi))
+            held.back() = {held.back().debut, to, post.EmploiOccupe};
         else
             held.push_back({from, to, post.EmploiOccupe});
     };

@@ -29,6 +29,31 @@ double carried(double balance, bool carryOver)
     return carryOver ? balance : std::min(balance, 0.0);
 }
 
+// What the plan says at the end of that month, between two payslips.
+class ClosedMonth {
+public:
+    explicit ClosedMonth(SalarieEnPaie& salarie)
+        : contexte_(salarie.donnees.owner(), nullptr, {std::shared_ptr<void>(), &salarie.donnees})
+    {
+        contexte_.salarie = &*salarie.salarie;
+        contexte_.fiche = &salarie.fiche;
+        contexte_.bulletin = &salarie.bulletin;
+        contexte_.cumuls = &salarie.cumuls;
+        const Periode closed = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        contexte_.debutPeriode = closed.debut;
+        contexte_.finPeriode = contexte_.dateDePaie = closed.fin;
+        salarie.donnees.cache.clear();
+    }
+
+    double valueOf(const Operand& operand)
+    {
+        return CALCCST_CalculUneConstante(contexte_, operand);
+    }
+
+private:
+    ContexteEvaluation contexte_;
+};
+
 // Four weeks of work earn what a month does, when that is better (article L3141-4): the plan counts
 // them. A balance that lacks more than a month was typed for another reason.
 double earnedByWeeks(SalarieEnPaie& salarie, double earned)
@@ -37,36 +62,53 @@ double earnedByWeeks(SalarieEnPaie& salarie, double earned)
     const F_CST* month = salarie.donnees.BSEL_D_LitConstante("CONGE1");
     if (!weeks || !month || earned == 0)
         return earned;
-    ContexteEvaluation contexte(salarie.donnees.owner(), nullptr,
-                                {std::shared_ptr<void>(), &salarie.donnees});
-    contexte.salarie = &*salarie.salarie;
-    contexte.fiche = &salarie.fiche;
-    contexte.bulletin = &salarie.bulletin;
-    contexte.cumuls = &salarie.cumuls;
-    const Periode closed = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    contexte.debutPeriode = closed.debut;
-    contexte.finPeriode = contexte.dateDePaie = closed.fin;
-    salarie.donnees.cache.clear();
+    ClosedMonth closed(salarie);
     // Between two payslips, the cumul of his hours is empty.
     F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::HoraireContrat);
     if (hours)
-        hours->VB_.ValeurCum_.Intermediaire =
-            CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum);
-    const double byWeeks = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CP_PAR_SEM"));
+        hours->VB_.ValeurCum_.Intermediaire = closed.valueOf(hours->VB_.ElementCum);
+    const double byWeeks = closed.valueOf(Operand::ofCode(u"CP_PAR_SEM"));
     if (hours)
         hours->VB_.ValeurCum_.Intermediaire = 0;
     const double more = byWeeks - earned;
-    return more > 0 && more <= CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CONGE1"))
-               ? byWeeks
-               : earned;
+    return more > 0 && more <= closed.valueOf(Operand::ofCode(u"CONGE1")) ? byWeeks : earned;
+}
+
+// Days that go on into a second year keep the price of theirs (article L3141-24), and the plan
+// knows that of last year's. Those that did so before come first.
+void keepPriceOfLeave(SalarieEnPaie& salarie, double carriedOver)
+{
+    constexpr int priceOfOldLeave = 192;
+    const bool isKnown = salarie.donnees.constanteDuCumul(priceOfOldLeave) &&
+                         salarie.donnees.BSEL_D_LitConstante("CP_DIX_N1");
+    F_CUMSAL* price = isKnown && carriedOver > 0
+                          ? CSAL_X_Free_Cum_sal(salarie.cumuls, priceOfOldLeave)
+                          : CSAL_X_Lire_Cum_sal(salarie.cumuls, priceOfOldLeave);
+    if (!price)
+        return;
+    double average = 0;
+    if (isKnown && carriedOver > 0) {
+        ClosedMonth closed(salarie);
+        const double former = closed.valueOf(price->VB_.ElementCum);
+        const double lastYears = closed.valueOf(Operand::ofCode(u"CP_DIX_N1"));
+        const double older =
+            former > 0 ? std::clamp(carriedOver - salarie.fiche.FP_Conges_.AcquisPrecedent, 0.0,
+                                    carriedOver)
+                       : 0;
+        average = (older * former + (carriedOver - older) * lastYears) / carriedOver;
+    }
+    price->VB_.ElementCum = Operand::ofValue(average, Operand::Entered);
+    CSAL_X_Ecr_Cum_Sal(salarie.cumuls, *price);
 }
 
 void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
+    const double carriedOver = carried(conges.ResteAPrendre, carryOver);
     conges.AcquisEnCours = joursEntiers(earnedByWeeks(salarie, conges.AcquisEnCours));
+    keepPriceOfLeave(salarie, carriedOver);
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
-    conges.ResteAPrendre = conges.AcquisEnCours + carried(conges.ResteAPrendre, carryOver);
+    conges.ResteAPrendre = conges.AcquisEnCours + carriedOver;
     conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);
 }
 

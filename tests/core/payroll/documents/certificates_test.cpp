@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
+#include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
@@ -54,7 +55,8 @@ protected:
         saisie.finish();
     }
 
-    // The twelve months, what his leave gave, and the net of the settlement.
+    // The twelve months, what his leave gave, the net of the settlement, and the months before a
+    // stoppage that follows.
     std::vector<double> amountsOf(DayNumber dernierJour)
     {
         select("0001");
@@ -69,6 +71,22 @@ protected:
                                     solde.image.SC_.NetAPayer};
         for (const auto& month : attestation.image.FA_.Sal_12mois_)
             amounts.push_back(month.SalaireBrut);
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = dernierJour});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        for (const auto& month : maladie.image.FM_.AM_) {
+            amounts.push_back(month.MontantSoumis);
+            amounts.push_back(month.SalBrutRetabli);
+        }
+        AttestationAccident accident(dossier);
+        accident.image.AAT_.AAT_TypePaie = AttestationAccident::Bimensuelle;
+        accident.corrige({.dernierJour = dernierJour});
+        accident.proposeReference();
+        accident.compute(true);
+        amounts.push_back(accident.paie());
+        amounts.push_back(maladie.incompletAvant());
+        amounts.push_back(accident.incompletAvant());
         return amounts;
     }
 };
@@ -87,7 +105,7 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     });
     runMonths(2);
     const std::vector<double> before = amountsOf(left);
-    EXPECT_EQ(before.back(), 3000);
+    EXPECT_EQ(before[13], 3000);
     EXPECT_GT(before[1], 0);
 
     edit([](SaisieSalarie& saisie) {
@@ -207,6 +225,48 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     attestation.image.FA_.DernierJour = left;
     attestation.compute(true);
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
+}
+
+// 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
+TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
+{
+    constexpr auto him = "0001", free = "0002";
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    for (const char* each : {him, free}) {
+        hirePaid(each, 2000);
+        edited([=, this](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2024));
+            saisie.fiche.FP_GHR_CodePAM = each == him ? "0000" : "0001";
+        })(each);
+    }
+    const struct {
+        const char* who;
+        Periode stoppage;
+        DayNumber last, back;
+    } cases[] = {
+        {him, {day(1, 12), day(1, 16)}, day(1, 9), day(1, 19)},
+        {him, {day(2, 2), day(4, 4)}, day(1, 30), day(4, 6)},
+        {free, {day(1, 15), day(1, 20)}, day(1, 13), day(1, 22)},
+    };
+    for (const auto& [who, stoppage, last, back] : cases) {
+        isAbsent(who, "0110", stoppage, std::nullopt);
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.propose();
+        maladie.compute(true);
+        const auto& zones = maladie.image.FM_;
+        EXPECT_EQ(maladie.atteste(), (ArretAtteste{last, back}));
+        EXPECT_EQ(zones.AM_DebutSubrogation, stoppage.debut);
+        EXPECT_EQ(zones.AM_FinSubrogation, stoppage.fin);
+        EXPECT_EQ(zones.AM_Fin, addDays(DonneDebutDeMois(stoppage.debut), -1));
+        EXPECT_FALSE(maladie.arretCorrige());
+        AttestationAccident accident(dossier);
+        accident.propose();
+        EXPECT_EQ(accident.atteste(), maladie.atteste());
+        maladie.corrige({addDays(last, -3), back});
+        EXPECT_EQ(maladie.arretCorrige(), std::optional(stoppage));
+    }
 }
 
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)

@@ -1,6 +1,6 @@
 // Work stoppages: one event for each month, which its payslip pays once.
 #include "core/datamodel/records/F_ArretRembo.h"
-#include "core/payroll/documents/employee_document.h"
+#include "core/payroll/documents/certified_stoppage.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/event_entry.h"

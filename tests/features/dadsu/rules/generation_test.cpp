@@ -97,7 +97,7 @@ TEST_F(AnnualDeclaration, NamesTheKindOfWhatBearsNoContribution)
     }
     for (F_HBNS& refund : refunds) {
         paid += refund.HB_Montant;
-        for (const int item : {8060, 8110}) {
+        for (const int item : {555, 8110}) {
             refund.HB_Rubrique = item;
             store(refund);
         }

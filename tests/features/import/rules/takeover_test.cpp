@@ -34,6 +34,7 @@ constexpr auto staffTitles =
 constexpr auto itemTitles = "Matricule;Date;Rubrique;Nombre;Base;Taux salarial;Montant salarial;"
                             "Taux patronal;Montant patronal;Plafond;Base de cotisation\n";
 constexpr auto cumulTitles = "Matricule;Date;Constante;Valeur\n";
+constexpr auto valueTitles = "Matricule;Élément;Rubrique ou constante;Valeur\n";
 
 // Those that the guide names.
 const QStringList cumulsToBring = {
@@ -60,6 +61,7 @@ struct Workbooks {
     QString staff;
     QString items;
     QString cumuls;
+    QString oldLeave = {}; // the price of days of older years
 };
 
 // What somebody has been paid in a month, item by item and cumul by cumul.
@@ -118,12 +120,17 @@ protected:
 
     Workbooks whatItBrings()
     {
-        Workbooks books{staffTitles, itemTitles, cumulTitles};
+        Workbooks books{staffTitles, itemTitles, cumulTitles, valueTitles};
+        constexpr int priceOfOldLeave = 192;
         for (const Person& person : people) {
             company->select(person.matricule);
             const auto& conges = company->fiche().FP_Conges_;
             books.staff += staffRow(person, conges.ResteAPrendre, conges.CumulsBrutPrecedent,
                                     conges.AcquisPrecedent, conges.AcquisEnCours);
+            if (const F_CUMSAL* price =
+                    CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(company->files()), priceOfOldLeave))
+                books.oldLeave += QString("%1;Cumul;CP_PRIX_AN;%2\n")
+                                      .arg(person.matricule, number(price->VB_.ElementCum.value()));
         }
         const auto row = [](const auto& line, DayNumber date, int code,
                             std::initializer_list<double> values) {
@@ -185,6 +192,8 @@ protected:
         company.emplace(2026, july);
         if (!books.staff.isEmpty())
             importWorkbook("SALARIES", books.staff);
+        if (!books.oldLeave.isEmpty())
+            importWorkbook("VALEURS", books.oldLeave);
         if (!books.items.isEmpty())
             importWorkbook("HR", books.items);
         if (!books.cumuls.isEmpty())

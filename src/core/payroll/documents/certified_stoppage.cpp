@@ -1,0 +1,127 @@
+#include "core/payroll/documents/certified_stoppage.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/planned_hours.h"
+
+namespace ravo {
+namespace {
+
+// The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
+// near.
+DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr int longestRest = 31;
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber first = addDays(jour, -longestRest);
+    const HeuresPrevues prevues(contexte, {first, jour});
+    for (DayNumber each = jour; each >= first; each = addDays(each, -1)) {
+        if (each < embauche && embauche <= jour)
+            break;
+        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
+            return each;
+    }
+    return jour;
+}
+
+bool endsHisWork(ContexteEvaluation& contexte, DayNumber dernierJour, DayNumber debut)
+{
+    return dernierJour != 0 && dernierJour < debut &&
+           prochainJourTravaille(contexte, addDays(dernierJour, 1)) >= debut;
+}
+
+bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber reprise)
+{
+    return fin == 0 || reprise == 0 ||
+           (reprise > fin && prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise);
+}
+
+} // namespace
+
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier)
+{
+    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
+    return arrets.empty() ? std::nullopt : std::optional(arrets.back());
+}
+
+ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)
+{
+    ContexteEvaluation contexte(dossier);
+    const DayNumber depart = dossier.fiche().FP_Societe_.DateDepart;
+    ArretAtteste atteste{.dernierJour = precedentJourTravaille(contexte, addDays(arret.debut, -1))};
+    if (arret.fin != 0)
+        atteste.reprise = prochainJourTravaille(contexte, addDays(arret.fin, 1));
+    if (arret.debut <= depart && atteste.reprise > depart)
+        atteste.reprise = 0;
+    return atteste;
+}
+
+Periode joursDArret(DossierSalarie& dossier, const ArretAtteste& atteste)
+{
+    const auto& [dernierJour, reprise] = atteste;
+    Periode jours{dernierJour != 0 ? addDays(dernierJour, 1) : DayNumber(0),
+                  reprise != 0 ? addDays(reprise, -1) : DayNumber(0)};
+    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
+    ContexteEvaluation contexte(dossier);
+    for (const ArretConnu& each : arrets) {
+        const auto& [debut, fin] = each.jours;
+        if (!endsHisWork(contexte, dernierJour, debut))
+            continue;
+        jours.debut = debut;
+        if (fin != 0 && startsHisWork(contexte, fin, reprise))
+            jours.fin = fin;
+    }
+    return jours;
+}
+
+void suitLArret(Day& debut, Day& fin, const Periode& ancien, const Periode& corrige)
+{
+    if (debut == ancien.debut)
+        debut = corrige.debut;
+    if (fin == ancien.fin)
+        fin = corrige.fin;
+}
+
+std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste& atteste)
+{
+    const std::optional<ArretConnu> dernier = dernierArret(dossier);
+    if (!dernier)
+        return {};
+    const auto& [dernierJour, reprise] = atteste;
+    const Periode& arret = dernier->jours;
+    ContexteEvaluation contexte(dossier);
+    const bool same = endsHisWork(contexte, dernierJour, arret.debut) &&
+                      startsHisWork(contexte, arret.fin, reprise);
+    const DayNumber until = std::max(reprise == 0 ? reprise : addDays(reprise, -1),
+                                     prochainJourTravaille(contexte, addDays(dernierJour, 1)));
+    const bool another = arret.debut > until || (arret.fin != 0 && arret.fin <= dernierJour);
+    return same || another ? std::nullopt : std::optional(arret);
+}
+
+std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,
+                                      const BulletinDeDocument& bulletin, DayNumber debut)
+{
+    constexpr int fromTheMonthBefore = 2; // whose last days a payslip may pay
+    return MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
+               ? paie.brut(zone, bulletin)
+               : std::nullopt;
+}
+
+DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                          const ZoneDeDocument& zone, const Periode& reference)
+{
+    const DayNumber embauche = sejourDu(dossier.fiche(), reference.fin).FP_Societe_.DateDEmbauche;
+    const DayNumber start = std::max(reference.debut, embauche);
+    if (start > reference.fin)
+        return 0;
+    for (const BulletinDeDocument& bulletin : paie.entre(reference.debut, reference.fin)) {
+        if (brutDeReference(paie, zone, bulletin, reference.debut))
+            return bulletin.HA_DebutPaiement > DonneFinDeMois(start)
+                       ? bulletin.HA_DebutPaiement.get()
+                       : DayNumber(0);
+    }
+    return addDays(reference.fin, 1);
+}
+
+} // namespace ravo

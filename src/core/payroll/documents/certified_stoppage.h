@@ -1,0 +1,38 @@
+// What the salary certificates share: the days around a stoppage, and the pay of those before it.
+#pragma once
+
+#include "core/payroll/documents/paid_items.h"
+#include "core/payroll/events/known_stoppages.h"
+
+namespace ravo {
+
+// The last day that he was to work before a stoppage, and the first one after it, by his planning.
+struct ArretAtteste {
+    DayNumber dernierJour = 0;
+    DayNumber reprise = 0; // 0 while nobody knows, or when he left meanwhile
+
+    bool operator==(const ArretAtteste&) const = default;
+};
+
+// The last time that he stopped working.
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier);
+
+ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret);
+// The other way round: the stoppage that is between them. One that nobody entered takes all the
+// days between.
+Periode joursDArret(DossierSalarie& dossier, const ArretAtteste& atteste);
+// A day of these follows the dates that it was proposed from, and stays when the user typed
+// another.
+void suitLArret(Day& debut, Day& fin, const Periode& ancien, const Periode& corrige);
+// His last stoppage, when it shares days with the one that was certified and is another.
+std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste& atteste);
+
+// The gross of a payslip of a reference period that starts on that day. None when one sum was
+// imported for it and for months before.
+std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,
+                                      const BulletinDeDocument& bulletin, DayNumber debut);
+// From when it is known, when it is missing before; else 0.
+DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                          const ZoneDeDocument& zone, const Periode& reference);
+
+} // namespace ravo
