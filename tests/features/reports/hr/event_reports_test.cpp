@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/events/calendar_report.h"
@@ -56,8 +57,7 @@ TEST_F(EventReports, EachVariantListsItsEvents)
 TEST_F(EventReports, TheListOfRestHasTheBalanceThatThePayslipPrints)
 {
     const auto fiches = openFile<F_RENSSAL>();
-    PrepareCleSalarieCompteur(*fiches, 1);
-    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
     fiches->FP_Conges_.CumulsRC = 8;
     ASSERT_TRUE(written(SMODIFIER(fiches)));
     const Sheet rest = sheet(Evenements, TObjetEvStd::Repos);
