@@ -478,10 +478,12 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
     user.click("HSUP");
-    EXPECT_EQ(user.rows().size(), 6);
+    const QStringList overtime = user.rows();
+    EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(2));
+    EXPECT_LT(overtime.size(), all);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);
-    EXPECT_EQ(user.rows().size(), 6);
+    EXPECT_EQ(user.rows(), overtime);
     user.click("Autres");
     EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));

@@ -293,6 +293,27 @@ F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties)
     return entiere;
 }
 
+Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    Periode jours = daysOf(conge);
+    if (!conge.CT_Nombre.isCode())
+        return jours;
+    if (conge.EV_FlagsControl.test(EtatEvenement::Suite))
+        jours.debut = std::min(prochainJourTravaille(contexte, jours.debut), jours.fin);
+    if (jours.fin != contexte.fiche->FP_Salaire_.FinPeriodePaie)
+        return jours;
+    const DayNumber lendemain = addDays(jours.fin, 1);
+    const std::vector<F_GHRSAL> suivants =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {lendemain, lendemain});
+    if (std::ranges::any_of(suivants, [&](const F_GHRSAL& e) { return follows(e, conge); })) {
+        const DayNumber veille = addDays(jourDeReprise(contexte, conge), -1);
+        const bool sunday = JourDeLaSemaine(veille) == Dimanche; // which no leave counts
+        jours.fin = std::max(jours.fin, sunday ? addDays(veille, -1) : veille);
+    }
+    return jours;
+}
+
 PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie)
 {
     PartiesDAbsence avant;
@@ -324,13 +345,12 @@ void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
     const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
     const Operand& nombre = absence.CT_Nombre;
     const bool given = nombre.isCode() || (nombre.value() != 0 && !(nombre.flags & NombrePartage));
-    if (given || !nature || !compteEnHeures(*contexte.donnees, *nature) ||
+    if (given || !nature || !prendLesHeuresPrevues(*contexte.donnees, *nature) ||
         absence.EV_PeriodeDebut == 0 || absence.EV_PeriodeFin < absence.EV_PeriodeDebut)
         return;
     // As an illness has them: they follow his week, and his contract, until they are paid.
-    const CodeConstante heures = "ARR_HEURES";
-    if (!nature->NE_NombreParJour && contexte.donnees->BSEL_D_LitConstante(heures)) {
-        absence.CT_Nombre = Operand::ofCode(heures.text(), nombre.flags);
+    if (!nature->NE_NombreParJour && contexte.donnees->BSEL_D_LitConstante(HeuresDesDates)) {
+        absence.CT_Nombre = Operand::ofCode(QString(HeuresDesDates), nombre.flags);
         return;
     }
     const double prevues = ArrondiDecimales(2, plannedHours(contexte, absence));

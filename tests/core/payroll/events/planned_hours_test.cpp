@@ -352,6 +352,32 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({jan(24), jan(27)}, goesOn), 3) << "the Saturday between two payslips too";
 }
 
+// Cut on a Friday, the first part counts the Saturday.
+TEST_F(Weeks, ALeaveThatGoesOnGivesTheDatesThatEachPayslipCounts)
+{
+    const DayNumber mondayAfter = JourDepuisDate(2, 2, 2026);
+    hirePaid("201", 2000);
+    fiche().FP_Salaire_.FinPeriodePaie = jan(30);
+    addEvent("0200", {jan(19), JourDepuisDate(6, 2, 2026)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    ASSERT_TRUE(calculate());
+    ContexteEvaluation contexte(owner());
+    std::map<DayNumber, double> counted;
+    for (const F_GHRSAL& part : all<F_GHRSAL>()) {
+        const Periode jours = joursComptes(contexte, part);
+        counted[jours.debut] = valeurPour(contexte, part, part.CT_Nombre);
+        EXPECT_TRUE(jours.fin == jan(31) || jours.debut == mondayAfter);
+    }
+    EXPECT_EQ(counted, (std::map<DayNumber, double>{{jan(19), 12}, {mondayAfter, 6}}));
+}
+
+TEST_F(Weeks, TrainingHasTheHoursOfItsDatesToo)
+{
+    const F_GHRSAL formation = isAway("0500", {jan(12), jan(13)});
+    ContexteEvaluation contexte(owner());
+    EXPECT_NEAR(valeurPour(contexte, formation, formation.CT_Nombre), 14, 0.01);
+}
+
 // A school's: 30 hours a week in term time, 25 a week paid all year, and none from 12 January to
 // 1 February. Another works every other week.
 TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
