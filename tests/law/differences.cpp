@@ -42,7 +42,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        ofLeave += std::abs(due[month].taken) * roundingOfPrice;
+        ofLeave += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
@@ -66,13 +66,19 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
 std::optional<Difference> ofContributions(const Life& life, const std::vector<Due>& paid,
                                           const std::vector<Due>& due)
 {
-    const std::optional<Day> end = endOf(life.contracts.back());
+    const auto isPaidAfter = [&](const Contract& contract, Month month) {
+        const std::optional<Day> end = endOf(contract);
+        return end && monthOf(*end) <= month &&
+               (contract.leavingTold > month || &contract == &life.contracts.back());
+    };
     for (const auto& [name, amount] : contributions) {
         double missing = 0, gross = 0, paidGross = 0, ofYear = 0;
         bool atNextRate = false;
         for (std::size_t month = 0; month < due.size(); ++month) {
             // What comes after a departure belongs to its year.
-            if (month % 12 == 0 && !(end && monthOf(*end) <= Month(month))) {
+            if (month % 12 == 0 && std::ranges::none_of(life.contracts, [&](const Contract& each) {
+                    return isPaidAfter(each, Month(month));
+                })) {
                 missing = atNextRate ? 0 : missing;
                 ofYear = 0;
             }

@@ -397,10 +397,13 @@ public:
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
+            due.left += left;
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
+        if (due.untaken == 0)
+            due.left = 0;
     }
 
 private:

@@ -18,6 +18,7 @@ struct Due {
     double earned = 0;       // days of leave
     double earnedBefore = 0; // of these, for the leave years before: what is learnt late of them
     double taken = 0;
+    double left = 0; // that a departure pays, or takes back
 
     double employed = 0;    // part of the month's days
     double ceiling = 0;     // part of the month's

@@ -324,6 +324,21 @@ TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
     EXPECT_EQ(item(8450)->RU_CodeMemo, "");
 }
 
+TEST_F(Items, ACopiedBonusIsPlacedBeforeTheOvertimeThatCountsIt)
+{
+    onItem(190, "Dupliquer");
+    user.fill("Code", "320");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("200 Heures supplémentaires à 25 % avant 320"));
+    user.click("Non");
+    user.click("Placer après");
+    user.selectRow("190");
+    user.click("Choisir");
+    user.command("Enregistrer");
+    ASSERT_TRUE(item(320));
+    EXPECT_LT(item(320)->RU_NoDOrdre, item(200)->RU_NoDOrdre);
+}
+
 TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
 {
     const auto declares = [](int code) { return sensDeclare(*item(code), Declaration::Das, 7); };
