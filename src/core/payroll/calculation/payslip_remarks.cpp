@@ -358,8 +358,9 @@ void remarkInstalment(const BulletinCalcule& bulletin)
     const int decimals = contexte.decimales.montant;
     const bool repays =
         std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
-            return rubrique->RU_CodeMemo.text() == memoPret &&
-                   LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+                   rubrique->RU_CodeMemo.text() == memoPret;
         });
     if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
