@@ -67,7 +67,9 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
             left = 0;
         }
         DayNumber to = end;
-        if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end)
+        // He leaves his post with the company, and has it until his contract ends.
+        if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end &&
+            post.DateSortie != dossier.fiche().FP_Societe_.DateDepart)
             to = left = post.DateSortie;
         start = addDays(end, 1);
         if (to < from)
