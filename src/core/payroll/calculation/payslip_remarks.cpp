@@ -419,7 +419,6 @@ void remarkDeparture(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
     remarkLoans(bulletin);
-    remarkMissingIndemnity(bulletin);
 }
 
 // A departure is paid by the last payslip of the contract, and not before. What a return brings
@@ -861,7 +860,8 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
 
 } // namespace
 
-QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
+                                bool enSaisie)
 {
     ContexteEvaluation contexte(fichiers);
     contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
@@ -873,6 +873,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
+    if (!enSaisie)
+        remarkMissingIndemnity(bulletin);
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkDaysToSettle,
