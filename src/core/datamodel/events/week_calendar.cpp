@@ -10,6 +10,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 
+#include <QDate>
+
 #include <algorithm>
 #include <optional>
 
@@ -124,6 +126,11 @@ double heuresDuModele(int modele)
     for (const THeuresJour& jour : fiche.GS_.P_.Jours_)
         heures += jour.HTrav;
     return heures;
+}
+
+int semaineAffichee(DayNumber jour)
+{
+    return toQDate(jour).weekNumber();
 }
 
 CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers,

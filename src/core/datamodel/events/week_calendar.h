@@ -35,6 +35,10 @@ constexpr int SecondeSerie = 10;
 // The hours worked in a week of that model; 0 when there is none.
 double heuresDuModele(int modele);
 
+// As printed calendars number the weeks (ISO 8601), for all that users read. What is stored has the
+// number of DonneNumeroSemaine.
+int semaineAffichee(DayNumber jour);
+
 struct SemaineCalendrier {
     int numero = 0;
     DayNumber debut = 0; // a Monday

@@ -177,7 +177,10 @@ Operand TTabABS::nombreAffiche(int row) const
 {
     const F_GHRSAL& ligne = rows_[row];
     const std::optional<F_GHR> own = nature(ligne.NE_CodeNature);
-    if (!own || !ligne.CT_Nombre.isCode() || ligne.CT_Nombre.code() != own->NE_NombreDefaut.code())
+    const bool fromDates = own && ligne.CT_Nombre.isCode() &&
+                           (ligne.CT_Nombre.code() == own->NE_NombreDefaut.code() ||
+                            ligne.CT_Nombre.code() == HeuresDesDates);
+    if (!fromDates)
         return ligne.CT_Nombre;
     ContexteEvaluation contexte(fichiers_);
     contexte.evenements.evenement = &ligne;

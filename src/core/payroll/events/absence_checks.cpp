@@ -529,6 +529,14 @@ bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
            });
 }
 
+bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    const bool paidAsWork = nature.NE_TypeNombre == TypeNature::Absences &&
+                            !nature.NE_ImprimableBulletin &&
+                            donnees.accumulations(nature.NE_Code).empty();
+    return paidAsWork || compteEnHeures(donnees, nature);
+}
+
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte)
 {
     return contexte.evenements.evenement ||
@@ -667,7 +675,7 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
 
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
-    if (!compteEnHeures(*contexte.donnees, nature) || jour == 0)
+    if (!prendLesHeuresPrevues(*contexte.donnees, nature) || jour == 0)
         return {};
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     const HeuresPrevues prevues(contexte, {lundi, addDays(lundi, 6)});

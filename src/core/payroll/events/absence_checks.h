@@ -70,8 +70,11 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
 bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois);
 // Whether its events are hours of absence. Leave is counted in days.
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
+// Whether an empty number stands for the planned hours of its dates: as hours of absence have it,
+// and what is paid as work, such as training, which feeds nothing.
+bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature);
 // What an absence of that nature takes of a day when its number is left empty, as it is entered;
-// nothing for one that isn't in hours.
+// nothing for one that has no such hours.
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
 
 // What these hours worked lack, or have too much, for each whole day of paid leave to have its

@@ -293,22 +293,51 @@ F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties)
     return entiere;
 }
 
-Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
-    Periode payes;
-    F_GHRSAL premiere = partiesOuvertes(contexte, partie).front();
+    Periode jours = daysOf(conge);
+    if (!conge.CT_Nombre.isCode())
+        return jours;
+    if (conge.EV_FlagsControl.test(EtatEvenement::Suite))
+        jours.debut = std::min(prochainJourTravaille(contexte, jours.debut), jours.fin);
+    if (jours.fin != contexte.fiche->FP_Salaire_.FinPeriodePaie)
+        return jours;
+    const DayNumber lendemain = addDays(jours.fin, 1);
+    const std::vector<F_GHRSAL> suivants =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {lendemain, lendemain});
+    if (std::ranges::any_of(suivants, [&](const F_GHRSAL& e) { return follows(e, conge); })) {
+        const DayNumber veille = addDays(jourDeReprise(contexte, conge), -1);
+        const bool sunday = JourDeLaSemaine(veille) == Dimanche; // which no leave counts
+        jours.fin = std::max(jours.fin, sunday ? addDays(veille, -1) : veille);
+    }
+    return jours;
+}
+
+PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    PartiesDAbsence avant;
+    F_GHRSAL premiere = partie;
     while (premiere.EV_FlagsControl.test(EtatEvenement::Suite)) {
         const DayNumber veille = addDays(premiere.EV_PeriodeDebut, -1);
-        const std::vector<F_GHRSAL> avant = evenementsFinissant(
+        const std::vector<F_GHRSAL> finies = evenementsFinissant(
             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {veille, veille});
-        const auto payee = std::ranges::find_if(
-            avant, [&](const F_GHRSAL& e) { return !isCancelled(e) && follows(premiere, e); });
-        if (payee == avant.end())
+        const auto sienne = std::ranges::find_if(
+            finies, [&](const F_GHRSAL& e) { return !isCancelled(e) && follows(premiere, e); });
+        if (sienne == finies.end())
             break;
-        payes = {payee->EV_PeriodeDebut, payes.fin != 0 ? payes.fin : veille};
-        premiere = *payee;
+        premiere = *sienne;
+        avant.insert(avant.begin(), premiere);
     }
-    return payes;
+    return avant;
+}
+
+Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    const PartiesDAbsence payees =
+        partiesDAvant(contexte, partiesOuvertes(contexte, partie).front());
+    return payees.empty() ? Periode()
+                          : Periode{payees.front().EV_PeriodeDebut, payees.back().EV_PeriodeFin};
 }
 
 void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
@@ -316,13 +345,12 @@ void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
     const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
     const Operand& nombre = absence.CT_Nombre;
     const bool given = nombre.isCode() || (nombre.value() != 0 && !(nombre.flags & NombrePartage));
-    if (given || !nature || !compteEnHeures(*contexte.donnees, *nature) ||
+    if (given || !nature || !prendLesHeuresPrevues(*contexte.donnees, *nature) ||
         absence.EV_PeriodeDebut == 0 || absence.EV_PeriodeFin < absence.EV_PeriodeDebut)
         return;
     // As an illness has them: they follow his week, and his contract, until they are paid.
-    const CodeConstante heures = "ARR_HEURES";
-    if (!nature->NE_NombreParJour && contexte.donnees->BSEL_D_LitConstante(heures)) {
-        absence.CT_Nombre = Operand::ofCode(heures.text(), nombre.flags);
+    if (!nature->NE_NombreParJour && contexte.donnees->BSEL_D_LitConstante(HeuresDesDates)) {
+        absence.CT_Nombre = Operand::ofCode(QString(HeuresDesDates), nombre.flags);
         return;
     }
     const double prevues = ArrondiDecimales(2, plannedHours(contexte, absence));

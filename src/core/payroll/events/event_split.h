@@ -29,10 +29,19 @@ PartiesDAbsence partiesOuvertes(ContexteEvaluation& contexte, const F_GHRSAL& pa
 // As one event, which is the first with the days, the hours and the number of all.
 F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties);
 
+// Those of the same absence before this one, in the order of their days.
+PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+
+// The days that the number of a leave counts, when it goes on over two payslips: the days off
+// between them go with the first part.
+Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge);
+
 // The days just before this event that closed payslips have taken of the same absence. They stay
 // as they are, whatever becomes of the rest. Both days are 0 when there are none.
 Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie);
 
+// The constant of the planned hours of an event's dates.
+constexpr char HeuresDesDates[] = "ARR_HEURES";
 // Gives an absence without a number the planned hours of its dates, which follow them.
 void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence);
 

@@ -193,7 +193,7 @@ void showRepos(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
 {
     const double acquis = salarie.cumul(Cumul::ReposAcquis).Intermediaire;
     const double pris = salarie.cumul(Cumul::ReposPris).Intermediaire;
-    const double solde = ArrondiDecimales(2, salarie.fiche.FP_Conges_.CumulsRC + acquis - pris);
+    const double solde = reposDu(salarie);
     const auto zone = std::ranges::find(contenu.zonesLibres, Mention());
     if ((solde != 0 || acquis != 0 || pris != 0) && zone != contenu.zonesLibres.end())
         *zone = {programText(u"BULREP"), formatAmount(solde)};

@@ -6,7 +6,9 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
@@ -166,6 +168,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
     const F_RENSSAL& fiche = salarie.fiche;
     const EvenementsPris pris(salarie.donnees, fiche, fiche.FP_Salaire_.FinPeriodePaie);
     const Periode periode = pris.directs();
+    const std::shared_ptr<DonneesDePaie> donnees(std::shared_ptr<void>(), &salarie.donnees);
     DatesDuBulletin dates;
     std::set<DayNumber> ends;
     for (const F_GHRSAL& event :
@@ -179,7 +182,12 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         QString text = nature->NE_Intitule;
         if (event.EV_Valeur != 0)
             text += " : " + formatAmount(event.EV_Valeur);
-        text += ", " + datesOf(event.EV_PeriodeDebut, event.EV_PeriodeFin);
+        Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
+        if (nature->NE_ImprimableBulletin) {
+            ContexteEvaluation contexte(*salarie.set.owner(), nullptr, donnees);
+            jours = joursComptes(contexte, event);
+        }
+        text += ", " + datesOf(jours.debut, jours.fin);
         (nature->NE_ImprimableBulletin ? dates.conges : dates.autres) << text;
         if (nature->NE_ImprimableBulletin)
             ends.insert(event.EV_PeriodeFin);

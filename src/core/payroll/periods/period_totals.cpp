@@ -11,6 +11,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -318,6 +319,13 @@ SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
     if (extra >= 0 || solde.restants >= 0)
         return solde;
     return {solde.enCours + solde.restants, 0};
+}
+
+double reposDu(const SalarieEnPaie& salarie)
+{
+    return ArrondiDecimales(2, salarie.fiche.FP_Conges_.CumulsRC +
+                                   salarie.cumul(Cumul::ReposAcquis).Intermediaire -
+                                   salarie.cumul(Cumul::ReposPris).Intermediaire);
 }
 
 } // namespace ravo

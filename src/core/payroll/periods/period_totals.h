@@ -109,5 +109,7 @@ struct SoldeConges {
 // The record's two balances with the month's days, those of the open payslip included. What a
 // leaver was paid for comes off the older balance, then off the other.
 SoldeConges soldeDesConges(const SalarieEnPaie& salarie);
+// The hours of rest that his overtime has earned and he has not taken, the open payslip included.
+double reposDu(const SalarieEnPaie& salarie);
 
 } // namespace ravo

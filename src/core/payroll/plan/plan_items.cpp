@@ -66,6 +66,9 @@ int fundNamed(PlanWriter& writer, const PlanClause& clause)
 
 // In the order of RU_das_avnat.
 constexpr std::array BenefitsInKind{"nourriture", "logement", "voiture"};
+// In the order of RU_TypeAutresSommesExonerees.
+constexpr std::array ExemptSums{"titres-restaurant", "transport", "transport-personnel",
+                                "epargne-temps", "autre"};
 
 // "A7": the letter of a pair of sets and the bit, as in the texts of the item screen. "-A7"
 // subtracts.
@@ -80,6 +83,10 @@ void readDeclared(const PlanClause& clause, F_RUB& rubrique)
         if (const auto kind = std::ranges::find(BenefitsInKind, word);
             kind != BenefitsInKind.end()) {
             rubrique.RU_das_avnat = Byte(kind - BenefitsInKind.begin());
+            continue;
+        }
+        if (const auto kind = std::ranges::find(ExemptSums, word); kind != ExemptSums.end()) {
+            rubrique.RU_TypeAutresSommesExonerees = Byte(kind - ExemptSums.begin());
             continue;
         }
         const int sign = word.startsWith('-') ? -1 : 1;

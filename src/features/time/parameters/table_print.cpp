@@ -2,6 +2,7 @@
 #include "features/time/parameters/tables.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
@@ -156,7 +157,7 @@ private:
 
     static Ligne lineOf(const SemaineCalendrier& semaine)
     {
-        return {semaine.numero,
+        return {semaineAffichee(semaine.debut),
                 semaine.debut,
                 semaine.fin,
                 semaine.modele,

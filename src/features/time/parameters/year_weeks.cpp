@@ -24,7 +24,7 @@ constexpr int DaysInAWeek = 7;
 
 QString weekLabel(DayNumber lundi)
 {
-    return 'S' + QString::number(DonneNumeroSemaine(lundi));
+    return 'S' + QString::number(semaineAffichee(lundi));
 }
 
 struct ListeDesSemaines : ContexteStandard {

@@ -4,6 +4,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
@@ -208,7 +209,7 @@ private:
             switch (numero) {
             case 1:
                 return programText(u"TPSSEM")
-                    .arg(DonneNumeroSemaine(semaine.debut))
+                    .arg(semaineAffichee(semaine.debut))
                     .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
             case 2:
                 return date(montre_.fiche->FP_GHR_DateDerEnreg);

@@ -86,6 +86,36 @@ TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
     EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
 }
 
+// The value-sharing bonus and the season tickets, beside each refund of expenses.
+TEST_F(AnnualDeclaration, NamesTheKindOfWhatBearsNoContribution)
+{
+    double paid = 0;
+    std::vector<F_HBNS> refunds;
+    for (const F_HBNS& each : records(openFile<F_HBNS>(), 1)) {
+        if (each.HB_Rubrique == 8100)
+            refunds.push_back(each);
+    }
+    for (F_HBNS& refund : refunds) {
+        paid += refund.HB_Montant;
+        for (const int item : {555, 8110}) {
+            refund.HB_Rubrique = item;
+            store(refund);
+        }
+    }
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    double vouchers = 0, tickets = 0, others = 0;
+    for (const F_TDU_PERIODE& p : all<F_TDU_PERIODE>(2)) {
+        vouchers += p.TitresRestaurant;
+        tickets += p.TransportPublic;
+        others += p.AutreSommeExoneree;
+    }
+    ASSERT_GT(paid, 0);
+    const double roundings = double(refunds.size());
+    EXPECT_EQ(vouchers, 0);
+    EXPECT_NEAR(tickets, paid, roundings);
+    EXPECT_NEAR(others, paid, roundings);
+}
+
 TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
 {
     ASSERT_EQ(generate(yearToDeclare()), 0);

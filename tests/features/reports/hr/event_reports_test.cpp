@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/events/calendar_report.h"
@@ -51,6 +52,17 @@ TEST_F(EventReports, EachVariantListsItsEvents)
     EXPECT_EQ(cents(absences.rows("0110").front()[4]), 2100);
     const Sheet groups = sheet(Evenements, TObjetEvStd::ParGroupeDeNatures, {}, january);
     EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
+}
+
+TEST_F(EventReports, TheListOfRestHasTheBalanceThatThePayslipPrints)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Conges_.CumulsRC = 8;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const Sheet rest = sheet(Evenements, TObjetEvStd::Repos);
+    ASSERT_EQ(rest.rows("Repos dû (heures)").size(), 1);
+    EXPECT_EQ(cents(rest.rows("Repos dû (heures)").front()[4]), 800);
 }
 
 TEST_F(EventReports, EventsMayHaveALineADayWithTheirNaturesSideBySide)

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/text_forms.h"
@@ -356,6 +357,20 @@ bool TObjetEvStd::retient(const F_GHRSAL& evenement, const F_GHR& nature) const
     }
 }
 
+bool TObjetEvStd::ValideEvenement(const F_SAL& candidat, bool force)
+{
+    return TObjetEditionEvenements::ValideEvenement(candidat, force) || soldeDeRepos(candidat) != 0;
+}
+
+double TObjetEvStd::soldeDeRepos(const F_SAL& candidat)
+{
+    if (sousGenre != Repos)
+        return 0;
+    SalarieEnPaie own(ofBalance_, *evaluation().donnees);
+    *own.salarie = candidat;
+    return own.read() ? reposDu(own) : 0;
+}
+
 std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
 {
     std::vector<F_GHRSAL> events =
@@ -394,6 +409,12 @@ std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
                          .colonnes = each.colonnes});
     }
     endTotal({});
+    if (const double due = soldeDeRepos(salarie); due != 0) {
+        intituleDuSolde_.NE_Intitule = programText(u"BULREP");
+        LigneEvenement& solde =
+            lines.emplace_back(LigneEvenement{.nature = &intituleDuSolde_, .realise = due});
+        solde.evenement.EV_PeriodeFin = fiche->FP_Salaire_.FinPeriodePaie;
+    }
     return lines;
 }
 

@@ -97,6 +97,8 @@ public:
         AuChoix = 255
     };
 
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
 protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
@@ -115,6 +117,11 @@ protected:
 
 private:
     QString titreDeColonne(int colonne);
+    // The balance that ends the list of his rest: it may come from his payslips alone.
+    double soldeDeRepos(const F_SAL& candidat);
+
+    F_GHR intituleDuSolde_;
+    FileOwner ofBalance_;
 };
 
 // A letter to each employee, with what he took of two natures.

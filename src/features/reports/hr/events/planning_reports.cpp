@@ -64,7 +64,7 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     // A total of the whole report has no day.
     bindComputed("semaine", [this] {
         const DayNumber jour = ligne_.evenement.EV_PeriodeDebut;
-        return jour == 0 ? 0 : DonneNumeroSemaine(jour);
+        return jour == 0 ? 0 : semaineAffichee(jour);
     });
     bindComputed("jourDeSemaine", [this] {
         if (ligne_.evenement.EV_PeriodeDebut == 0 ||
@@ -244,7 +244,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
 QString TObjetEditionEvt::libelleDeGroupe(const LigneEvenement& ligne) const
 {
     return programText(u"EVTSEM").arg(
-        DonneNumeroSemaine(debutDeSemaine(ligne.evenement.EV_PeriodeDebut)));
+        semaineAffichee(debutDeSemaine(ligne.evenement.EV_PeriodeDebut)));
 }
 
 // --- The three reports
