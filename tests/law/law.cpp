@@ -384,9 +384,11 @@ public:
         endOfContract_ += due.endOfContract;
         years_[leaveYearOf(of)].pay += due.endOfContract;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
-        // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16).
+        // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
+        // four weeks are one (L3141-4).
         const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
-                           *endOf(contract) + days(1) < aMonthAfter(hired_);
+                           *endOf(contract) + days(1) < aMonthAfter(hired_) &&
+                           years_[leaveYearOf(of)].weeks < 4 - 1e-6;
         // Whoever came for some hours has no other day of work to compare with.
         const double atWork = brief && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;

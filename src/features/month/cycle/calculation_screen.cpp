@@ -223,7 +223,7 @@ private:
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
                           etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees),
-                          declarationsDepassees(bilan.cotisationsChangees)};
+                          semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
         if (bilan.calcules != 0)
             lines << grillesAValider(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
         if (lot.erreur)
