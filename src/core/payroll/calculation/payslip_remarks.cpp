@@ -988,33 +988,16 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    for (const auto remark : {remarkEmptyPayslip,
-                              remarkUnplannedStay,
-                              remarkDaysToSettle,
-                              remarkLeaveAfterDeparture,
-                              remarkEndedContract,
-                              remarkAbsenceNotWithheld,
-                              remarkBenefitsWithoutSalary,
-                              remarkSalaryNotKept,
-                              remarkLeaveOfAbsence,
-                              remarkWholeBonuses,
-                              remarkInstalment,
-                              remarkDeparture,
-                              remarkDepartureSums,
-                              remarkNotice,
-                              remarkPeriod,
-                              remarkFormerRates,
-                              remarkLostAdvance,
-                              remarkPendingAdvance,
-                              remarkApprenticeship,
-                              remarkDailyWage,
-                              remarkMinimumWage,
-                              remarkUntypedHours,
-                              remarkTypedVariables,
-                              remarkForgottenOvertime,
-                              remarkUnrecordedEvents,
-                              remarkPastElsewhere,
-                              remarkSplitLeave})
+    for (const auto remark :
+         {remarkEmptyPayslip,          remarkUnplannedStay,  remarkDaysToSettle,
+          remarkLeaveAfterDeparture,   remarkEndedContract,  remarkAbsenceNotWithheld,
+          remarkBenefitsWithoutSalary, remarkSalaryNotKept,  remarkLeaveOfAbsence,
+          remarkWholeBonuses,          remarkInstalment,     remarkDeparture,
+          remarkDepartureSums,         remarkNotice,         remarkPeriod,
+          remarkFormerRates,           remarkLostAdvance,    remarkPendingAdvance,
+          remarkApprenticeship,        remarkDailyWage,      remarkMinimumWage,
+          remarkUntypedHours,          remarkTypedVariables, remarkForgottenOvertime,
+          remarkUnrecordedEvents,      remarkPastElsewhere,  remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }
