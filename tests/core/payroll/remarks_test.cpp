@@ -77,6 +77,11 @@ Geste absent(const char* nature, int jour, double nombre)
     };
 }
 
+Geste isAway(const char* nature, Periode jours, double hours)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, nature, jours, hours); };
+}
+
 // The week of Monday the 5th.
 Geste works(double hoursADay)
 {
@@ -143,6 +148,11 @@ Geste eventIsValidOn(DayNumber jour)
             return editEvenementSaisi(contexte, lu, saisi);
         });
     };
+}
+
+Geste isThereSince(DayNumber jour)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = jour; });
 }
 
 Geste noticeIs(Byte kind, DayNumber fin)
@@ -262,6 +272,13 @@ const Remark remarks[] = {
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
      {typed(420, amount, 250)}},
+    // eight days of illness, after a year
+    {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
+     {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
+     {typed(420, amount, 100)}},
+    {"il acquiert 2,50 jours de congés : tapez 0",
+     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
+     {typed(Cumul::CongesAcquis, 0)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},

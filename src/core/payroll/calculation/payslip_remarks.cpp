@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -297,6 +298,49 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
 
+// The item that pays the salary which is kept during a stoppage.
+const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
+{
+    const auto maintien = donnees.rubriquesSommees("ABS_MAINTI");
+    return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+}
+
+void remarkSalaryNotKept(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const bool isAccident = value("H_ACCIDENT") > 0;
+    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0)
+        return;
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
+    if (rubrique && arret != 0)
+        bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
+}
+
+// A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
+// accident or a birth is the cause.
+void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
+{
+    constexpr int ofAnIllness = 2;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0))
+        return;
+    const double away = value("ABS_H_ICI");
+    const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
+    if (!acquis || away < value("ABS_H_MOIS") || away > unpaid + ill)
+        return;
+    const Operand& typed = acquis->VB_.ElementCum;
+    const double earned = acquis->VB_.ValeurCum_.Intermediaire;
+    const int due = ill > 0 ? ofAnIllness : 0;
+    const F_CST* variable = contexte.donnees->constanteDuCumul(acquis->VB_Numero);
+    if (earned > due && variable && (typed.isCode() || !typed.isEntered()))
+        bulletin.say(u"CALCPA", formatAmount(earned), QString::number(due),
+                     variable->CT_Intitule.text());
+}
+
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
 // known months later: then earlier payslips kept it.
 void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
@@ -330,9 +374,7 @@ void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
         return total;
     };
     beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
-    const auto maintien = donnees.rubriquesSommees(kept[0]);
-    const F_RUB* rubrique =
-        maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
     if (beyond > 0 && rubrique)
         bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
                      rubrique->RU_Intitule.text());
@@ -1016,31 +1058,16 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     if (!enSaisie)
         remarkMissingIndemnity(bulletin);
-    for (const auto remark : {remarkEmptyPayslip,
-                              remarkUnplannedStay,
-                              remarkDaysToSettle,
-                              remarkLeaveAfterDeparture,
-                              remarkEndedContract,
-                              remarkAbsenceNotWithheld,
-                              remarkBenefitsWithoutSalary,
-                              remarkWholeBonuses,
-                              remarkInstalment,
-                              remarkDeparture,
-                              remarkDepartureSums,
-                              remarkNotice,
-                              remarkPeriod,
-                              remarkFormerRates,
-                              remarkLostAdvance,
-                              remarkPendingAdvance,
-                              remarkApprenticeship,
-                              remarkDailyWage,
-                              remarkMinimumWage,
-                              remarkUntypedHours,
-                              remarkTypedVariables,
-                              remarkForgottenOvertime,
-                              remarkUnrecordedEvents,
-                              remarkPastElsewhere,
-                              remarkSplitLeave})
+    for (const auto remark :
+         {remarkEmptyPayslip,          remarkUnplannedStay,  remarkDaysToSettle,
+          remarkLeaveAfterDeparture,   remarkEndedContract,  remarkAbsenceNotWithheld,
+          remarkBenefitsWithoutSalary, remarkSalaryNotKept,  remarkLeaveOfAbsence,
+          remarkWholeBonuses,          remarkInstalment,     remarkDeparture,
+          remarkDepartureSums,         remarkNotice,         remarkPeriod,
+          remarkFormerRates,           remarkLostAdvance,    remarkPendingAdvance,
+          remarkApprenticeship,        remarkDailyWage,      remarkMinimumWage,
+          remarkUntypedHours,          remarkTypedVariables, remarkForgottenOvertime,
+          remarkUnrecordedEvents,      remarkPastElsewhere,  remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

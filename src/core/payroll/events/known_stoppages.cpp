@@ -65,23 +65,6 @@ bool prolonge(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber
            (debut <= addDays(fin, 1) || prochainJourTravaille(contexte, addDays(fin, 1)) >= debut);
 }
 
-// A doctor may let him work some hours of each day: the stoppage then only takes the others.
-bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)
-{
-    constexpr double wholeDays = 0.9;
-    DonneesDePaie& donnees = *contexte.donnees;
-    const std::vector<F_GHRSAL> events = evenementsDeLaPeriode(
-        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
-    return std::ranges::any_of(events, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
-        return nature && nature->NE_ArretsDeTravail != 0 && valeurEvenement(e) > 0 &&
-               valeurEvenement(e) <
-                   wholeDays * HeuresPrevues(contexte, jours)
-                                   .somme(jours, HeuresPrevues::CommeLesAutresJours);
-    });
-}
-
 } // namespace
 
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
@@ -107,6 +90,22 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
         suivis.back().motif = arret.motif;
     }
     return suivis;
+}
+
+bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr double wholeDays = 0.9;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const std::vector<F_GHRSAL> events = evenementsDeLaPeriode(
+        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
+    return std::ranges::any_of(events, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        return nature && nature->NE_ArretsDeTravail != 0 && valeurEvenement(e) > 0 &&
+               valeurEvenement(e) <
+                   wholeDays * HeuresPrevues(contexte, jours)
+                                   .somme(jours, HeuresPrevues::CommeLesAutresJours);
+    });
 }
 
 DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)

@@ -22,6 +22,9 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
+// A doctor may let him work some hours of each day: the stoppage then only takes the others.
+bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour);
+
 // The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
 // near.
 DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
