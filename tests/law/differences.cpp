@@ -16,8 +16,9 @@ using std::chrono::days;
 constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
-// Contributions follow a rounded pay. The general reduction has a rate in hundredths of a percent,
-// which a cent of pay or a hundredth of an hour's absence may make the next one.
+// Contributions follow a rounded pay. The general reduction of the year has a rate in hundredths of
+// a percent (CSS, D241-7), which a cent of pay, or the last digit of its hours, may make the next
+// one.
 constexpr double mostOfPay = 0.5;
 constexpr double stepOfReduction = 0.0001;
 
@@ -41,7 +42,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        ofLeave += std::abs(due[month].taken) * roundingOfPrice;
+        ofLeave += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
@@ -65,17 +66,31 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
 std::optional<Difference> ofContributions(const Life& life, const std::vector<Due>& paid,
                                           const std::vector<Due>& due)
 {
+    const auto isPaidAfter = [&](const Contract& contract, Month month) {
+        const std::optional<Day> end = endOf(contract);
+        return end && monthOf(*end) <= month &&
+               (contract.leavingTold > month || &contract == &life.contracts.back());
+    };
     for (const auto& [name, amount] : contributions) {
-        double missing = 0, gross = 0, paidGross = 0;
+        double missing = 0, gross = 0, paidGross = 0, ofYear = 0;
+        bool atNextRate = false;
         for (std::size_t month = 0; month < due.size(); ++month) {
+            // What comes after a departure belongs to its year.
+            if (month % 12 == 0 && std::ranges::none_of(life.contracts, [&](const Contract& each) {
+                    return isPaidAfter(each, Month(month));
+                })) {
+                missing = atNextRate ? 0 : missing;
+                ofYear = 0;
+            }
             missing += due[month].*amount - paid[month].*amount;
             gross += due[month].gross();
             paidGross += paid[month].gross();
-            const double ofPay = std::abs(gross - paidGross);
-            const bool another =
-                amount == &Due::reduction && (ofPay > 0.005 || !life.absences.empty());
-            if (std::abs(missing) <= 2 * rounding * double(month + 1) + mostOfPay * ofPay +
-                                         another * stepOfReduction * gross)
+            ofYear += due[month].gross();
+            const double allowed =
+                2 * rounding * double(month + 1) + mostOfPay * std::abs(gross - paidGross);
+            const double step = amount == &Due::reduction ? stepOfReduction * ofYear : 0;
+            atNextRate = std::abs(missing) > allowed;
+            if (!atNextRate || std::abs(std::abs(missing) - step) <= allowed)
                 continue;
             return Difference{life, name, missing < 0,
                               QString("%1: month %2 has %3 for %4 (%5 %6)")

@@ -125,6 +125,16 @@ bool isAwayAllOf(const Life& life, Month month)
     return true;
 }
 
+// There is overtime in the part of the salary that is paid.
+template <typename T>
+void payHours(T& to, const Terms& terms, double hours, double pay)
+{
+    const double more = overtimeOf(terms);
+    to.paidHours += hours;
+    to.overtime += hours * more / terms.hours;
+    to.overtimePay += pay * 1.25 * more / (legalHours + 1.25 * more);
+}
+
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
@@ -141,23 +151,33 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     if (isLost)
         planned = employed = terms.hours;
+    const bool isPaidTwice = std::ranges::count(life.secondPayslips, month) != 0;
     std::array<double, 4> away{};
     for (const Absence& absence : life.absences) {
         const double part = absence.halfDay ? 0.5 : 1;
-        double hours = 0, length = 0;
+        double hours = 0, withheld = 0, length = 0;
+        // A payslip that withholds none of his hours has all its days (CSS, R242-2).
+        const auto endPayslip = [&] {
+            if (absence.kind != Away::PaidLeave && !absence.halfDay && withheld != 0)
+                daysAway += length;
+            withheld = length = 0;
+        };
         for (Day day = std::max(absence.days.first, firstDay(month));
              day <= absence.days.last && monthOf(day) == month; day += days(1)) {
             if (!isEmployedOn(contract, day))
                 continue;
-            hours += isLost ? terms.hours / monthDays : hoursOn(contract, day);
+            const double ofDay = isLost ? terms.hours / monthDays : hoursOn(contract, day);
+            hours += ofDay;
+            withheld += ofDay;
             length += 1;
             const double ofWeek = part * partOfWeek(contract, day);
             weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
             illWeeks += absence.kind == Away::Illness ? ofWeek : 0;
+            if (isPaidTwice && day == firstDay(month) + days(14))
+                endPayslip();
         }
+        endPayslip();
         away[std::size_t(absence.kind)] += part * hours;
-        if (absence.kind != Away::PaidLeave && !absence.halfDay && hours != 0)
-            daysAway += length;
     }
     if (daysEmployed == 0)
         return {};
@@ -173,9 +193,10 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     Brought brought;
     // A month's salary doesn't depend on its days (L3242-1). So what he doesn't work of it, by an
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
-    const double hour = contract.byTheHour ? paidForAnHour(terms) : terms.pay / planned;
+    const double hour =
+        contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
     brought.hours = worked - onLeave;
-    brought.salary = cents(hour * (contract.byTheHour ? brought.hours : worked));
+    brought.salary = cents(contract.byTheHour ? paidFor(terms, brought.hours) : hour * worked);
     // In full, whatever part of the month he works, as the guide says.
     brought.premium = premiumIn(life, hired, month);
     brought.car = carIn(life, month);
@@ -195,13 +216,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.employed = daysEmployed / monthDays;
     brought.ceiling = (daysEmployed - (brought.car != 0 ? 0 : daysAway)) / monthDays *
                       std::min(1.0, terms.hours / legalHours);
-    // There is overtime in the part of the salary that is paid.
-    const double more = overtimeOf(terms);
-    const double paid =
-        contract.byTheHour ? brought.hours + brought.leaveDays * terms.hours / 26 : worked;
-    brought.paidHours = contract.byTheHour ? paid : terms.hours * paid / planned;
-    brought.overtime = brought.paidHours * more / terms.hours;
-    brought.overtimePay = hour * paid * 1.25 * more / (legalHours + 1.25 * more);
+    payHours(brought, terms, contract.byTheHour ? brought.hours : terms.hours * worked / planned,
+             hour * (contract.byTheHour ? brought.hours : worked));
     return brought;
 }
 
@@ -272,6 +288,8 @@ Life asKnownIn(Life life, Month month)
     for (Contract& contract : life.contracts) {
         if (contract.leavingTold > month)
             contract.left = {};
+        const Month agreed = std::max(month, contract.terms.front().from);
+        std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > agreed; });
     }
     return life;
 }
@@ -308,11 +326,11 @@ public:
         }
 
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
-        // who is paid by the hour has no hours on leave, and keeps his premium.
+        // who is paid by the hour has no hours on leave, and keeps his premium. Days that are
+        // learnt late have the price, and the hours, of the payslip that pays them.
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
-        const double salary =
-            (contract.byTheHour ? paidForAnHour(terms) * terms.hours : terms.pay) / 26;
+        const double salary = (contract.byTheHour ? paidFor(terms, terms.hours) : terms.pay) / 26;
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
@@ -325,6 +343,8 @@ public:
                 .paidHours = all.paidHours,
                 .overtime = all.overtime,
                 .overtimePay = all.overtimePay};
+        if (contract.byTheHour)
+            payHours(due, terms, all.leaveDays * terms.hours / 26, all.leaveDays * salary);
 
         // A year that is over was due in whole days, and still is.
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
@@ -364,9 +384,11 @@ public:
         endOfContract_ += due.endOfContract;
         years_[leaveYearOf(of)].pay += due.endOfContract;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
-        // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16).
+        // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
+        // four weeks are one (L3141-4).
         const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
-                           *endOf(contract) + days(1) < aMonthAfter(hired_);
+                           *endOf(contract) + days(1) < aMonthAfter(hired_) &&
+                           years_[leaveYearOf(of)].weeks < 4 - 1e-6;
         // Whoever came for some hours has no other day of work to compare with.
         const double atWork = brief && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
@@ -375,10 +397,13 @@ public:
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
+            due.left += left;
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;
         untaken_ += due.untaken;
+        if (due.untaken == 0)
+            due.left = 0;
     }
 
 private:
@@ -432,9 +457,10 @@ void contribute(Due& due, test::LawfulYear& year, int employment)
 
 } // namespace
 
-double paidForAnHour(const Terms& terms)
+// The payslip says how many hours are paid more (R3243-1, 4°), to the hundredth.
+double paidFor(const Terms& terms, double hours)
 {
-    return terms.pay * (1 + 0.25 * overtimeOf(terms) / terms.hours);
+    return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
 }
 
 std::vector<Due> due(const Life& life, Month last)

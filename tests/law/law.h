@@ -18,6 +18,7 @@ struct Due {
     double earned = 0;       // days of leave
     double earnedBefore = 0; // of these, for the leave years before: what is learnt late of them
     double taken = 0;
+    double left = 0; // that a departure pays, or takes back
 
     double employed = 0;    // part of the month's days
     double ceiling = 0;     // part of the month's
@@ -34,8 +35,8 @@ struct Due {
     double net() const { return gross() - employee; }
 };
 
-// By the hour, the overtime of his contract included.
-double paidForAnHour(const Terms& terms);
+// For so many hours to whoever is paid by the hour, those beyond 35 a week with their premium.
+double paidFor(const Terms& terms, double hours);
 
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);

@@ -79,6 +79,20 @@ constexpr const char* kept[] = {
     "leave 2026-06-01 2026-06-01",
     "permanent 2026-01-01, pays 2000 for 121.33, from 9 pays 3000 for 151.67, "
     "unpaid 2026-08-31 2026-09-01",
+    "permanent 2026-04-01, pays 7120 for 151.67, from 5 pays 3000 for 151.67 week 0 7 7 7 7 7 0, "
+    "left 2026-06-30 resignation, leave 2026-04-28 2026-05-03",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2027-01-02 resignation, "
+    "ill 2026-12-10 2026-12-15 told 13",
+    "permanent 2026-08-18, pays 2000 for 151.67, left 2026-09-23 resignation, "
+    "accident 2026-08-18 2026-09-23 told 9",
+    "permanent 2026-07-16, pays 2000 for 151.67, left 2026-08-12 resignation",
+    "permanent 2026-05-01, pays 2000 for 151.67, left 2026-05-23 resignation told 6",
+    "permanent hourly 2026-10-05, pays 18.7 for 151.67, left 2026-10-31 resignation told 11",
+    "fixed hourly 2026-01-01 2027-01-31, pays 53.5 for 169",
+    "permanent 2026-01-01, pays 6390 for 151.67, accident 2026-11-14 2026-11-16, twice 11",
+    "permanent 2026-01-21, pays 2390 for 151.67, from 2 pays 5400 for 169, twice 2",
+    "permanent 2026-01-01, pays 2500 for 169, from 6 pays 3500 for 169, "
+    "ill 2026-05-19 2026-05-20 told 6",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "

@@ -392,12 +392,13 @@ private:
         double inExcess = 0; // by rounding
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
+            if (month % 12 == 6) // a leave year begins
+                inExcess = 0;
             if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
                 // Hours of another rate leave a difference.
-                const double rate =
-                    paidForAnHour(termsOf(contractOn(firstDay(month + 1) - days(1)), month));
-                const double rest = his.salary - hundredths(his.hours) * rate;
+                const Terms& terms = termsOf(contractOn(firstDay(month + 1) - days(1)), month);
+                const double rest = his.salary - paidFor(terms, hundredths(his.hours));
                 if (std::abs(rest) > 0.05)
                     in(month,
                        test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));

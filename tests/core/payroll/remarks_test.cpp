@@ -1,6 +1,7 @@
 // What the calculation remarks on, one line each: a life that it must name, and the way out that
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -10,8 +11,10 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
+#include "core/runtime/calendar.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -218,7 +221,11 @@ const Remark remarks[] = {
     {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {overtimeIsWorkedOut}},
     {"6,00 heures au-delà de son contrat",
      {hoursAre(104, 1300), works(6)},
-     {typed(complementaryHours, 6)}},
+     {typed(complementaryHours, 6), typed(220, amount, 33), typed(230, amount, 56.25)}},
+    // The month has 10.4 hours at 10 %, a week 2.4. An hour is worth 12.50.
+    {"3,60 dépassent le dixième de son contrat",
+     {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
+     {typed(220, amount, 33), typed(230, amount, 56.25)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
     {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}},
     {"moins que le SMIC",
@@ -309,6 +316,50 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
     EXPECT_THAT(said(), HasSubstr("n'est plus retenu"));
     typed(advances, amount, 200)(him);
     EXPECT_EQ(said(), "");
+}
+
+// It is kept whole from January on. February has 20 days from Monday to Friday.
+TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
+{
+    constexpr int monthlyBonus = 300, arrears = 110;
+    const struct {
+        const char* text;
+        Geste happens;
+        double back;
+    } cases[] = {
+        {"celui de 50,00 % du mois, et ces primes sont payées en entier : Prime mensuelle "
+         "(190,00). Si elles le suivent, tapez -95,00",
+         leavesOn(day(13, 2)), -95},
+        {"celui de 0,00 % du mois",
+         [](const QString& matricule) {
+             isAbsent(matricule, "0100", {day(1, 2), day(28, 2)}, std::nullopt);
+         },
+         -190},
+        {"",
+         [](const QString& matricule) {
+             isAbsent(matricule, "0100", {day(2, 2), day(2, 2)}, 2);
+         },
+         0},
+        {"", leavesOn(day(28, 2)), 0},
+    };
+    int matricule = 0;
+    while (matricule < int(std::size(cases))) {
+        const QString his = QString::number(++matricule);
+        hired(day(1))(his);
+        typed(monthlyBonus, amount, 190)(his);
+    }
+    runMonths(1);
+    EXPECT_EQ(said(), "");
+    matricule = 0;
+    for (const auto& c : cases) {
+        const QString his = QString::number(++matricule);
+        c.happens(his);
+        const std::string remark = said();
+        EXPECT_EQ(remark.find("ces primes") != std::string::npos, c.back != 0) << remark;
+        EXPECT_THAT(remark, HasSubstr(c.text));
+        typed(arrears, amount, c.back)(his);
+        EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
+    }
 }
 
 // He left, came back for a Saturday, and it is learnt once the month is closed.
@@ -485,6 +536,39 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     EXPECT_THAT(said(), AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
     changedOn("SMIC", JourDepuisDate(4, 1, 2027));
     EXPECT_EQ(said(), "");
+}
+
+// Every other week of the year has 22 hours; next year has only the usual one, of 48.
+TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
+{
+    constexpr int usual = 41, other = 42;
+    for (const int numero : {usual, other}) {
+        F_PARFOR_GHR_PSEM modele;
+        PARFOR_PrepareCleGHRPSEM(modele, numero);
+        modele.GS_.P_.Jours_[Lundi].HTrav = numero == usual ? 12 : 5;
+        modele.GS_.P_.Libelle = numero == usual ? "Sites" : "Autre semaine";
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        *modeles = modele;
+        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+    }
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(usual); })(him);
+    const PlanningAnnuel planning{TypeCalendrier::PlanningModele, usual, codeDuPlanning(usual)};
+    const auto types = [&](int first, int last) {
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+        for (int rang = first; rang <= last; rang += 2) {
+            semaines[rang].modele = other;
+            semaines[rang].saisie = true;
+        }
+        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
+    };
+    types(0, 52);
+    runMonths(11);
+    EXPECT_EQ(semainesDeLAnPasse(), "");
+    runMonths(1);
+    EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Sites"));
+    types(1, 51);
+    EXPECT_EQ(semainesDeLAnPasse(), "");
 }
 
 TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)

@@ -1023,6 +1023,40 @@ TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
     }
 }
 
+// 10 % of 40 hours of nights, at 15.17: a day of leave has its part of them.
+TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
+{
+    constexpr int night = 308;
+    hirePaid("1", 2600);
+    enter(night, Element::Nombre, 40);
+    enter(night, Element::TauxSalarial, 10);
+    ASSERT_TRUE(calculate());
+    const double premium = value(night);
+    ASSERT_GT(premium, 60);
+    closeMonth();
+    enter(night, Element::Nombre, 0);
+    fiche().FP_Conges_.ResteAPrendre = 10;
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(500), 600);
+    EXPECT_NEAR(value(510), 600 + 6 * premium / 26, 0.03);
+}
+
+// Four weeks are a month (L3141-4), and a part of a day is one (L3141-7); less has its part.
+TEST_F(StandardPlan, ATrialOfFourWeeksEarnsThreeDays)
+{
+    for (const auto& [jours, due] : {std::pair(28, 300.0), {21, 0.0}}) {
+        hirePaid(QString::number(jours), 2600);
+        fiche().FP_Societe_.DateDEmbauche = day(5, 1);
+        fiche().FP_Societe_.DateDepart = addDays(day(5, 1), jours - 3); // a Friday
+        payFrom(day(1, 1), day(31, 1));
+        if (due != 0)
+            EXPECT_EQ(value(520), due);
+        else
+            EXPECT_LT(value(520), 250);
+    }
+}
+
 TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
 {
     hirePaid("1", 2000);
@@ -1103,6 +1137,7 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     };
     const double whole = leaves(day(31, 1), "LIC");
     EXPECT_NEAR(whole, 7.5 * 104 + 3 * 100, 0.05); // 2.5 days of this year are due whole
+    EXPECT_EQ(leaves(day(31, 1), "MAR"), whole) << "the other firm doesn't take it over";
     EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     EXPECT_EQ(answers("Z_CONGES", 0), 0);

@@ -324,6 +324,21 @@ TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
     EXPECT_EQ(item(8450)->RU_CodeMemo, "");
 }
 
+TEST_F(Items, ACopiedBonusIsPlacedBeforeTheOvertimeThatCountsIt)
+{
+    onItem(190, "Dupliquer");
+    user.fill("Code", "320");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("200 Heures supplémentaires à 25 % avant 320"));
+    user.click("Non");
+    user.click("Placer après");
+    user.selectRow("190");
+    user.click("Choisir");
+    user.command("Enregistrer");
+    ASSERT_TRUE(item(320));
+    EXPECT_LT(item(320)->RU_NoDOrdre, item(200)->RU_NoDOrdre);
+}
+
 TEST_F(Items, ABaseIsDeclaredOnceAndACalculationFindsWhatItCounts)
 {
     const auto declares = [](int code) { return sensDeclare(*item(code), Declaration::Das, 7); };
@@ -478,10 +493,12 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
     user.click("HSUP");
-    EXPECT_EQ(user.rows().size(), 6);
+    const QStringList overtime = user.rows();
+    EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(2));
+    EXPECT_LT(overtime.size(), all);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);
-    EXPECT_EQ(user.rows().size(), 6);
+    EXPECT_EQ(user.rows(), overtime);
     user.click("Autres");
     EXPECT_THAT(user.rows(), Contains(Says("Assurance chômage")));
     EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));

@@ -2,9 +2,12 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -63,6 +66,44 @@ bool franchitUnSeuil(double effectif, int payes)
     return false;
 }
 
+constexpr int daysPerWeek = 7;
+
+// The Mondays of the weeks that somebody chose since the last payroll year, by planning.
+using SemainesChoisies = std::map<std::pair<int, int>, std::map<DayNumber, int>>;
+
+SemainesChoisies semainesChoisies(DayNumber debut)
+{
+    SemainesChoisies choisies;
+    for (const F_GHRCAL& semaine : records(openFile<F_GHRCAL>(), 1)) {
+        const int type = semaine.CL_TypeCalendrier;
+        if ((type == TypeCalendrier::PlanningModele || type == TypeCalendrier::PlanningSalarie) &&
+            semaine.CL_SaisieUtilisateur == SemaineSaisie && semaine.CL_PeriodeFin >= debut)
+            choisies[{type, semaine.SA_No_Salarie}].emplace(
+                DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut), semaine.CL_Critere_.ModJournalier);
+    }
+    return choisies;
+}
+
+// Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
+// two are exceptions. Those that go from the start to some day were the default, before it changed.
+bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, DayNumber debut,
+                        DayNumber annee)
+{
+    constexpr int exceptions = 2;
+    const DayNumber premiere = DonneLundiDeLaSemaine(addDays(annee, daysPerWeek - 1));
+    DayNumber suivante = DonneLundiDeLaSemaine(debut);
+    int nombre = 0;
+    for (const auto& [lundi, modele] : semaines) {
+        if (lundi >= premiere)
+            return false;
+        if (lundi <= suivante)
+            suivante = addDays(lundi, daysPerWeek);
+        else if (modele != defaut)
+            ++nombre;
+    }
+    return nombre > exceptions;
+}
+
 } // namespace
 
 std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code)
@@ -108,6 +149,41 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
                                                 formatAmount(constante->CT_Constante1.value()));
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
+}
+
+QString semainesDeLAnPasse()
+{
+    const DayNumber annee = DonneDatesPeriodeCourante(0).debut;
+    const DayNumber derniere = DonneDatesPeriodeCourante(-1).debut;
+    if (isPremierMois() || SocieteCourante->DonnePAI().DonneMoisDePaie().debut != annee)
+        return {};
+    const SemainesChoisies choisies = semainesChoisies(derniere);
+    const auto manquent = [&](int type, int numero, int defaut, DayNumber debut) {
+        const auto semaines = choisies.find({type, numero});
+        return semaines != choisies.end() &&
+               manquentCetteAnnee(semaines->second, defaut, debut, annee);
+    };
+    const auto plannings = openFile<F_GHRTAB>();
+    std::map<QString, int> modeles; // the default week of those that somebody follows
+    QStringList oublies;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const auto& presence = fiche.FP_Societe_;
+        if (choisies.empty() || fiche.FP_Etab_.MiseEnSommeil ||
+            (presence.DateDepart != 0 && presence.DateDepart < annee))
+            continue;
+        const QString code = fiche.FP_GHR_CodePAM.text().trimmed();
+        const auto [suivi, premier] = modeles.try_emplace(code, 0);
+        if (premier) {
+            const std::optional<int> defaut = modeleDuPlanning(plannings, code);
+            suivi->second = defaut.value_or(0);
+            if (defaut && manquent(TypeCalendrier::PlanningModele, code.toInt(), *defaut, derniere))
+                oublies << plannings->GT_Intitule.text();
+        }
+        if (manquent(TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, suivi->second,
+                     std::max(derniere, presence.DateDEmbauche.get())))
+            oublies << nomComplet(fiche);
+    }
+    return oublies.isEmpty() ? QString() : programText(u"CALSEM").arg(oublies.join(", "));
 }
 
 QString declarationsDepassees(const std::set<DayNumber>& jours)

@@ -27,6 +27,10 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes);
 // those of the last one.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
+// In the first month of a payroll year, the plannings whose weeks were typed for the last one
+// alone: all their weeks are now the default one.
+QString semainesDeLAnPasse();
+
 // Declarations to the funds keep the payslips as they were. After the contributions of payslips
 // that end on these days have changed, those that counted them say something else until they are
 // computed again.

@@ -47,6 +47,10 @@ namespace {
 constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
 // Those of absences and of leave.
 constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
+// Those of bonuses, and of loans.
+constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
+
+constexpr int rappelDeSalaire = 110; // of the standard plan
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -338,17 +342,41 @@ double impotRetenu(const ContexteEvaluation& contexte)
 
 // A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
 // (article L3251-3 of the labour code).
+double retenuePermise(const ContexteEvaluation& contexte)
+{
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
+                           impotRetenu(contexte);
+    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
+}
+
+// Of somebody who stays: his loans' schedule decides, and nothing typed on the payslip.
+void remarkInstalment(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const bool repays =
+        std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+                   rubrique->RU_CodeMemo.text() == memoPret;
+        });
+    if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        return;
+    const double retenu = remboursementDeSesPrets(contexte).retenu;
+    const double permis = retenuePermise(contexte);
+    if (retenu > permis)
+        bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
+}
+
 void remarkLoans(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
     const RemboursementDePrets prets = remboursementDeSesPrets(contexte);
-    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
-                           impotRetenu(contexte);
-    const double permis = ArrondiDecimales(decimals, std::max(0.0, salaire / 10));
+    const double permis = retenuePermise(contexte);
     if (prets.restent < 0)
         bulletin.say(u"CAL25", formatAmount(-prets.restent, decimals));
     else if (prets.tape && prets.retenu > permis + negligible)
@@ -445,6 +473,89 @@ void remarkNotice(const BulletinCalcule& bulletin)
     }
 }
 
+// The part of the month's salary that a hiring, a departure and absences take. Nothing for a
+// payslip that another one of the month completes.
+double partPerdue(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    const DayNumber depart = presence.DateDepart;
+    const Periode sien{std::max(mois.debut, presence.DateDEmbauche.get()),
+                       depart != 0 ? std::min(mois.fin, depart) : mois.fin};
+    if (sien.fin < sien.debut || bulletin.periode.debut > sien.debut ||
+        bulletin.periode.fin < sien.fin)
+        return 0;
+    const bool whole = sien.debut == mois.debut && sien.fin == mois.fin;
+    const double ailleurs = whole ? 0 : 1 - valueOf(contexte, "PART_OUVRE").value_or(1);
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || salaire <= 0 ||
+        value("ABS_RETENU") == 0)
+        return ailleurs;
+    // Benefits that come off a salary that is kept take nothing from it.
+    const double absences =
+        value("ABS_SALAIR") - value("HSC_PAYE") - value("IJ_BRUTES") - value("MAINT_IJ");
+    return std::clamp(ailleurs + absences / salaire, 0.0, 1.0);
+}
+
+// What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
+// the pay goes with the days that earn it.
+void remarkWholeBonuses(const BulletinCalcule& bulletin)
+{
+    constexpr double aDay = 1 / 26.0, negligible = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double perdue = partPerdue(bulletin);
+    if (perdue < aDay)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
+    std::optional<HistoriqueDePaie> paie;
+    // Somebody may have lowered it already.
+    const auto isAsBefore = [&](int rubrique, double montant) {
+        if (!paie)
+            paie.emplace().read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
+                                                    addDays(bulletin.periode.debut, -1)});
+        const auto bulletins = paie->bulletins();
+        const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
+        return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] == montant;
+    };
+    QStringList primes;
+    double total = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        constexpr Element element = Element::MontantSalarial;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain ||
+            rubrique->RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
+            sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0 || estPayeeAuDepart(*rubrique))
+            continue;
+        const double montant = ligne.valeur(element);
+        const Operand& tape = ligne.operande(element);
+        const Operand* duModele =
+            modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
+        const bool isKept =
+            tape.isEntered()
+                ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
+                      !tape.isCode() && isAsBefore(rubrique->RU_Rubrique, montant)
+                : duModele && duModele->isEntered() && !duModele->isCode();
+        if (montant <= 0 || !isKept)
+            continue;
+        primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                         formatAmount(montant, decimals));
+        total += montant;
+    }
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    const double enTrop = ArrondiDecimales(decimals, total * perdue);
+    if (!rappel || enTrop < negligible)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    if (!ligne || ligne.valeur(Element::MontantSalarial) >= 0)
+        bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
+                     formatAmount(-enTrop, decimals), rappel->RU_Intitule.text());
+}
+
 void remarkSplitLeave(const BulletinCalcule& bulletin)
 {
     if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
@@ -533,6 +644,35 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
     }
 }
 
+// The plan counts the tenth that has the lower premium by the month. A contract by the week has its
+// own in each week (articles L3123-28 and L3123-29).
+void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr int premieres = 220, suivantes = 230; // of the standard plan
+    constexpr double negligible = 0.01;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* basse = contexte.donnees->rubrique(premieres);
+    const F_RUB* haute = contexte.donnees->rubrique(suivantes);
+    if (!basse || !haute)
+        return;
+    const LigneBulletin dixieme(*contexte.bulletin, *basse), reste(*contexte.bulletin, *haute);
+    if (!dixieme.estActive() || !reste.estActive())
+        return;
+    // Once its amount is typed, a line has no price.
+    const int decimals = contexte.decimales.montant;
+    const auto due = [&](const LigneBulletin& ligne, double heures) {
+        return ArrondiDecimales(decimals, heures * ligne.valeur(Element::Base) *
+                                              ligne.valeur(Element::TauxSalarial) / 100);
+    };
+    const double auDela = due(reste, semaines.auDelaDuDixieme);
+    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
+        bulletin.say(
+            u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
+            haute->RU_Intitule.text(),
+            formatAmount(due(dixieme, semaines.heures - semaines.auDelaDuDixieme), decimals),
+            basse->RU_Intitule.text());
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -546,6 +686,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
+    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
+        remarkSplitByWeek(bulletin, semaines);
 
     // Who is paid by the hour may have them among those of the period, without their premium. A
     // month may have more days than the average.
@@ -569,7 +711,6 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
 // types all his hours.
 void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
-    constexpr int rappelDeSalaire = 110; // of the standard plan
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
@@ -834,6 +975,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
                               remarkBenefitsWithoutSalary,
+                              remarkWholeBonuses,
+                              remarkInstalment,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,

@@ -240,11 +240,13 @@ double controlValue(const DemandePredefinie& demande)
 
 } // namespace
 
-// Hours that stand for those of another month: a thousandth of one may be a cent.
+// Hours that stand for those of another month, and the part of its days that is of one: a
+// thousandth of them may be a cent, or more.
 bool estExacte(const DemandePredefinie& demande)
 {
     return demande.code == Evenement &&
-           (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees);
+           (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
+            demande.sub == PartDesMoisPasses);
 }
 
 std::optional<double> valeurDuTemps(const DemandePredefinie& demande)

@@ -127,7 +127,8 @@ void AttestationAccident::proposeReference()
 // The days that his last payslips before the accident cover.
 Periode AttestationAccident::periodeParPaies(int nombre) const
 {
-    const DayNumber day = addDays(joursDArret(dossier, atteste()).debut, -1);
+    const DayNumber debut = joursDArret(dossier, atteste()).debut;
+    const DayNumber day = debut != 0 ? addDays(debut, -1) : DayNumber(0);
     const PaieDesDocuments paie(dossier, sejourDu(dossier.fiche(), day).FP_Societe_.DateDEmbauche);
     const std::vector<BulletinDeDocument> before = paie.entre(PremierJour, day);
     if (before.empty())

@@ -3,27 +3,9 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/day_table.h"
-#include "core/payroll/events/planned_hours.h"
 
 namespace ravo {
 namespace {
-
-// The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
-// near.
-DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
-{
-    constexpr int longestRest = 31;
-    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
-    const DayNumber first = addDays(jour, -longestRest);
-    const HeuresPrevues prevues(contexte, {first, jour});
-    for (DayNumber each = jour; each >= first; each = addDays(each, -1)) {
-        if (each < embauche && embauche <= jour)
-            break;
-        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
-            return each;
-    }
-    return jour;
-}
 
 bool endsHisWork(ContexteEvaluation& contexte, DayNumber dernierJour, DayNumber debut)
 {

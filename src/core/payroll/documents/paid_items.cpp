@@ -141,6 +141,8 @@ double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) c
 double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const
 {
     const double contrat = cumul(Cumul::HoraireContrat, bulletin);
+    if (contrat == 0 && isRepris(bulletin))
+        return cumul(Cumul::HeuresPeriode, bulletin);
     if (cumul(Cumul::HeuresAbsence, bulletin) <= 0 ||
         cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
         dossier_.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
@@ -152,7 +154,7 @@ double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) con
 double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const
 {
     const double heures = cumul(numero, bulletin);
-    if (numero != Cumul::HeuresTravaillees)
+    if (numero != Cumul::HeuresTravaillees || isRepris(bulletin))
         return heures;
     const double ecart = heuresDuContrat(bulletin) - cumul(Cumul::HoraireContrat, bulletin);
     return ecart == 0 ? heures : std::max(0.0, ArrondiDecimales(2, heures + ecart));

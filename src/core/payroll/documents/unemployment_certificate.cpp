@@ -129,15 +129,18 @@ std::vector<BulletinDeDocument> payslipsUntilHeLeft(const PaieDesDocuments& paie
     return lastMonth;
 }
 
-// The preparation of the annual declaration counts the staff; until then, those who were there.
+// The preparation of the annual declaration counts the staff of the last year. Until then, and for
+// an earlier one, those who were there.
 int staffOn31December(DayNumber day)
 {
-    if (const int counted = parametresSociete().PS_Effectif3112)
+    const int year = DateDepuisJour(day).annee;
+    const int counted = parametresSociete().PS_Effectif3112;
+    if (counted != 0 && year >= parametresPaie().PP_AnneeEnCours)
         return counted;
-    const DayNumber end = JourDepuisDate(31, 12, DateDepuisJour(day).annee - 1);
+    const DayNumber end = JourDepuisDate(31, 12, year - 1);
     int staff = 0;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        const auto& presence = fiche.FP_Societe_;
+        const auto presence = sejourDu(fiche, end).FP_Societe_;
         staff += presence.DateDEmbauche != 0 && presence.DateDEmbauche <= end &&
                  (presence.DateDepart == 0 || presence.DateDepart >= end);
     }

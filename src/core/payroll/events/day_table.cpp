@@ -10,6 +10,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -282,15 +283,14 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
                                                           : reprise;
 }
 
-int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+namespace {
+
+int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
 {
-    const DayNumber debut = prochainJourTravaille(contexte, conge.EV_PeriodeDebut);
-    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
-                              ? conge.EV_PeriodeFin.get()
-                              : addDays(jourDeReprise(contexte, conge), -1);
+    const auto [debut, fin] = periode;
     if (fin < debut)
         return 0;
-    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, {debut, fin});
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, periode);
     const HeuresPrevues prevues(contexte,
                                 {DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(fin)});
     std::optional<bool> decoupee; // hardly anybody has a week without hours
@@ -299,7 +299,7 @@ int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
         const auto jour = DayNumber(rang);
         if (estSansHeures(prevues, jour)) {
             if (!decoupee)
-                decoupee = aUneAnneeDecoupee(contexte, conge.EV_PeriodeDebut);
+                decoupee = aUneAnneeDecoupee(contexte, debut);
             if (*decoupee)
                 continue;
         }
@@ -312,6 +312,41 @@ int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
         count += !off || worksIt;
     }
     return count;
+}
+
+// What goes on after an earlier payslip starts where that one stopped counting: on the eve of the
+// day on which he would have come back by the week that he had then, or on its own last day when
+// the leave started at noon.
+DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const DayNumber travaille = prochainJourTravaille(contexte, conge.EV_PeriodeDebut);
+    const PartiesDAbsence avant = partiesDAvant(contexte, conge);
+    if (avant.empty() || !isValued(avant.back()))
+        return travaille;
+    if (avant.back().EV_ApresMidi)
+        return conge.EV_PeriodeDebut;
+    if (joursOuvrablesDuConge(contexte, avant.back()) == avant.back().EV_Valeur)
+        return travaille;
+    double pris = avant.front().EV_ApresMidi / 2.0;
+    for (const F_GHRSAL& partie : avant)
+        pris += partie.EV_Valeur;
+    pris -= joursOuvrables(contexte,
+                           {avant.front().EV_PeriodeDebut, addDays(conge.EV_PeriodeDebut, -1)});
+    DayNumber debut = conge.EV_PeriodeDebut;
+    const DayNumber last = addDays(debut, LongestRest);
+    for (; pris > 0 && debut <= last; debut = addDays(debut, 1))
+        pris -= joursOuvrables(contexte, {debut, debut});
+    return debut;
+}
+
+} // namespace
+
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
+                              ? conge.EV_PeriodeFin.get()
+                              : addDays(jourDeReprise(contexte, conge), -1);
+    return joursOuvrables(contexte, {premierJourDuConge(contexte, conge), fin});
 }
 
 std::array<int, 6> horairesDuJour(const THorairesJour& h)

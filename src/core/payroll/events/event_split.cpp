@@ -314,22 +314,30 @@ Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge)
     return jours;
 }
 
-Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie)
 {
-    Periode payes;
-    F_GHRSAL premiere = partiesOuvertes(contexte, partie).front();
+    PartiesDAbsence avant;
+    F_GHRSAL premiere = partie;
     while (premiere.EV_FlagsControl.test(EtatEvenement::Suite)) {
         const DayNumber veille = addDays(premiere.EV_PeriodeDebut, -1);
-        const std::vector<F_GHRSAL> avant = evenementsFinissant(
+        const std::vector<F_GHRSAL> finies = evenementsFinissant(
             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {veille, veille});
-        const auto payee = std::ranges::find_if(
-            avant, [&](const F_GHRSAL& e) { return !isCancelled(e) && follows(premiere, e); });
-        if (payee == avant.end())
+        const auto sienne = std::ranges::find_if(
+            finies, [&](const F_GHRSAL& e) { return !isCancelled(e) && follows(premiere, e); });
+        if (sienne == finies.end())
             break;
-        payes = {payee->EV_PeriodeDebut, payes.fin != 0 ? payes.fin : veille};
-        premiere = *payee;
+        premiere = *sienne;
+        avant.insert(avant.begin(), premiere);
     }
-    return payes;
+    return avant;
+}
+
+Periode joursDejaPayes(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    const PartiesDAbsence payees =
+        partiesDAvant(contexte, partiesOuvertes(contexte, partie).front());
+    return payees.empty() ? Periode()
+                          : Periode{payees.front().EV_PeriodeDebut, payees.back().EV_PeriodeFin};
 }
 
 void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)

@@ -29,6 +29,9 @@ PartiesDAbsence partiesOuvertes(ContexteEvaluation& contexte, const F_GHRSAL& pa
 // As one event, which is the first with the days, the hours and the number of all.
 F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties);
 
+// Those of the same absence before this one, in the order of their days.
+PartiesDAbsence partiesDAvant(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+
 // The days that the number of a leave counts, when it goes on over two payslips: the days off
 // between them go with the first part.
 Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge);

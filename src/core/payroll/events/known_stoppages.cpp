@@ -109,6 +109,21 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
     return suivis;
 }
 
+DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr int longestRest = 31;
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber first = addDays(jour, -longestRest);
+    const HeuresPrevues prevues(contexte, {first, jour});
+    for (DayNumber each = jour; each >= first; each = addDays(each, -1)) {
+        if (each < embauche && embauche <= jour)
+            break;
+        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
+            return each;
+    }
+    return jour;
+}
+
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
 {
     const std::vector<ArretConnu> arrets =
@@ -120,7 +135,7 @@ DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
             fin == 0 || fin >= depart || prolonge(contexte, arret, addDays(depart, 1));
         if (debut <= depart && debut > contexte.fiche->FP_Societe_.DateDEmbauche && untilHeLeft &&
             !travailleEnPartie(contexte, fin == 0 ? depart : std::min(fin, depart)))
-            return addDays(debut, -1);
+            return precedentJourTravaille(contexte, addDays(debut, -1));
     }
     return depart;
 }

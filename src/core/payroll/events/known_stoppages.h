@@ -10,6 +10,7 @@
 namespace ravo {
 
 class FileOwner;
+struct ContexteEvaluation;
 struct F_ArretDeTravail;
 
 struct ArretConnu {
@@ -21,7 +22,10 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
-// The day before the stoppage that he leaves in, or else that of his departure.
+// The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
+// near.
+DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
+// The last one before the stoppage that he leaves in, or else the day of his departure.
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart);
 
 // For a prolongation: the start of the stoppage that it goes on from. Its own when there is none.

@@ -15,6 +15,7 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -375,6 +376,57 @@ double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements)
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
 }
 
+bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+}
+
+// What somebody types saves its week. The others of a longer period, of which nothing is saved,
+// went as planned. Hours that were imported are all that he worked.
+std::vector<F_GHRSAL> avecLesAutresSemaines(ContexteEvaluation& contexte, Events travail,
+                                            Periode periode)
+{
+    std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
+    if (std::ranges::none_of(travail, isGenerated) ||
+        std::ranges::any_of(travail,
+                            [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Importe}); }))
+        return tous;
+    const ShortString<4>& nature = parametresTemps().NatureHTrav;
+    for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi <= periode.fin;
+         lundi = addDays(lundi, DaysInAWeek)) {
+        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
+        if (std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+                return contient(semaine, e.EV_PeriodeDebut) && countsAsWork(contexte, e);
+            }))
+            continue;
+        GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+        grille.load(contexte, lundi);
+        const auto heures =
+            std::ranges::find(grille.lignes(), nature, &GrilleHebdomadaire::Ligne::nature);
+        for (int rang = 0; heures != grille.lignes().end() && rang < DaysInAWeek; ++rang) {
+            const DayNumber jour = addDays(lundi, rang);
+            if (!contient(periode, jour))
+                continue;
+            F_GHRSAL prevu;
+            prevu.NE_CodeNature = nature;
+            prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
+            prevu.EV_Valeur = heures->jours[rang].valeur;
+            prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
+            tous.push_back(prevu);
+        }
+    }
+    return tous;
+}
+
+// With leave as the planning has it.
+double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
+{
+    std::vector<F_GHRSAL> travail = avecLesAutresSemaines(contexte, base, periode);
+    return sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
+           ecartDesConges(contexte, travail, periode);
+}
+
 // Answers the period's share of the quota.
 double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode periode, Events all)
@@ -390,7 +442,7 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
                              heuresDuContrat(contexte, heuresSup, *worked)};
     if (heures.total == 0)
         return entered;
-    heures.total += ecartDesConges(contexte, base, *worked);
+    heures.total = heuresTravaillees(contexte, base, *worked);
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -548,8 +600,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const Events base = upTo(all, worked->fin);
         if (std::ranges::none_of(base, isUncounted))
             return;
-        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
-                             ecartDesConges(contexte, base, *worked);
+        const double total = heuresTravaillees(contexte, base, *worked);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
         const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
         if (makesOvertime(contexte, heuresSup,
@@ -569,12 +620,6 @@ struct SemaineTapee {
     double total = 0;
     double contrat = 0;
 };
-
-bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
-{
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
-}
 
 // From there on they are overtime.
 double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
@@ -615,10 +660,11 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                              std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
 }
 
-void add(HeuresAuDela& trouvees, Periode semaine, double heures)
+void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
 {
     if (heures <= NegligibleHours)
         return;
+    trouvees.auDelaDuDixieme += std::max(0.0, heures - ArrondiDecimales(2, contrat / 10));
     trouvees.heures += heures;
     trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : semaine.debut,
                       semaine.fin};
@@ -642,13 +688,13 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
-        const double total = sumOf(contexte, base, OptionNature::BaseHeuresSup) +
-                             ecartDesConges(contexte, base, *worked);
+        const double total = heuresTravaillees(contexte, base, *worked);
         const SemaineTapee semaine{periode, base, total, contrat};
         const HeuresPrevues prevues(contexte, periode);
         add(trouvees.auDelaDuContrat, periode,
-            auDelaDuContrat(prevues, semaine, heuresLegales(contexte, heuresSup)));
-        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
+            auDelaDuContrat(prevues, semaine, heuresLegales(contexte, heuresSup)), contrat);
+        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
+            contrat);
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;

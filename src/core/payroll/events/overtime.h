@@ -43,7 +43,8 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
 
 struct HeuresAuDela {
     double heures = 0;
-    Periode jours = {}; // from the first of these weeks to the last
+    double auDelaDuDixieme = 0; // of these, beyond a tenth of the contract in their week
+    Periode jours = {};         // from the first of these weeks to the last
 };
 // What no run pays of the weeks of which somebody typed hours.
 struct HeuresNonPayees {

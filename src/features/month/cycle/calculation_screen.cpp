@@ -223,7 +223,7 @@ private:
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
                           etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees),
-                          declarationsDepassees(bilan.cotisationsChangees)};
+                          semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
             lines << grillesAValider(fin) << pretsADebloquer(fin);

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
+#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/session/rights.h"
 #include "features/month/batch_screen.h"
@@ -70,6 +71,8 @@ private:
         if (!bilan.sansBulletin.isEmpty())
             lines << programText(u"OUVIMP").arg(nomDuMoisDePaie(-1)) + '\n' +
                          listeAbregee(bilan.sansBulletin);
+        if (bilan.nouvelleAnnee)
+            lines << semainesDeLAnPasse();
         return lines;
     }
 

@@ -477,10 +477,11 @@ bool FicheRubrique::confirmeBases() const
     return confirmeLesBases(voisines, {fiche.RU_Rubrique});
 }
 
-// A contribution may count what others have added up before it.
+// A contribution may count what others have added up before it, and so may the pay of overtime or
+// of a departure.
 bool FicheRubrique::confirmeOrdre() const
 {
-    if (!isCotisation() || !fiche.RU_activite ||
+    if (fiche.RU_type == RubriqueNet || !fiche.RU_activite ||
         (!creating() && fiche.RU_NoDOrdre == lue_.RU_NoDOrdre))
         return true;
     const QStringList couples =

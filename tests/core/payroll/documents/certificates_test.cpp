@@ -214,7 +214,7 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     AttestationChomage attestation(dossier);
     attestation.propose();
     const auto& zones = attestation.image.FA_;
-    EXPECT_EQ(zones.DernierJour, addDays(ill, -1));
+    EXPECT_EQ(zones.DernierJour, addDays(ill, -3)); // a Friday
     attestation.compute(true);
     EXPECT_EQ(zones.DernierMois_.NbHTrav, 54.6); // 7 days of 7.8 hours
     EXPECT_EQ(zones.Indem_LegalLicenciement, 900);
@@ -266,6 +266,26 @@ TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
         EXPECT_EQ(accident.atteste(), maladie.atteste());
         maladie.corrige({addDays(last, -3), back});
         EXPECT_EQ(maladie.arretCorrige(), std::optional(stoppage));
+    }
+}
+
+// 150 hours in three months give a right to the allowances.
+TEST_F(PapersOfAStay, SayWhetherHisHoursReachThoseOfTheAllowances)
+{
+    const std::map<const char*, double> hours{{"0001", 40}, {"0002", 60}};
+    for (const auto& [who, monthly] : hours) {
+        hirePaid(who, 800);
+        hoursAre(monthly, 800)(who);
+    }
+    runMonths(3);
+    for (const auto& [who, monthly] : hours) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = JourDepuisDate(31, 3, 2026)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        EXPECT_EQ(maladie.image.FM_.AM_Plus200H, monthly == 60) << monthly;
     }
 }
 

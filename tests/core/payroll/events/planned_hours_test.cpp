@@ -328,9 +328,12 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
         ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(jour, 4), JourFerme));
     hirePaid("201", 2000);
     fiche().FP_Societe_.DateDepart = day(29, 5);
-    const auto taken = [&](Periode jours) {
-        const F_GHRSAL conge = addEvent(
-            "0200", jours, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    const auto taken = [&](Periode jours, const std::function<void(F_GHRSAL&)>& change = {}) {
+        const F_GHRSAL conge = addEvent("0200", jours, 0, [&](F_GHRSAL& e) {
+            e.CT_Nombre = Operand::ofCode(u"CG_JOURS");
+            if (change)
+                change(e);
+        });
         ContexteEvaluation contexte(owner());
         return valeurPour(contexte, conge, conge.CT_Nombre);
     };
@@ -338,6 +341,15 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "Easter Monday is no leave";
     EXPECT_EQ(taken({day(13, 4), day(24, 4)}), 12) << "a closure is";
     EXPECT_EQ(taken({day(29, 5), day(29, 5)}), 1) << "no day counts after his contract";
+
+    const auto sinceNoon = [](F_GHRSAL& e) {
+        e.EV_ApresMidi = 1;
+        e.EV_Valeur = 1.5;
+        e.EV_FlagsControl.set(EtatEvenement::Valorise);
+    };
+    const auto goesOn = [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Suite); };
+    EXPECT_EQ(taken({jan(22), jan(23)}, sinceNoon), 1.5);
+    EXPECT_EQ(taken({jan(24), jan(27)}, goesOn), 3) << "the Saturday between two payslips too";
 }
 
 // Cut on a Friday, the first part counts the Saturday.

@@ -125,6 +125,29 @@ TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
     EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
 }
 
+// Nobody generated the other week of the average, as that of the month before.
+TEST_F(WeekGrid, AWeekThatNothingWasSavedOfCountsAsPlannedInAnAverage)
+{
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    auto& regles = fiches->GH_.GHR_ParametresHS_;
+    regles.NbSemaines = 2;
+    for (auto& seuil : regles.Seuils_) {
+        seuil.SeuilMini.setValue(2 * seuil.SeuilMini.value());
+        seuil.SeuilMaxi.setValue(2 * seuil.SeuilMaxi.value());
+    }
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    // He came on the first, so an average starts with each of the weeks of 29 December and 12
+    // January.
+    for (const int lundi : {12, 19}) {
+        type(jan(lundi), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 10); });
+        overtime();
+        EXPECT_EQ(paid(200), 3 * 20 * 1.25) << lundi;
+        type(jan(lundi), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 7); });
+    }
+}
+
 // Typed in the grid, then corrected, cancelled or completed from the other screens
 TEST_F(WeekGrid, TheFinalHoursGiveTheOvertimeHoweverTheyWereEntered)
 {

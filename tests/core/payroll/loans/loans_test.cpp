@@ -203,6 +203,11 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     select("0002");
     fiche().FP_Societe_.DateDepart = date(28, 2);
     save();
+    // More than a tenth of the net pay of 3,000, and less of that of 4,000
+    EXPECT_EQ(calculateAll().avecAnomalies, (QStringList{"0001", "0002"}));
+    select("0001");
+    enterCumul(Cumul::SalaireMensuel, 4000);
+    save();
     EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0002"});
     // 3,000 less what the first instalment repays
     EXPECT_THAT(lot.anomalies, ElementsAre(Says("2 753,42")));
