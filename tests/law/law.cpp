@@ -378,8 +378,8 @@ public:
     {
         // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
         // (L1243-10).
-        const bool toItsTerm = !contract.left || contract.reason == Leaving::EndOfTerm;
-        if (contract.nature == Nature::FixedTerm && toItsTerm)
+        const bool brokeIt = contract.left && contract.reason == Leaving::Resignation;
+        if (contract.nature == Nature::FixedTerm && !brokeIt)
             due.endOfContract = cents(gross_ / 10) - endOfContract_;
         endOfContract_ += due.endOfContract;
         years_[leaveYearOf(of)].pay += due.endOfContract;

@@ -385,6 +385,7 @@ public:
         bind("salarie", image.salarie);
         bind("entree", image.entree);
         bind("sortie", image.sortie);
+        bind("couverture", image.portabilite);
         bind("debut", shown_.debut);
         bind("fin", shown_.fin);
         bind("emploi", shown_.emploi);
@@ -417,7 +418,7 @@ private:
         // Whoever signs may be no contact, and then has no title of his own.
         const std::optional<F_CONTACT> signatory = readContact(document_.image.CodeContact);
         signatoryAccord_ = !signatory ? "(e)" : signatory->CNT_Civilite != monsieur ? "e" : "";
-        portabilite_ = fiche.FP_PortabiliteCouverture ? programText(u"DOCPOR") : QString();
+        portabilite_ = document_.image.portabilite ? programText(u"DOCPOR") : QString();
     }
 
     QString accord_, pronom_, signatoryAccord_, portabilite_;
@@ -443,6 +444,7 @@ public:
         bind("net", net_);
         bind("accord", accord_);
         bind("domicile", home_);
+        bind("finDuContrat", contractEnd_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
@@ -472,6 +474,7 @@ private:
     QString nom_, adresse_, siret_, ape_, accord_, home_;
     QString reconnait_; // having received that net amount, or owing it
     double net_ = 0;
+    Day contractEnd_;
     std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
     ShortString<30> somme_;
     Real montant_;
@@ -489,6 +492,9 @@ void EcranSolde::prepareMasque()
     reconnait_ = programText(net < 0 ? u"DOCDOI" : u"DOCRCU");
     net_ = std::abs(net);
     home_ = address(dossier_.fiche().FP_Adr_);
+    contractEnd_ = document_.image.SC_.SC_DernierJour;
+    if (contractEnd_ == dossier_.fiche().FP_Societe_.DateDepart)
+        contractEnd_ = finDeSonContrat(dossier_.fiche());
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);

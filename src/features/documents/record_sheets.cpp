@@ -264,11 +264,12 @@ LectureFiche EditionFiches::lectureDesSejours()
                 dossier_.read(*salarie);
                 F_RENSSAL fiche = dossier_.fiche();
                 const auto siens = std::ssize(sejours);
-                do {
+                // Whoever was never hired, or didn't come, has none.
+                while (fiche.FP_Societe_.DateDEmbauche != 0) {
                     sejours.insert(sejours.begin() + siens,
                                    {fiche.FP_Societe_, salarie.recordNumber()});
                     fiche = avantSonRetour(fiche);
-                } while (fiche.FP_Societe_.DateDEmbauche != 0);
+                }
             }
             if (genre_ == Registre)
                 std::ranges::stable_sort(sejours, isBefore, [](const Sejour& sejour) {

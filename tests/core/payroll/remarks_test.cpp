@@ -154,6 +154,11 @@ Geste noticeIs(Byte kind, DayNumber fin)
     });
 }
 
+Geste seniorityIs(DayNumber since)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -174,6 +179,9 @@ const Remark remarks[] = {
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
      {hireDateIs(day(10)), leavesOn(day(11), "FIN")},
      {typed(100, amount, 200)}},
+    {"personne n'a tapé les siennes",
+     {isPaidByTheHour(151.67, 13), hireDateIs(day(10)), leavesOn(day(11), "FIN")},
+     {typed(Cumul::HeuresPeriode, 12)}},
     {"sans motif de départ",
      {fixedTermUntil(day(31)), leavesOn(day(31), "")},
      {leavesOn(day(31), "FIN")}},
@@ -192,6 +200,12 @@ const Remark remarks[] = {
     {"ne va pas avec son motif",
      {leavesOn(day(31), "DEM"), typed(dismissal, amount, 1000)},
      {leavesOn(day(31), "LIC")}},
+    {"tapez-la sur « Indemnité de licenciement »",
+     {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
+     {typed(dismissal, amount, 450)}},
+    {"tapez-la sur « Ind. rupture conventionnelle »",
+     {leavesOn(day(31), "RUP")},
+     {leavesOn(day(31), "ESS")}},
     {"dit que son préavis ne l'est pas",
      {leavesOn(day(31)), typed(notice, amount, 900), noticeIs(2, 0)},
      {typed(notice, amount, 0)}},
@@ -233,6 +247,13 @@ const Remark remarks[] = {
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
     {"moins que le SMIC", {salaryIs(1500), absent("0100", 12, 7)}, {salaryIs(1823.03)}},
     {"Un salaire de 1 500,00", {salaryIs(1500), leavesOn(day(31))}, {salaryIs(1823.03)}},
+    // from 18 to 20, in the first year
+    {"a droit à 783,90, soit 43,00 % du SMIC",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
+     {salaryIs(783.9)}},
+    {"soit 43,00 % du SMIC",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
+     {isBornOn(JourDepuisDate(12, 5, 2008))}},
     {"Son salaire de 240,00 est payé comme celui d'un mois",
      {salaryIs(240), isPaidByTheDay},
      {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},
@@ -405,6 +426,36 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);
     EXPECT_THAT(said(), Not(named));
+}
+
+// His leave of the winter gives a day more, and what settles the rest of it is no such day.
+TEST_F(PayslipRemarks, SplitLeaveOfALeaverIsNamedWithoutTheDaysThatSettleIt)
+{
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Conges_.ResteAPrendre = 25;
+        saisie.fiche.FP_Conges_.AcquisEnCours = 17.5;
+    })(him);
+    typed(Cumul::CongesPris, 12)(him);
+    leavesOn(day(31))(him);
+    EXPECT_THAT(said(), HasSubstr("donnez-lui 2 jour(s) de plus"));
+}
+
+// Eight months of four weeks earn a day more than the calendar does (article L3141-4), on a later
+// payslip too.
+TEST_F(PayslipRemarks, ABonusAfterADepartureTakesNoLeaveBack)
+{
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 17.5; })(him);
+    leavesOn(day(16))(him);
+    runMonths(1);
+    furtherPayslip(true)(him);
+    typed(bonus, amount, 300)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("congés qu'il n'a pas acquis")));
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Son bulletin complémentaire ne paie rien"));
+    furtherPayslip(false)(him);
+    EXPECT_EQ(said(), "");
 }
 
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -77,12 +78,19 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
-// He would be paid nothing, and nothing else would tell.
+// He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
+// that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
 {
-    const Class_BulletinSalarie& lignes = *bulletin.contexte.bulletin;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const Class_BulletinSalarie& lignes = *contexte.bulletin;
     if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
         bulletin.remarques << programText(u"CAL95");
+    else if (bulletin.fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
+             estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)) &&
+             CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
+             CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0)
+        bulletin.remarques << programText(u"CALCPV");
 }
 
 bool isSalaryPaid(const ContexteEvaluation& contexte)
@@ -104,12 +112,14 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
     const Periode stay{fiche.FP_Societe_.DateDEmbauche,
                        depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
     const Byte type = fiche.FP_Salaire_.Type;
-    if (type == TypeSalaire::Horaire || type == TypeSalaire::Aucun || stay.fin == 0 ||
+    const bool isHourly = type == TypeSalaire::Horaire;
+    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || stay.fin == 0 ||
         isBefore(stay.debut, bulletin.periode.debut) || isBefore(bulletin.periode.fin, stay.fin) ||
         isSalaryPaid(contexte))
         return;
     if (HeuresPrevues(contexte, stay).somme(stay, HeuresPrevues::CommeLesAutresJours) == 0)
-        bulletin.say(u"CAL111", FormateDate(stay.debut), FormateDate(stay.fin));
+        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay.debut),
+                     FormateDate(stay.fin));
 }
 
 // By its name in the plan: a company may have another cumul under its number.
@@ -389,6 +399,28 @@ void remarkLoans(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL28", formatAmount(prets.restent, decimals));
 }
 
+// The indemnity that the law gives him is typed, and may be forgotten. A later payslip has what his
+// last one was told.
+void remarkMissingIndemnity(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut))
+        return;
+    const int due = indemniteLegale(fiche);
+    const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
+    const auto isPaid = [&](const F_RUB* each) {
+        const LigneBulletin ligne(*contexte.bulletin, *each);
+        return indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive() &&
+               (ligne.valeur(Element::MontantSalarial) != 0 ||
+                ligne.totaux(Element::MontantSalarial)->mois != 0);
+    };
+    if (rubrique && !std::ranges::any_of(contexte.donnees->rubriquesActives(), isPaid))
+        bulletin.say(u"CALIND", tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                     rubrique->RU_Intitule.text());
+}
+
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
 {
@@ -446,7 +478,7 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
 // His record says whether a notice that he doesn't work is paid.
 void remarkNotice(const BulletinCalcule& bulletin)
 {
-    constexpr Byte nonEffectuePaye = 1, nonEffectueNonPaye = 2;
+    const auto notice = Preavis(bulletin.fiche().FP_TypeReaEtPaiementPreavis);
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -459,12 +491,12 @@ void remarkNotice(const BulletinCalcule& bulletin)
             continue;
         const QString titre = rubrique->RU_Intitule.text();
         const bool paid = ligne.valeur(Element::MontantSalarial) != 0;
-        if (paid && fiche.FP_TypeReaEtPaiementPreavis == nonEffectueNonPaye)
+        if (paid && notice == Preavis::NonEffectueNonPaye)
             bulletin.say(u"CALPNP", titre);
         // Until he leaves, his salary pays it. A later payslip has what this one was told.
         const bool isDue =
             (fin == 0 || isBefore(depart, fin)) && !isBefore(depart, bulletin.periode.debut);
-        if (paid || !isDue || fiche.FP_TypeReaEtPaiementPreavis != nonEffectuePaye)
+        if (paid || !isDue || notice != Preavis::NonEffectuePaye)
             continue;
         if (fin == 0)
             bulletin.say(u"CALPAS", titre);
@@ -855,6 +887,30 @@ bool hasMinimumWage(const BulletinCalcule& bulletin)
            valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
 }
 
+// The part of the minimum wage that an apprentice has, by his age and the year of his contract
+// (article D6222-26). 0 when they aren't known. A birthday counts from the next month on.
+double partDeLApprenti(const BulletinCalcule& bulletin)
+{
+    // Before 18, before 21, and from then on
+    constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
+    constexpr int fullPay = 26;
+    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
+    const DayNumber debut = debutDuContrat(bulletin.fiche());
+    if (naissance == 0 || debut == 0)
+        return 0;
+    const DayNumber mois = DonneDebutDeMois(bulletin.periode.fin);
+    const auto yearsUntil = [](DayNumber from, DayNumber day) {
+        int years = 0;
+        while (!isBefore(day, AjouteMois(from, 12 * (years + 1))))
+            ++years;
+        return years;
+    };
+    if (yearsUntil(naissance, debut) >= fullPay)
+        return 1;
+    const int age = yearsUntil(naissance, addDays(mois, -1));
+    return parts[std::min(yearsUntil(debut, mois), 2)][(age >= 18) + (age >= 21)];
+}
+
 // A day's wage that was typed as the salary, which is that of a month: it is far too low for the
 // hours of his contract, unless these are those of a day as well.
 void remarkDailyWage(const BulletinCalcule& bulletin)
@@ -904,6 +960,16 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
                                : 0;
     const double hour = hours > 0 ? ArrondiDecimales(2, salaire / (hours + premium)) : smic;
+    if (natureDeclaree(bulletin) == apprentissage) {
+        constexpr double rounding = 0.01;
+        const double part = partDeLApprenti(bulletin);
+        if (hour < smic * part - rounding && value("PART_OUVRE") >= 1)
+            bulletin.say(
+                u"CALAPP", formatAmount(salaire),
+                formatAmount(value("SMIC_MENS") * part * (hours + premium) / value("H_LEGALES")),
+                formatAmount(part * 100));
+        return;
+    }
     if (hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
         value("PART_OUVRE") < 1 || !hasMinimumWage(bulletin))
         return;
@@ -956,7 +1022,8 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin)
 
 } // namespace
 
-QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs)
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
+                                bool enSaisie)
 {
     ContexteEvaluation contexte(fichiers);
     contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
@@ -968,6 +1035,8 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
+    if (!enSaisie)
+        remarkMissingIndemnity(bulletin);
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkDaysToSettle,

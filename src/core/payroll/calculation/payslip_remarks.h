@@ -13,6 +13,8 @@ class FileOwner;
 
 // Of the owner's current employee, whose lines and cumuls are those of that calculation. `periode`
 // is that of the payslip.
-QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true);
+// One that is still being entered isn't asked for what is typed last.
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true,
+                                bool enSaisie = false);
 
 } // namespace ravo

@@ -44,7 +44,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte, Periode periode)
 
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie, {winter, addDays(periode.debut, -1)});
-    double before = 0, given = 0;
+    double before = 0, given = 0, offered = 0; // a departure settles his leave: below 0
     for (const BulletinPaye& bulletin : paie.bulletins()) {
         if (bulletin.ouvert)
             continue;
@@ -54,6 +54,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte, Periode periode)
         };
         before += sum(Cumul::CongesPris);
         given += sum(Cumul::CongesSupplementaires);
+        offered += std::max(0.0, sum(Cumul::CongesSupplementaires));
     }
     // The fifth week goes first: it gives no right, whenever it is taken.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
@@ -66,8 +67,8 @@ int joursDeFractionnement(ContexteEvaluation& contexte, Periode periode)
     const int due = daysFor(split(before + taken));
     if (due == daysFor(split(before)))
         return 0;
-    given += CALCCST_LitValeurCumul(contexte, Cumul::CongesSupplementaires);
-    return std::max(0, due - int(given));
+    offered += std::max(0.0, CALCCST_LitValeurCumul(contexte, Cumul::CongesSupplementaires));
+    return std::max(0, due - int(offered));
 }
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
@@ -193,7 +194,8 @@ void DeclarationEmbauche::declareContract()
     if (const auto nature = tableEntry(TypeTable::NatureContrat, contrat.Nature))
         zones.DUE_ContratCDD = nature->TA_NatureDeContrat;
     if (zones.DUE_ContratCDD == contratADureeDeterminee)
-        zones.DUE_DateFinContrat = contrat.DateFint;
+        zones.DUE_DateFinContrat =
+            contrat.DateFint != 0 ? contrat.DateFint : fiche.FP_Societe_.DateDepart;
 
     if (const auto function =
             tableEntry(TypeTable::FonctionEntreprise, fiche.FP_CodeFctEntreprise)) {
@@ -205,6 +207,11 @@ void DeclarationEmbauche::declareContract()
     if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulHoraireMensuel))
         zones.DUE_DureeTravailMensuelle =
             int(CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum));
+    const QString salaire = "SAL_CONTRA";
+    if (contexte.donnees->BSEL_D_LitConstante(salaire)) {
+        zones.DUE_SalaireBrutMensuel = Operand::ofCode(salaire);
+        zones.DUE_SalaireBrutMensuel = Operand::ofValue(ArrondiDecimales(2, salaireMensuel()));
+    }
 }
 
 // Those of his establishment who are there that day, and whom their contract and function count.

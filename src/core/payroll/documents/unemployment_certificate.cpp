@@ -147,6 +147,23 @@ int staffOn31December(DayNumber day)
     return staff;
 }
 
+// One that isn't worked starts when he has left.
+void putNotice(ZonesChomage& zones, const F_RENSSAL& fiche)
+{
+    const DayNumber fin = fiche.FP_DateFinTypeDePreavis;
+    Day debut = fiche.FP_DateDebutTypeDePreavis;
+    const auto type = Preavis(fiche.FP_TypeReaEtPaiementPreavis);
+    const DayNumber lendemain = addDays(fiche.FP_Societe_.DateDepart, 1);
+    if (type != Preavis::Effectue && debut == 0 && fin != 0 && !isBefore(fin, lendemain))
+        debut = lendemain;
+    if (type == Preavis::Effectue)
+        zones.Preavis_ = {debut, fin};
+    else if (type == Preavis::NonEffectuePaye)
+        zones.Preavis_NonEffecPaye_ = {debut, fin};
+    else if (type == Preavis::NonEffectueNonPaye)
+        zones.Preavis_NonEffecNPaye_ = {debut, fin};
+}
+
 } // namespace
 
 std::span<const IndemniteDeRupture> indemnitesDeRupture()
@@ -200,8 +217,7 @@ void AttestationChomage::commence()
     for (std::size_t line = 0; line < zones.Primes_.size(); ++line)
         zones.Primes_[line].Nature = pai.PP_EA_ASSEDIC_PrimesIndem[line];
     zones.DateNotification = fiche.FP_DateNotificationRupture;
-    if (fiche.FP_TypeReaEtPaiementPreavis == 0)
-        zones.Preavis_ = {fiche.FP_DateDebutTypeDePreavis, fiche.FP_DateFinTypeDePreavis};
+    putNotice(zones, fiche);
     zones.AlsaceMoselle = fiche.FP_AlsaceMoselle;
     zones.StatutCadre = fiche.FP_DAS_.CategProfessionnelle < premierNonCadre;
     zones.EmploiExerce = fiche.FP_Affectation_.EmploiOccupe;

@@ -2,6 +2,10 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 
@@ -9,6 +13,19 @@ namespace ravo {
 namespace {
 
 constexpr int tableCivilites = 22;
+
+// Whoever may have unemployment benefits keeps the company's cover, which the certificate has to
+// say (article L911-8 of the social security code). The reason of his departure tells: the end of a
+// contract, a dismissal or an agreement, by their codes in the annual declaration.
+bool gardeSaCouverture(const F_RENSSAL& fiche)
+{
+    constexpr int reasons[] = {8, 12, 14};
+    constexpr QStringView contractGoesOn = u"2";
+    const auto codes = openFile<F_TAB>();
+    return TABLE_ChercheCode(codes, TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart) &&
+           codes->TA_CodeBilanSocial.text().trimmed() != contractGoesOn &&
+           std::ranges::find(reasons, codes->TA_CodeDADSU.text().toInt()) != std::end(reasons);
+}
 
 } // namespace
 
@@ -21,8 +38,9 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     signe(image, dossier);
     image.CodeContact = parametresSociete().PS_CodeContactResponsable;
     image.entree = fiche.FP_Societe_.DateDEmbauche;
-    image.sortie = fiche.FP_Societe_.DateDepart != 0 ? fiche.FP_Societe_.DateDepart
-                                                     : fiche.FP_Salaire_.FinPeriodePaie;
+    const DayNumber fin = finDeSonContrat(fiche);
+    image.sortie = fin != 0 ? fin : fiche.FP_Salaire_.FinPeriodePaie.get();
+    image.portabilite = fiche.FP_PortabiliteCouverture || gardeSaCouverture(fiche);
     image.salarie = QStringList{LibelleCodeTable(tableCivilites, identite.Civilite + 1),
                                 identite.Nom, identite.Prenom}
                         .join(' ')
@@ -49,7 +67,9 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
             left = 0;
         }
         DayNumber to = end;
-        if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end)
+        // He leaves his post with the company, and has it until his contract ends.
+        if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end &&
+            post.DateSortie != dossier.fiche().FP_Societe_.DateDepart)
             to = left = post.DateSortie;
         start = addDays(end, 1);
         if (to < from)

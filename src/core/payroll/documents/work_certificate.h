@@ -25,6 +25,7 @@ public:
         ShortString<10> CodeContact;
         Day entree;
         Day sortie;
+        Byte portabilite;         // whether it says that his cover goes on
         ShortString<100> salarie; // "Mme DURAND Marie,"
         std::array<PeriodeEmploi, periodesAuPlus> periodes;
 

@@ -390,6 +390,13 @@ bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin)
     return depart != 0 && !isBefore(fin, depart);
 }
 
+DayNumber finDeSonContrat(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isPaidOn = Preavis(fiche.FP_TypeReaEtPaiementPreavis) == Preavis::NonEffectuePaye;
+    return depart != 0 && isPaidOn ? std::max(depart, fiche.FP_DateFinTypeDePreavis.get()) : depart;
+}
+
 bool departDejaPaye(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;

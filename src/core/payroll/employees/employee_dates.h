@@ -91,6 +91,12 @@ F_RENSSAL avantSonRetour(F_RENSSAL fiche);
 // His record with the dates of the stay that the day belongs to.
 F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour);
 
+// What his record says of his notice.
+enum class Preavis : Byte { Effectue, NonEffectuePaye, NonEffectueNonPaye, SansObjet };
+// The last day of the contract that his departure ends. A notice that is paid and not worked
+// doesn't bring it forward (article L1234-4). 0 for whoever stays.
+DayNumber finDeSonContrat(const F_RENSSAL& fiche);
+
 // From the kind of his contract.
 bool isFixedTerm(const F_RENSSAL& fiche);
 // The end that his fixed-term contract had at first: it may have been prolonged since, or broken

@@ -5,6 +5,8 @@
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 
 #include <QStringList>
 
@@ -19,16 +21,19 @@ struct Droit {
     int rubrique;
     const char* motifs; // of the standard plan
     Contrat contrat = Contrat::Tous;
+    // From how many months of seniority the law gives it: articles L1234-9, L1237-7, L1237-13 and
+    // D1237-1.
+    int mois = -1;
 };
 
 constexpr Droit droits[] = {
     {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE DEC"},
     {530, "DEM LIC ESS RET MRE"},
-    {535, "RET"},
-    {540, "RUP", Contrat::Permanent},
-    {545, "MRE"},
+    {535, "RET", Contrat::Tous, 120},
+    {540, "RUP", Contrat::Permanent, 0},
+    {545, "MRE", Contrat::Tous, 8},
     {610, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
-    {8050, "LIC"},
+    {8050, "LIC", Contrat::Tous, 8},
 };
 constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA DEC";
 
@@ -67,6 +72,24 @@ bool paieLesCongesNonPris(const F_RUB& rubrique)
 bool estPayeeAuDepart(const F_RUB& rubrique)
 {
     return indemniseUnDepart(rubrique) || paieLesCongesNonPris(rubrique);
+}
+
+int indemniteLegale(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber embauche =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber rupture = fiche.FP_DateNotificationRupture != 0
+                                  ? fiche.FP_DateNotificationRupture
+                                  : presence.DateDepart;
+    if (embauche == 0 || isFixedTerm(fiche))
+        return 0;
+    for (const Droit& droit : droits) {
+        if (droit.mois >= 0 && contains(droit.motifs, presence.MotifDepart.text().trimmed()) &&
+            !isBefore(rupture, AjouteMois(embauche, droit.mois)))
+            return droit.rubrique;
+    }
+    return 0;
 }
 
 bool peutEtreDue(int rubrique, const F_RENSSAL& fiche)

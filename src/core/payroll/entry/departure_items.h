@@ -14,6 +14,10 @@ bool paieLesCongesNonPris(const F_RUB& rubrique);
 // One or the other.
 bool estPayeeAuDepart(const F_RUB& rubrique);
 
+// The item of the indemnity that the law gives for his reason and his seniority, which is typed. 0
+// when there is none.
+int indemniteLegale(const F_RENSSAL& fiche);
+
 // A reason of the company's own, or none yet, gives right to anything.
 bool peutEtreDue(int rubrique, const F_RENSSAL& fiche);
 

@@ -505,7 +505,7 @@ bool BulletinEnSaisie::compute()
     }
     QStringList remarques;
     if (stored) {
-        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin});
+        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, true);
         if (cotisationsDe(Get_PBulletinSalarie(*this)) != avant)
             remarques << declarationsDepassees({entete.fin});
         remarques.removeAll({});
