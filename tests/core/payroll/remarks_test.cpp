@@ -3,6 +3,7 @@
 // events and from loans have theirs beside the rules that they belong to.
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
@@ -250,6 +251,7 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}},
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
@@ -662,6 +664,24 @@ TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)
     EXPECT_TRUE(LignesDeGrille(grille).validate(0, bilan));
     EXPECT_EQ(bilan.evenements, 2);
     EXPECT_EQ(grillesAValider(day(28, 2)), "");
+}
+
+TEST_F(CompanyRemarks, ALoanThatNobodyReleasedIsNamedOnceItIsDue)
+{
+    create<F_PRET>([](F_PRET& pret) {
+        pret.PR_NoPret = 99;
+        pret.SA_Matricule = him;
+        pret.PR_DatePremierEcheance = day(28, 2);
+        pret.RU_RubriqueRembourse = 8600;
+    });
+    EXPECT_EQ(pretsADebloquer(day(31)), "");
+    EXPECT_THAT(pretsADebloquer(day(28, 2)).toStdString(), HasSubstr("n° 99"));
+    const auto prets = openFile<F_PRET>();
+    PrepareClePretNumero(*prets, 99);
+    ASSERT_TRUE(found(SCHERCHER(prets, 1)));
+    prets->PR_Pretdebloque = 1;
+    ASSERT_TRUE(written(SMODIFIER(prets)));
+    EXPECT_EQ(pretsADebloquer(day(28, 2)), "");
 }
 
 // Without one of them, the remark that reads it is never made.

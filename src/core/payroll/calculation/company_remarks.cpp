@@ -8,6 +8,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -219,6 +220,17 @@ QString grillesAValider(DayNumber jusquAu)
 {
     const QStringList grilles = grillesCompletes(jusquAu);
     return grilles.isEmpty() ? QString() : programText(u"CAL106").arg(grilles.join(", "));
+}
+
+QString pretsADebloquer(DayNumber jusquAu)
+{
+    QStringList numeros;
+    for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
+        if (!pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0 &&
+            pret.PR_DatePremierEcheance <= jusquAu)
+            numeros << QString::number(pret.PR_NoPret);
+    }
+    return numeros.isEmpty() ? QString() : programText(u"CALDEB").arg(numeros.join(", "));
 }
 
 } // namespace ravo

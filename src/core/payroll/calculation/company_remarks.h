@@ -44,4 +44,7 @@ Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin);
 // until they are validated.
 QString grillesAValider(DayNumber jusquAu);
 
+// Loans that payslips would repay by that day, had somebody released them.
+QString pretsADebloquer(DayNumber jusquAu);
+
 } // namespace ravo

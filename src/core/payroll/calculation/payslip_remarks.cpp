@@ -1019,6 +1019,27 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
                  formatAmount(hour), formatAmount(smic));
 }
 
+// A salary with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
+// whether the last payslip had it too.
+void remarkHugeSalary(const BulletinCalcule& bulletin)
+{
+    constexpr double timesTheMinimum = 10;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hour = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    const double smic = valueOf(contexte, "SMIC").value_or(0);
+    if (smic <= 0 || hour < timesTheMinimum * smic)
+        return;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    const bool isUsual = std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& earlier) {
+        const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
+        return paid != earlier.cumuls.end() && paid->second > hour / 2;
+    });
+    if (!isUsual)
+        bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
+}
+
 // The net would be paid on top of it.
 void remarkPendingAdvance(const BulletinCalcule& bulletin)
 {
@@ -1058,16 +1079,34 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     }
     if (!enSaisie)
         remarkMissingIndemnity(bulletin);
-    for (const auto remark :
-         {remarkEmptyPayslip,          remarkUnplannedStay,  remarkDaysToSettle,
-          remarkLeaveAfterDeparture,   remarkEndedContract,  remarkAbsenceNotWithheld,
-          remarkBenefitsWithoutSalary, remarkSalaryNotKept,  remarkLeaveOfAbsence,
-          remarkWholeBonuses,          remarkInstalment,     remarkDeparture,
-          remarkDepartureSums,         remarkNotice,         remarkPeriod,
-          remarkFormerRates,           remarkLostAdvance,    remarkPendingAdvance,
-          remarkApprenticeship,        remarkDailyWage,      remarkMinimumWage,
-          remarkUntypedHours,          remarkTypedVariables, remarkForgottenOvertime,
-          remarkUnrecordedEvents,      remarkPastElsewhere,  remarkSplitLeave})
+    for (const auto remark : {remarkEmptyPayslip,
+                              remarkUnplannedStay,
+                              remarkDaysToSettle,
+                              remarkLeaveAfterDeparture,
+                              remarkEndedContract,
+                              remarkAbsenceNotWithheld,
+                              remarkBenefitsWithoutSalary,
+                              remarkSalaryNotKept,
+                              remarkLeaveOfAbsence,
+                              remarkWholeBonuses,
+                              remarkInstalment,
+                              remarkDeparture,
+                              remarkDepartureSums,
+                              remarkNotice,
+                              remarkPeriod,
+                              remarkFormerRates,
+                              remarkLostAdvance,
+                              remarkPendingAdvance,
+                              remarkApprenticeship,
+                              remarkDailyWage,
+                              remarkMinimumWage,
+                              remarkHugeSalary,
+                              remarkUntypedHours,
+                              remarkTypedVariables,
+                              remarkForgottenOvertime,
+                              remarkUnrecordedEvents,
+                              remarkPastElsewhere,
+                              remarkSplitLeave})
         remark(bulletin);
     return remarques;
 }

@@ -224,8 +224,10 @@ private:
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
                           etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees),
                           semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
-        if (bilan.calcules != 0)
-            lines << grillesAValider(SocieteCourante->DonnePAI().DonneMoisDePaie().fin);
+        if (bilan.calcules != 0) {
+            const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+            lines << grillesAValider(fin) << pretsADebloquer(fin);
+        }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
         if (!refused_.isEmpty())

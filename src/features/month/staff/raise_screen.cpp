@@ -94,9 +94,7 @@ private:
     {
         if (!accepts(controlCode(call, NatureCode::Constante)))
             return Answer::No;
-        if (!isGiven(*call.value.operand())) {
-            regle_.arrondi = ArrondiAugmentation::Superieur;
-        } else {
+        if (isGiven(*call.value.operand())) {
             for (RegleAugmentation::Tranche& tranche : regle_.tranches)
                 tranche.montant = {};
         }
@@ -192,7 +190,8 @@ private:
         conclutChangement(call, done, raised, remark);
     }
 
-    RegleAugmentation regle_;
+    // Whole euros, which make 14 of an hour at 13 raised by 2 %, are for whoever asks for them.
+    RegleAugmentation regle_{.arrondi = ArrondiAugmentation::Aucun};
     Portee portee_ = Portee::Tous;
     double ancien_ = 0;
     double nouveau_ = 0;
