@@ -537,7 +537,7 @@ TEST_F(PayCycle, ARateTypedLateTellsWhatTheClosedPayslipsOweBesides)
         constexpr int accidents = 2400;
         PrepareCleHistoCotisation(*lines, payslip.SA_No_Salarie, accidents, payslip.HA_Date,
                                   payslip.HA_TypeDuBulletin);
-        if (payslip.ET_Etablissement.text() == "1" && found(SCHERCHER(lines, 1)))
+        if (payslip.ET_Etablissement.text().trimmed() == "1" && found(SCHERCHER(lines, 1)))
             due += lines->HC_Base * 1.5 / 100;
     }
     ASSERT_GT(due, 100);
