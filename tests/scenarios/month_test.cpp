@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -12,6 +13,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/session/commands.h"
 #include "support/core/child_process.h"
@@ -149,8 +151,7 @@ TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)
     markAllPrinted();
     const int payslips = SFINFO(owner.files().add<F_HAFF>()).used;
     user.command("Clôture individuelle");
-    user.click("Choisir");
-    user.click("Tout décocher");
+    user.click("Choisir"); // it starts with nobody
     user.selectRow("AUBRY");
     user.press(Qt::Key_Plus);
     user.click("Fermer");
@@ -525,6 +526,35 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     user.click("Enregistrer");
     ASSERT_TRUE(find("SMIC"));
     EXPECT_EQ(constantes->CT_Constante1.value(), 12.5);
+}
+
+// January is closed, at 1 %.
+TEST_F(PayCycle, ARateTypedLateTellsWhatTheClosedPayslipsOweBesides)
+{
+    double due = 0;
+    const auto lines = owner.files().add<F_HCOT>();
+    for (const F_HAFF& payslip : records(owner.files().add<F_HAFF>(), 1)) {
+        constexpr int accidents = 2400;
+        PrepareCleHistoCotisation(*lines, payslip.SA_No_Salarie, accidents, payslip.HA_Date,
+                                  payslip.HA_TypeDuBulletin);
+        if (payslip.ET_Etablissement.text().trimmed() == "1" && found(SCHERCHER(lines, 1)))
+            due += lines->HC_Base * 1.5 / 100;
+    }
+    ASSERT_GT(due, 100);
+    user.command("Établissements");
+    user.selectRow("Angers");
+    user.press(Qt::Key_Return);
+    user.click("Accidents du travail");
+    user.fill("Taux 1/Taux %", "2,5");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Régularisations"), Says(formatAmount(due))));
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape);
+
+    user.command("Valeurs des constantes");
+    user.fill("Versement mobilité", "2");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("l'ancienne valeur : Versement mobilité."));
 }
 
 TEST_F(PayCycle, ThePayrollParametersPrintWithTheirCumuls)

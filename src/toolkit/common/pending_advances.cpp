@@ -16,9 +16,10 @@ bool acceptsPendingAdvances(const QStringList& salaries)
         AjouteLigneJournalEdition(LigneJournal::AcompteNonRetenu, listeAbregee(salaries, ' '));
         return true;
     }
-    return MAIN_AfficheBoite(Boite::Question,
+    constexpr int continuer = 0;
+    return MAIN_AfficheBoite(Boite::Avertissement,
                              programText(u"ACOOUB") + '\n' + listeAbregee(salaries),
-                             programText(u"ACOFAI"), programText(u"ACOQUE")) == Reponse::Oui;
+                             programText(u"ACOFAI"), programText(u"ACOQUE")) == continuer;
 }
 
 } // namespace ravo

@@ -5,17 +5,25 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
+
+#include <set>
 
 namespace ravo {
 namespace {
@@ -29,6 +37,42 @@ enum Champ {
 };
 
 enum CommandeOrganisme { Caisses = 111, Banques = 200 };
+
+// What this year's closed payslips would owe besides at the accident rates that were just typed: a
+// rate often comes in February, and counts from January.
+double duAuNouveauTaux(const F_ETA& avant, const F_ETA& apres)
+{
+    std::set<int> changed;
+    for (std::size_t rank = 0; rank < apres.ET_.AT_.size(); ++rank) {
+        if (apres.ET_.AT_[rank].Taux != 0 && apres.ET_.AT_[rank].Taux != avant.ET_.AT_[rank].Taux)
+            changed.insert(int(rank) + 1);
+    }
+    if (changed.empty())
+        return 0;
+
+    FileOwner apart;
+    std::vector<int> items;
+    for (const F_RUB& item : records(apart.files().add<F_RUB>(), 1)) {
+        if (item.RU_DASRisque != 0)
+            items.push_back(item.RU_Rubrique);
+    }
+    double due = 0;
+    const auto lines = apart.files().add<F_HCOT>();
+    for (const F_HAFF& slip : records(apart.files().add<F_HAFF>(), 1)) {
+        if (DateDepuisJour(slip.HA_Date).annee != parametresPaie().PP_AnneeEnCours ||
+            slip.ET_Etablissement.text() != apres.ET_Code.text() ||
+            !changed.contains(slip.HA_TauxAT))
+            continue;
+        const double taux = apres.ET_.AT_[slip.HA_TauxAT - 1].Taux;
+        for (const int item : items) {
+            PrepareCleHistoCotisation(*lines, slip.SA_No_Salarie, item, slip.HA_Date,
+                                      slip.HA_TypeDuBulletin);
+            if (found(SCHERCHER(lines, 1)) && lines->HC_Taux_Patronal != 0)
+                due += lines->HC_Montant_Patronal * (taux / lines->HC_Taux_Patronal - 1);
+        }
+    }
+    return ArrondiDecimales(2, due);
+}
 
 class Etablissement : public FicheCodee<F_ETA> {
 public:
@@ -143,6 +187,8 @@ private:
         }
         if (siret() != siret_)
             PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
+        if (const double due = creating() ? 0 : duAuNouveauTaux(*fichier, fiche); due != 0)
+            MAIN_AfficheBoite(Boite::Information, programText(u"ETATAT").arg(formatAmount(due)));
         return true;
     }
 

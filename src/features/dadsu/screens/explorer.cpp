@@ -130,7 +130,7 @@ public:
         for (int action = Actualiser; action < PremiereCommande; ++action)
             FIN_STD_DeclareCommande(premiereAction + action,
                                     [this, action] { return act(action); });
-        read();
+        reload(0); // the one that was prepared last: it replaces the others
     }
 
     void init() override

@@ -1,6 +1,7 @@
 // Saving an employee: the questions that go with the steps of SaisieSalarie.
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/change_notices.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/interaction.h"
@@ -209,8 +210,13 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     }
 
     const bool leaves = personnel_.FP_Societe_.DateDepart != lue_.FP_Societe_.DateDepart;
+    QStringList remarks;
+    if (contreditCivilite(lue_, personnel_))
+        remarks << programText(u"SAICIV");
     saisie_.finish();
-    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
+    remarks << saisie_.remarque();
+    remarks.removeAll(QString());
+    if (const QString remark = remarks.join('\n'); !remark.isEmpty())
         MAIN_AfficheBoite(Boite::Information, remark);
     if (leaves)
         proposeDeRetirerDesSessions({personnel_.SA_Matricule});

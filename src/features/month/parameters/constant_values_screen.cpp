@@ -4,11 +4,14 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -152,6 +155,28 @@ private:
                    Reponse::Oui;
     }
 
+    // Those that were just changed. A town's rate, say, is often typed late.
+    QStringList employerRates()
+    {
+        QStringList titles;
+        for (const auto& [field, value] : values_) {
+            if (value.changed() && findConstant(field) &&
+                constantes_->CT_Code.text().startsWith(u"TP_"))
+                titles << constantes_->CT_Intitule.text().trimmed();
+        }
+        return titles;
+    }
+
+    static bool hasClosedThisYear()
+    {
+        const int year = parametresPaie().PP_AnneeEnCours;
+        for (const F_HAFF& payslip : records(openFile<F_HAFF>(), 1)) {
+            if (DateDepuisJour(payslip.HA_Date).annee == year)
+                return true;
+        }
+        return false;
+    }
+
     ScreenAnswer save()
     {
         chooseBetween(takeOthersChanges(), ecran());
@@ -160,6 +185,9 @@ private:
         const std::optional<QString> refused = VALCST_EnregistreValeurs();
         if (refused && !refused->isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));
+        if (const QStringList rates = refused ? QStringList() : employerRates();
+            !rates.isEmpty() && hasClosedThisYear())
+            MAIN_AfficheBoite(Boite::Information, programText(u"CSTCLO").arg(rates.join(", ")));
         return refused ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 

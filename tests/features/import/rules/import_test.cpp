@@ -1919,6 +1919,7 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
         ASSERT_NE(select(e.matricule), 0);
         EXPECT_EQ(fiche().FP_Secu_.Numero.text(), QString(e.secu));
         EXPECT_EQ(fiche().FP_Secu_.Cle.text(), QString(e.key));
+        EXPECT_EQ(fiche().FP_Identite_.Civilite, e.secu[0] == '2'); // which the list didn't give
         EXPECT_EQ(fiche().FP_Adr_.CodePostal.text(), QString(e.postalCode));
         EXPECT_EQ(fiche().FP_Contrat_.Nature.text().trimmed(), QString(e.contract));
         EXPECT_EQ(fiche().FP_Salaire_.BulletinModele, e.model);

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -22,6 +23,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/latin1.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "features/dadsu/rules/parameters.h"
 #include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
@@ -48,6 +50,19 @@ bool isInTable(int table, const QString& code)
             return true;
     }
     return false;
+}
+
+// Where to type what a payslip does without, and this declaration asks for.
+QString placeOf(const QString& rubric)
+{
+    static const std::map<QString, QString> places = {
+        {"S30.G01.00.011", "« Département », page État civil de sa fiche."},
+        {"S41.G01.00.011.001", "« Code PCS », page DADS-U de sa fiche."},
+        {"S41.G01.00.016", "« Convention collective » de l'établissement, ou page Poste de sa "
+                           "fiche."},
+    };
+    const auto place = places.find(rubric);
+    return place == places.end() ? QString() : place->second;
 }
 
 class Control {
@@ -110,8 +125,10 @@ private:
     {
         const TCustomTableRubrique& rubric = *line.rubrique;
         if (line.valeur.isEmpty()) {
+            const QString place = placeOf(rubric.Identifiant);
             if (rubric.Obligatoire)
-                add(line, "La rubrique est obligatoire, et vide.");
+                add(line, place.isEmpty() ? "La rubrique est obligatoire, et vide."
+                                          : "Obligatoire, et vide : " + place);
             return;
         }
         if (rubric.ValeurG > 0 && line.valeur.size() > rubric.ValeurG)
@@ -147,7 +164,8 @@ private:
                 known == sites.end() ? QString()
                                      : QString(" (établissement %1)").arg(known->second.join(", "));
             add({}, QString("Caisse %1%2 : l'organisme destinataire manque, et la retraite de ses "
-                            "salariés n'est pas déclarée. Choisissez-le dans la caisse.")
+                            "salariés n'est pas déclarée. Choisissez-le dans la caisse, à la page "
+                            "Déclaration annuelle.")
                         .arg(caisse.KE_Intitule1.text().trimmed(), where));
         }
         return result_.anomalies.size() > before;
@@ -227,6 +245,8 @@ private:
             add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
                             "clé ou à la date de naissance.")
                         .arg(nir));
+        else if (contreditCivilite(employee.Civilite == "1", nir))
+            add({}, programText(u"SAICIV"));
     }
 
     void checkPeriod(const F_TDU_PERIODE& period)

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -56,6 +57,8 @@ constexpr int groupeBanque = 246;
 constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
 
 constexpr int modaliteDesFrais = 12; // the check of the options that are bits of it
+
+constexpr Byte civiliteNonDonnee = 255;
 
 // The page that shows such a value.
 std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
@@ -150,6 +153,7 @@ int ImportSalaries::open(const QString& matricule)
     constexpr int nonInscrit = 2;
     saisie_.fiche.FP_Election_.College = nonInscrit;
     saisie_.fiche.SA_Matricule = code;
+    saisie_.fiche.FP_Identite_.Civilite = civiliteNonDonnee;
     saisie_.fiche.FP_NumeroSQL = numero; // by which the next import finds him
     return 0;
 }
@@ -258,12 +262,14 @@ bool ImportSalaries::write()
     return true;
 }
 
-// The digits that lists leave out, and that the others give: the key of his number, and the zero
-// that a spreadsheet takes from a postal code.
+// What lists leave out, and the rest gives: the title and the key of who has a social security
+// number, and the zero that a spreadsheet takes from a postal code.
 void ImportSalaries::completeIdentite()
 {
     constexpr int complet = 13;
     auto& secu = saisie_.fiche.FP_Secu_;
+    if (auto& civilite = saisie_.fiche.FP_Identite_.Civilite; civilite == civiliteNonDonnee)
+        civilite = secu.Numero.text().startsWith(u'2') ? 1 : 0;
     QString cle;
     if (secu.Cle.isBlank() && secu.Numero != saisie_.lue.FP_Secu_.Numero &&
         secu.Numero.text().trimmed().size() == complet) {
@@ -285,6 +291,8 @@ void ImportSalaries::completeIdentite()
 void ImportSalaries::noteBulletin()
 {
     QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    if (contreditCivilite(saisie_.lue, saisie_.fiche))
+        remarques << programText(u"SAICIV");
     if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
         saisie_.laisseRetirees();
         remarques << programText(u"MODRET").arg(remises.join(", "));

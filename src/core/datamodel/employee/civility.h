@@ -1,0 +1,15 @@
+// A social security number begins with 1 for a man and with 2 for a woman: his title must agree.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// Numbers that begin otherwise, as that of who waits for his own, tell nothing.
+bool contreditCivilite(bool monsieur, const QString& nir);
+// Whether the one that was just typed goes against the other.
+bool contreditCivilite(const F_RENSSAL& avant, const F_RENSSAL& apres);
+
+} // namespace ravo
