@@ -2,6 +2,7 @@
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -14,6 +15,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/hands.h"
@@ -169,6 +171,18 @@ Geste seniorityIs(DayNumber since)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; });
 }
 
+// Their agreement, which lets meals come on top of the minimum wage.
+void worksInAHotel(const QString& matricule)
+{
+    const auto agreements = openFile<F_COL>();
+    agreements->CO_Code = "HCR";
+    agreements->CO_CodeDADSU = "1979";
+    ASSERT_TRUE(written(SCREER(agreements)));
+    editEmployee(matricule, [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation2_Convention.Convention = "HCR";
+    });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -177,8 +191,8 @@ struct Remark {
 };
 
 const Element amount = Element::MontantSalarial;
-constexpr int absentHours = 100, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435;
+constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
+constexpr int incomeTax = 8700, keptInPart = 435, meals = 604, seizure = 8560;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -250,7 +264,21 @@ const Remark remarks[] = {
     {"3,60 dépassent le dixième de son contrat",
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
+    // January has 24 hours a week, and some more.
+    {"dépassent le tiers de l'horaire de son contrat (104,00)",
+     {hoursAre(104, 1300), typed(complementaryHours, 40)},
+     {typed(complementaryHours, 35)}},
+    {"font un temps plein",
+     {hoursAre(138.67, 1733.38), typed(complementaryHours, 14)},
+     {typed(complementaryHours, 13)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    // The pay of other hours is none of these, whereas his meals are.
+    {"moins que le SMIC",
+     {salaryIs(1700), typed(overtime, 20)},
+     {typed(meals, Element::Nombre, 23)}},
+    {"Un salaire de 1 750,00",
+     {worksInAHotel, salaryIs(1750), typed(meals, Element::Nombre, 44)},
+     {salaryIs(1823.03)}},
     {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}},
     {"moins que le SMIC",
      {salaryIs(1500)},
@@ -336,6 +364,26 @@ class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
+
+// The parts of 373.33, 354.17, 355.83 and 352.50 of his pay, and what is left of it at a third, are
+// seized at the rates of the scale.
+TEST_F(PayslipRemarks, ASeizureIsNamedAboveThePartOfThePayThatMayBeSeized)
+{
+    hired(day(1), 0, 2000)(him);
+    typed(seizure, amount, 20)(him);
+    EXPECT_EQ(said(), "");
+    const double net = totalsOf(him, Cumul::NetAPayer).Intermediaire + 20;
+    ASSERT_GT(net, 1435.83);
+    ASSERT_LT(net, 1790);
+    const double part =
+        ArrondiDecimales(2, 18.6665 + 35.417 + 71.166 + 88.125 + (net - 1435.83) * 0.333333);
+    typed(seizure, amount, part + 1)(him);
+    EXPECT_THAT(said(), HasSubstr("est de " + formatAmount(part).toStdString()));
+    typed(8100, amount, 300)(him); // a refund is no pay
+    EXPECT_THAT(said(), HasSubstr("est de " + formatAmount(part).toStdString()));
+    typed(seizure, amount, part)(him);
+    EXPECT_EQ(said(), "");
+}
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
 {

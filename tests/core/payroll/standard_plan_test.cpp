@@ -1042,6 +1042,26 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     EXPECT_NEAR(value(510), 600 + 6 * premium / 26, 0.03);
 }
 
+// He doesn't eat at work meanwhile (L3141-25). In the first month its own meals tell: 16 for the
+// salary of 20 days of 26.
+TEST_F(StandardPlan, LeaveHasTheMealsThatHeHasAtWork)
+{
+    constexpr int meals = 604;
+    constexpr double meal = 5.5;
+    hirePaid("1", 2600);
+    enter(meals, Element::Nombre, 16);
+    fiche().FP_Conges_.ResteAPrendre = 20;
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 600 + 6 * 16 * meal / 20, 0.03);
+    closeMonth();
+    enter(meals, Element::Nombre, 0);
+    ASSERT_TRUE(calculate());
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 600 + 6 * 16 * meal / 20, 0.03);
+}
+
 // Four weeks are a month (L3141-4), and a part of a day is one (L3141-7); less has its part.
 TEST_F(StandardPlan, ATrialOfFourWeeksEarnsThreeDays)
 {

@@ -4,8 +4,10 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/former_rates.h"
@@ -15,6 +17,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -52,7 +55,8 @@ constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 // Those of bonuses, and of loans.
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
-constexpr int rappelDeSalaire = 110; // of the standard plan
+// Of the standard plan
+constexpr int rappelDeSalaire = 110, saisieSurSalaire = 8560;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -422,6 +426,44 @@ void remarkInstalment(const BulletinCalcule& bulletin)
         bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
 
+// Each part of the pay has its rate in the scale. Nothing in a company whose plan has none.
+std::optional<double> partSaisissable(ContexteEvaluation& contexte)
+{
+    const F_CST* constante = contexte.donnees->BSEL_D_LitConstante("SAISIE_TX");
+    if (!constante || constante->CT_TypeCst != ConstanteBareme)
+        return std::nullopt;
+    const double salaire = valueOf(contexte, "SAISIE_BAS").value_or(0);
+    const std::vector<LigneBareme> bareme = readDetail(*constante).bareme;
+    double part = 0, debut = 0;
+    for (const LigneBareme& tranche : bareme) {
+        const double fin = &tranche == &bareme.back()
+                               ? salaire
+                               : CALCCST_CalculUneConstante(contexte, tranche.seuil);
+        const double taux = CALCCST_CalculUneConstante(contexte, tranche.valeur);
+        part += std::max(0.0, std::min(fin, salaire) - debut) * taux / 100;
+        debut = fin;
+    }
+    return ArrondiDecimales(contexte.decimales.montant, part);
+}
+
+void remarkSeizure(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* rubrique = contexte.donnees->rubrique(saisieSurSalaire);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const double retenu = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    if (retenu <= 0)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const std::optional<double> part = partSaisissable(contexte);
+    if (part && retenu > *part + negligible)
+        bulletin.say(u"CALSAI", rubrique->RU_Intitule.text(), formatAmount(retenu, decimals),
+                     formatAmount(*part, decimals));
+}
+
 void remarkLoans(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.01;
@@ -747,6 +789,32 @@ void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& sema
             basse->RU_Intitule.text());
 }
 
+// A month may have more days than the average.
+double heuresPrevuesDuMois(const BulletinCalcule& bulletin)
+{
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    return HeuresPrevues(bulletin.contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+}
+
+// A part-timer's stay under a third of his contract, and under the legal hours.
+void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double jusquAuTempsPlein = valueOf(contexte, "H_LEGALES").value_or(0) - contrat;
+    const double tiers = contrat / 3;
+    if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
+        heures < std::min(tiers + negligible, jusquAuTempsPlein))
+        return;
+    const double duMoisMoyen = heures / std::max(1.0, heuresPrevuesDuMois(bulletin) / contrat);
+    if (duMoisMoyen >= jusquAuTempsPlein)
+        bulletin.say(u"CALHCL", formatAmount(heures), formatAmount(contrat));
+    else if (duMoisMoyen > tiers + negligible)
+        bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -756,6 +824,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    if (payees.Intermediaire > 0)
+        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
@@ -763,19 +833,15 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
         remarkSplitByWeek(bulletin, semaines);
 
-    // Who is paid by the hour may have them among those of the period, without their premium. A
-    // month may have more days than the average.
+    // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
         !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
         heures->VB_.ValeurCum_.Intermediaire <= contrat)
         return;
-    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
-                       DonneFinDeMois(bulletin.periode.debut)};
-    const double prevues =
-        HeuresPrevues(contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
-    const double trop = heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, prevues);
+    const double trop =
+        heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, heuresPrevuesDuMois(bulletin));
     if (trop > negligible)
         bulletin.say(u"CALHCP", formatAmount(trop));
 }
@@ -968,11 +1034,21 @@ void remarkDailyWage(const BulletinCalcule& bulletin)
         bulletin.say(u"CALJOU", formatAmount(salaire));
 }
 
-// The gross pay without what absences, leave and a departure take from it or add: what his hours
-// are paid.
+// The agreement of hotels, cafés and restaurants, by its number: meals come on top of the minimum
+// wage there.
+bool estDansUnHotel(const F_RENSSAL& fiche)
+{
+    constexpr QStringView hotels = u"1979";
+    const auto conventions = openFile<F_COL>();
+    return UTILGA_ChercheCode(conventions, fiche.FP_Affectation2_Convention.Convention) &&
+           conventions->CO_CodeDADSU.text().trimmed() == hotels;
+}
+
+// The gross pay without what absences, leave and a departure take from it or add, nor premiums that
+// the minimum wage leaves out: what his hours are paid.
 double salaireDesHeures(const BulletinCalcule& bulletin)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     double salaire = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::Brut);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
@@ -982,7 +1058,9 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
         if (isApart && ligne && ligne.estActive())
             salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
     }
-    return salaire;
+    salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
+    const double repas = valueOf(contexte, "SMIC_REPAS").value_or(0);
+    return repas != 0 && estDansUnHotel(bulletin.fiche()) ? salaire - repas : salaire;
 }
 
 // A whole month's pay for fewer than its hours at the minimum wage.
@@ -1090,6 +1168,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,
                               remarkInstalment,
+                              remarkSeizure,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,
