@@ -4,7 +4,9 @@
 
 #include "core/database/record_file.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 
 namespace ravo {
 
@@ -14,6 +16,13 @@ inline bool UTILGA_ChercheCode(const File<F_COL>& conventions, ShortString<10> c
 {
     PrepareCleConvention(conventions, code);
     return (force || !code.isEmpty()) && found(SCHERCHER(conventions, 1));
+}
+
+// The employee's own agreement, else that of his establishment. Empty for none.
+inline ShortString<10> codeDeConvention(const F_RENSSAL& fiche, const F_ETA* etablissement)
+{
+    const ShortString<10>& sienne = fiche.FP_Affectation2_Convention.Convention;
+    return sienne.isEmpty() && etablissement ? etablissement->CO_Convention : sienne;
 }
 
 inline bool UTILGA_ChercheTable(const File<F_ORG>& unites, int type, ShortString<10> code)

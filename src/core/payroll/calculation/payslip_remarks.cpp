@@ -1036,11 +1036,14 @@ void remarkDailyWage(const BulletinCalcule& bulletin)
 
 // The agreement of hotels, cafés and restaurants, by its number: meals come on top of the minimum
 // wage there.
-bool estDansUnHotel(const F_RENSSAL& fiche)
+bool estDansUnHotel(const BulletinCalcule& bulletin)
 {
     constexpr QStringView hotels = u"1979";
-    const auto conventions = openFile<F_COL>();
-    return UTILGA_ChercheCode(conventions, fiche.FP_Affectation2_Convention.Convention) &&
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const auto conventions = donnees.file<F_COL>();
+    return UTILGA_ChercheCode(
+               conventions, codeDeConvention(fiche, donnees.etablissement(fiche.FP_Etab_.Code))) &&
            conventions->CO_CodeDADSU.text().trimmed() == hotels;
 }
 
@@ -1060,7 +1063,7 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
     }
     salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
     const double repas = valueOf(contexte, "SMIC_REPAS").value_or(0);
-    return repas != 0 && estDansUnHotel(bulletin.fiche()) ? salaire - repas : salaire;
+    return repas != 0 && estDansUnHotel(bulletin) ? salaire - repas : salaire;
 }
 
 // A whole month's pay for fewer than its hours at the minimum wage.

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/amount_in_words.h"
-#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/payroll/periods/period_totals.h"
@@ -87,14 +87,11 @@ void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
 
 QString agreementOf(SalarieEnPaie& salarie, const F_ETA* site)
 {
-    ShortString<10> code = salarie.fiche.FP_Affectation2_Convention.Convention;
-    if (code.text().isEmpty() && site)
-        code = site->CO_Convention;
+    const ShortString<10> code = codeDeConvention(salarie.fiche, site);
     if (code.text().isEmpty())
         return programText(u"BULCDT");
     const auto conventions = salarie.donnees.file<F_COL>();
-    PrepareCleConvention(*conventions, code);
-    return found(SCHERCHER(conventions, 1)) ? conventions->CO_Intitule.text() : code.text();
+    return UTILGA_ChercheCode(conventions, code) ? conventions->CO_Intitule.text() : code.text();
 }
 
 // Until the number is entered, the record holds the digits that it guessed from the civil status.
