@@ -411,7 +411,8 @@ void remarkInstalment(const BulletinCalcule& bulletin)
     const bool repays =
         std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
             const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+            return rubrique->RU_type == RubriqueNet && ligne.estActive() &&
+                   ligne.valeur(Element::MontantSalarial) != 0 &&
                    rubrique->RU_CodeMemo.text() == memoPret;
         });
     if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
@@ -500,10 +501,9 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (!estPayeeAuDepart(*rubrique))
-            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0 ||
+            !estPayeeAuDepart(*rubrique))
             continue;
         const QString titre = rubrique->RU_Intitule.text();
         if (depart != 0 && !isOver)
