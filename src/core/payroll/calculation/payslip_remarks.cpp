@@ -1019,8 +1019,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
                  formatAmount(hour), formatAmount(smic));
 }
 
-// A salary with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
-// whether the last payslip had it too.
+// A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
+// what earlier payslips paid.
 void remarkHugeSalary(const BulletinCalcule& bulletin)
 {
     constexpr double timesTheMinimum = 10;
@@ -1036,7 +1036,7 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
         const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
         return paid != earlier.cumuls.end() && paid->second > hour / 2;
     });
-    if (!isUsual)
+    if (!paie.bulletins().empty() && !isUsual)
         bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
 }
 
