@@ -279,7 +279,7 @@ const Remark remarks[] = {
     {"Un salaire de 1 750,00",
      {worksInAHotel, salaryIs(1750), typed(meals, Element::Nombre, 44)},
      {salaryIs(1823.03)}},
-    {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}},
+    {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}, 1},
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},

@@ -57,6 +57,9 @@ QString placeOf(const QString& rubric)
 {
     static const std::map<QString, QString> places = {
         {"S30.G01.00.011", "« Département », page État civil de sa fiche."},
+        {"S41.G01.00.002.001", "« Type d'entrée », page Entrée et sortie de sa fiche."},
+        {"S41.G01.00.004.001", "« Motif » du départ, page Entrée et sortie de sa fiche, ou dans "
+                               "l'historique des entrées et des départs."},
         {"S41.G01.00.011.001", "« Code PCS », page DADS-U de sa fiche."},
         {"S41.G01.00.016", "« Convention collective » de l'établissement, ou page Poste de sa "
                            "fiche."},
@@ -102,8 +105,10 @@ private:
     {
         who_ = fiche.qui;
         const auto lines = rubrics_.lignes(fiche);
+        const auto* dated = fiche.en<F_TDU_PERIODE>();
+        const QString when = dated ? " dans la période du " + FormateDate(dated->Debut) : QString();
         for (const LigneDADSU& line : lines)
-            checkLine(line);
+            checkLine(line, when);
         for (const QString& title : rubrics_.nonDeclares(fiche))
             result_.nonDeclares << QString::fromUtf8(fiche.table->table.title) + " : " + title;
 
@@ -121,14 +126,16 @@ private:
             checkSiret(paid->SIREN, paid->NIC);
     }
 
-    void checkLine(const LigneDADSU& line)
+    // `when` says which of his periods it is about.
+    void checkLine(const LigneDADSU& line, const QString& when)
     {
         const TCustomTableRubrique& rubric = *line.rubrique;
         if (line.valeur.isEmpty()) {
             const QString place = placeOf(rubric.Identifiant);
             if (rubric.Obligatoire)
-                add(line, place.isEmpty() ? "La rubrique est obligatoire, et vide."
-                                          : "Obligatoire, et vide : " + place);
+                add(line, place.isEmpty()
+                              ? QString("La rubrique est obligatoire, et vide%1.").arg(when)
+                              : QString("Obligatoire, et vide%1 : %2").arg(when, place));
             return;
         }
         if (rubric.ValeurG > 0 && line.valeur.size() > rubric.ValeurG)

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
@@ -21,11 +22,25 @@ namespace {
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte civiliteMadame = 1;
 enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
-constexpr auto codeChomage = "07"; // of an absence
+constexpr auto codeChomage = "07";    // of an absence
+constexpr auto motifEmbauche = "001"; // of a change
 
 QString civilityCode(int civilite)
 {
     return civilite <= 2 ? QString::number(civilite + 1) : QString();
+}
+
+// His stays in the company that may reach that day, the last one first. The one that he is in has
+// no end.
+std::vector<TPresenceSociete> staysOf(F_RENSSAL fiche, DayNumber since)
+{
+    std::vector<TPresenceSociete> stays;
+    for (; fiche.FP_Societe_.DateDEmbauche != 0; fiche = avantSonRetour(fiche)) {
+        stays.push_back(fiche.FP_Societe_);
+        if (stays.back().DateDEmbauche < since)
+            break;
+    }
+    return stays;
 }
 
 } // namespace
@@ -127,32 +142,36 @@ std::vector<F_HST_CHANGEMENT> Generateur::changesOf(Salarie& employee)
         change.ACH_Date = declaree_.fin;
         return change.ACH_Activite != Interrompue || departure == 0 || departure >= declaree_.fin;
     });
-    std::set<DayNumber> departures{employee.actuelle.fiche.FP_Societe_.DateDepart};
-    for (const F_HST_CHANGEMENT& change : changes) {
-        if (change.ACH_Activite == Reprise)
-            departures.insert(departureOn(addDays(change.ACH_Date, -1)));
-    }
-    for (const DayNumber departure : departures) {
+    const std::vector<TPresenceSociete> stays = staysOf(employee.actuelle.fiche, declaree_.debut);
+    const auto complete = [&](DayNumber date, Byte activity, const QString& motif) {
         const bool known = std::ranges::any_of(changes, [=](const F_HST_CHANGEMENT& change) {
-            return change.ACH_Date == departure && change.ACH_Activite == Interrompue;
+            return change.ACH_Date == date && change.ACH_Activite == activity;
         });
-        if (known || departure < declaree_.debut || departure > declaree_.fin)
-            continue;
-        F_HST_CHANGEMENT change;
-        change.ACH_Date = departure;
-        change.ACH_Activite = Interrompue;
-        changes.insert(
-            std::ranges::upper_bound(changes, Day(departure), {}, &F_HST_CHANGEMENT::ACH_Date),
-            change);
+        if (known || date < declaree_.debut || date > declaree_.fin)
+            return;
+        F_HST_CHANGEMENT& change = changes.emplace_back();
+        change.ACH_Date = date;
+        change.ACH_Activite = activity;
+        change.ACH_CodeMotifDADSU = motif;
+    };
+    for (const TPresenceSociete& stay : stays) {
+        const F_TAB* why = code(TypeTable::MotifDepart, stay.MotifDepart);
+        complete(stay.DateDEmbauche, Reprise, motifEmbauche);
+        complete(stay.DateDepart, Interrompue, why ? why->TA_CodeDADSU.text() : QString());
     }
+    // Who came for a day came before he left.
+    std::ranges::stable_sort(changes, {}, [](const F_HST_CHANGEMENT& change) {
+        return std::pair(change.ACH_Date.get(), change.ACH_Activite == Interrompue);
+    });
 
     const auto neverLeft = [&](const F_HST_CHANGEMENT& change) {
-        if (change.ACH_Activite != Interrompue)
+        if (change.ACH_Activite != Interrompue ||
+            std::ranges::find(stays, change.ACH_Date, &TPresenceSociete::DateDepart) != stays.end())
             return false;
         const auto back = std::ranges::find_if(changes, [&](const F_HST_CHANGEMENT& each) {
             return each.ACH_Date > change.ACH_Date && each.ACH_Activite == Reprise;
         });
-        const DayNumber until = back != changes.end() ? back->ACH_Date.get() : declaree_.fin;
+        const DayNumber until = back != changes.end() ? addDays(back->ACH_Date, -1) : declaree_.fin;
         return std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
             const F_HAFF& bulletin = each.affectation;
             return bulletin.HA_DebutPaiement > change.ACH_Date && bulletin.HA_Date <= until &&
@@ -176,13 +195,12 @@ void Generateur::cutPeriods(Salarie& employee)
     Coupure next{{declaree_.debut, 0}, {"097"}, {}};
     std::array<ShortString<3>, 4> lastMotifs{"098"};
     auto change = changes.begin();
-    if (change != changes.end() &&
-        ((change->ACH_Date == declaree_.debut && change->ACH_Activite != Interrompue) ||
-         (change->ACH_Date == declaree_.fin && change->ACH_Activite == Reprise))) {
-        next.jours.debut = change->ACH_Date;
+    if (change != changes.end() && change->ACH_Date == declaree_.debut &&
+        change->ACH_Activite != Interrompue) {
         next.motifsDebut = motifsOf(*change, true);
         ++change;
-    } else if (change != changes.end() && change->ACH_Date == declaree_.fin) {
+    } else if (change != changes.end() && change->ACH_Date == declaree_.fin &&
+               change->ACH_Activite == Poursuivie) {
         lastMotifs = motifsOf(*change, false); // it ends the last day, and no period of its own
     }
 
@@ -204,7 +222,7 @@ void Generateur::cutPeriods(Salarie& employee)
     bool any = false;
     for (; change != changes.end(); ++change) {
         const Byte activity = change->ACH_Activite;
-        if (change->ACH_Date == declaree_.fin && activity != Interrompue)
+        if (change->ACH_Date == declaree_.fin && activity == Poursuivie)
             break;
         next.jours.fin =
             activity == Interrompue ? change->ACH_Date.get() : addDays(change->ACH_Date, -1);

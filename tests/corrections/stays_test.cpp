@@ -1,0 +1,211 @@
+// Whoever leaves and comes back is declared for the days of his stays, each with what its payslips
+// paid. The stays are drawn, with a taste for single days and the ends of months, and so is the way
+// in which the user learns of their ends.
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/calendar.h"
+#include "features/dadsu/rules/annual_company.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "support/payroll/told_lives.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace ravo::test {
+namespace {
+
+const DayNumber yearEnd = JourDepuisDate(31, 12, 2026);
+
+int monthOf(DayNumber date)
+{
+    const CalendarDate day = DateDepuisJour(date);
+    return day.mois + 12 * (day.annee - 2026);
+}
+
+class Drawing {
+public:
+    explicit Drawing(unsigned seed) : random_(seed) {}
+
+    int upTo(int limit) { return int(random_() % unsigned(limit)); }
+
+    // An open stay has no end.
+    std::vector<Periode> stays()
+    {
+        std::vector<Periode> drawn;
+        DayNumber start = JourDepuisDate(1, 1, 2026);
+        const int count = 1 + upTo(3);
+        while (int(drawn.size()) < count && start <= yearEnd) {
+            start = dayFrom(start);
+            DayNumber end = upTo(3) == 0 ? start : dayFrom(start);
+            if (start > yearEnd)
+                break;
+            if (end > yearEnd)
+                end = 0;
+            drawn.push_back({start, end});
+            if (end == 0)
+                break;
+            start = addDays(end, 1);
+        }
+        if (drawn.empty())
+            drawn.push_back({yearEnd, yearEnd});
+        if (drawn.back().fin != 0 && upTo(3) == 0) // once the declared year is over
+            drawn.push_back({JourDepuisDate(12, 1 + upTo(2), 2027), 0});
+        return drawn;
+    }
+
+    // What the user does, and how it is named in a failure.
+    Recit story(const std::vector<Periode>& stays, QStringList& told)
+    {
+        Recit recit;
+        const auto tell = [&](DayNumber date, const QString& what, Geste geste) {
+            recit.push_back({monthOf(date), std::move(geste)});
+            told << QString("%1: %2").arg(monthOf(date)).arg(what);
+        };
+        const auto leaves = [&](DayNumber when, DayNumber date) {
+            tell(when, "leaves on " + (date ? FormateDate(date) : QString("no day")),
+                 leavesOn(date, "FIN"));
+        };
+        for (std::size_t i = 0; i < stays.size(); ++i) {
+            const auto [start, end] = stays[i];
+            tell(start, "comes on " + FormateDate(start),
+                 i == 0 ? hired(start) : hireDateIs(start));
+            const int way = upTo(7);
+            if (way == 1 && end != 0) {
+                leaves(start, end);
+            } else if (way == 2) { // put forward
+                leaves(start, addDays(end == 0 ? start : end, 1 + upTo(40)));
+                leaves(end == 0 ? start : end, end);
+            } else if (way == 3 && end != 0) { // put off
+                const DayNumber first = start + upTo(end - start + 1);
+                leaves(start, first);
+                leaves(first, end);
+            } else if (way == 4 && monthOf(end) > monthOf(start)) { // once its payslip is closed
+                const DayNumber first =
+                    std::min(DonneFinDeMois(start), DayNumber(start + upTo(31)));
+                const DayNumber next = addDays(DonneFinDeMois(start), 1);
+                leaves(start, first);
+                leaves(next, end);
+                if (addDays(first, 1) < next)
+                    tell(next, "is paid what is missing", [=](const QString& him) {
+                        periodIs({addDays(first, 1), addDays(next, -1)})(him);
+                        closesAloneOn(him, 0);
+                    });
+            } else if (way == 5) { // given up
+                leaves(start, addDays(start, upTo(60)));
+                leaves(start, 0);
+                if (end != 0)
+                    leaves(end, end);
+            } else if (end != 0) {
+                leaves(end, end);
+            }
+            if (end != 0 && i + 1 < stays.size() && monthOf(stays[i + 1].debut) == monthOf(end))
+                tell(end, "is paid", [](const QString& him) { closesAloneOn(him, 0); });
+        }
+        return recit;
+    }
+
+private:
+    DayNumber dayFrom(DayNumber start)
+    {
+        const DayNumber day = addDays(start, upTo(120));
+        switch (upTo(5)) {
+        case 0:
+            return DonneFinDeMois(day);
+        case 1:
+            return std::max(start, DonneDebutDeMois(day));
+        case 2:
+            return upTo(2) == 0 ? yearEnd : day;
+        default:
+            return day;
+        }
+    }
+
+    std::mt19937 random_;
+};
+
+struct Declared {
+    DayNumber debut;
+    DayNumber fin;
+    double gross;
+
+    std::string text() const
+    {
+        return QString("%1-%2: %3")
+            .arg(FormateDate(debut), FormateDate(fin))
+            .arg(std::round(gross))
+            .toStdString();
+    }
+};
+
+std::vector<std::string> textsOf(const std::vector<Declared>& periods)
+{
+    std::vector<std::string> texts;
+    for (const Declared& each : periods)
+        texts.push_back(each.text());
+    return texts;
+}
+
+// What the payslips of each stay paid.
+std::vector<Declared> paidFor(const std::vector<Periode>& stays, const QString& matricule)
+{
+    std::vector<Declared> paid;
+    for (const Periode& stay : stays) {
+        if (stay.debut <= yearEnd)
+            paid.push_back({stay.debut, stay.fin == 0 ? yearEnd : stay.fin, 0});
+    }
+    std::map<std::pair<DayNumber, int>, DayNumber> starts;
+    for (const F_HAFF& each : records(openFile<F_HAFF>(), 1)) {
+        if (each.SA_Matricule == matricule)
+            starts[{each.HA_Date, each.HA_TypeDuBulletin}] = each.HA_DebutPaiement;
+    }
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.SA_Matricule != matricule || each.HU_Constante != Cumul::Brut ||
+            each.HU_Date > yearEnd)
+            continue;
+        const DayNumber start = starts[{each.HU_Date, each.HU_TypeDuBulletin}];
+        const auto stay = std::ranges::find_if(
+            paid, [=](const Declared& one) { return start >= one.debut && start <= one.fin; });
+        EXPECT_NE(stay, paid.end()) << FormateDate(start).toStdString();
+        if (stay != paid.end())
+            stay->gross += each.HU_ValeurCumul;
+    }
+    return paid;
+}
+
+TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
+{
+    constexpr unsigned people = 60;
+    std::vector<std::vector<Periode>> stays;
+    std::vector<Recit> stories;
+    std::vector<QStringList> told(people);
+    for (unsigned one = 0; one < people; ++one) {
+        Drawing drawing(one);
+        stays.push_back(drawing.stays());
+        stories.push_back(drawing.story(stays.back(), told[one]));
+    }
+    std::vector<Employe> employes;
+    for (unsigned one = 0; one < people; ++one)
+        employes.push_back({QString::number(one + 1).rightJustified(4, '0'), stories[one]});
+    ToldLives company;
+    company.play(employes);
+
+    const BaseDADSU das{GSOC_CheminBase()};
+    ASSERT_EQ(Generateur(yearToDeclare(), das).generate(), 0);
+    std::map<QString, std::vector<Declared>> declared;
+    for (const F_TDU_PERIODE& each : records(das.fichier<F_TDU_PERIODE>(), 1))
+        declared[each.Matricule].push_back({each.Debut, each.Fin, each.BaseBrute});
+    for (unsigned one = 0; one < people; ++one) {
+        const QString& matricule = employes[one].matricule;
+        auto& his = declared[matricule];
+        std::ranges::sort(his, {}, &Declared::debut);
+        EXPECT_EQ(textsOf(his), textsOf(paidFor(stays[one], matricule)))
+            << matricule.toStdString() << '\n'
+            << told[one].join('\n').toStdString();
+    }
+}
+
+} // namespace
+} // namespace ravo::test
