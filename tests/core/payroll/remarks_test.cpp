@@ -251,7 +251,7 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
-    {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}},
+    {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}, 1},
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},

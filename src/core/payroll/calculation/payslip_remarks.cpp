@@ -411,7 +411,8 @@ void remarkInstalment(const BulletinCalcule& bulletin)
     const bool repays =
         std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
             const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+            return rubrique->RU_type == RubriqueNet && ligne.estActive() &&
+                   ligne.valeur(Element::MontantSalarial) != 0 &&
                    rubrique->RU_CodeMemo.text() == memoPret;
         });
     if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
@@ -500,10 +501,9 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (!estPayeeAuDepart(*rubrique))
-            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0 ||
+            !estPayeeAuDepart(*rubrique))
             continue;
         const QString titre = rubrique->RU_Intitule.text();
         if (depart != 0 && !isOver)
@@ -1019,8 +1019,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
                  formatAmount(hour), formatAmount(smic));
 }
 
-// A salary with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
-// whether the last payslip had it too.
+// A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
+// what earlier payslips paid.
 void remarkHugeSalary(const BulletinCalcule& bulletin)
 {
     constexpr double timesTheMinimum = 10;
@@ -1036,7 +1036,7 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
         const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
         return paid != earlier.cumuls.end() && paid->second > hour / 2;
     });
-    if (!isUsual)
+    if (!paie.bulletins().empty() && !isUsual)
         bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
 }
 
