@@ -27,6 +27,7 @@ constexpr int lastMonth = 4;
 
 QStringList linesOf(int genre, int month)
 {
+    [[maybe_unused]] static const bool once = (AtStartUp::run(), registerPayments(), true);
     const std::unique_ptr<TObjetEditionGA> report = createEdition(genre);
     report->modePeriode = ModePeriode::Dates;
     report->setPeriode(periodOfMonths(month, 2026, 1));
@@ -37,6 +38,11 @@ QStringList linesOf(int genre, int month)
 }
 
 } // namespace
+
+QStringList movementsOf(int month)
+{
+    return linesOf(GenreEdition::Mouvements, month);
+}
 
 // Those who are to be calculated, and those of whom the user is told that they are out of date.
 void CorrectedCompany::calculate()
@@ -72,7 +78,6 @@ void CorrectedCompany::play(const std::vector<const Correction*>& corrections)
 {
     // It stays beside a company that is made again.
     QFile::remove(CheminBaseDAS(GSOC_CheminBase()));
-    [[maybe_unused]] static const bool once = (AtStartUp::run(), registerPayments(), true);
 
     // What really happens.
     leaves("0012", JourDepuisDate(31, 3, 2026));

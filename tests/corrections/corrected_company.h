@@ -39,6 +39,8 @@ private:
     Everything content_;
 };
 
+// The statement of who came and left in a month of 2026.
+QStringList movementsOf(int month);
 void declareTheQuarter(); // to the funds
 // The declarations, the certificates, and then the files that hold them.
 void declareTheYear(Everything& content);

@@ -1,13 +1,17 @@
 // Whoever leaves and comes back is declared for the days of his stays, each with what its payslips
 // paid. The stays are drawn, with a taste for single days and the ends of months, and so is the way
 // in which the user learns of their ends.
+#include "corrected_company.h"
+
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "features/das/rules/das_preparation.h"
 #include "support/payroll/told_lives.h"
 
 #include <gmock/gmock.h>
@@ -175,6 +179,30 @@ std::vector<Declared> paidFor(const std::vector<Periode>& stays, const QString& 
     return paid;
 }
 
+// The annual declaration on paper has room for two stays: the later ones make one.
+std::vector<Periode> twoAtMost(const std::vector<Declared>& stays)
+{
+    std::vector<Periode> kept{{stays.front().debut, stays.front().fin}};
+    if (stays.size() > 1)
+        kept.push_back({stays[1].debut, stays.back().fin});
+    return kept;
+}
+
+std::vector<Periode> staysOfTheDas(const QString& matricule)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    for (const F_RENSSAL& fiche : records(fiches, 1)) {
+        if (fiche.SA_Matricule != matricule)
+            continue;
+        const PresenceDAS stays = DAS_X2_Presence(fiche, periodOfMonths(1, 2026, 12));
+        std::vector<Periode> told{stays.premiere};
+        if (stays.seconde.debut != 0)
+            told.push_back(stays.seconde);
+        return told;
+    }
+    return {};
+}
+
 TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
 {
     constexpr unsigned people = 60;
@@ -204,7 +232,34 @@ TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
         EXPECT_EQ(textsOf(his), textsOf(paidFor(stays[one], matricule)))
             << matricule.toStdString() << '\n'
             << told[one].join('\n').toStdString();
+        const auto days = [](const std::vector<Periode>& stays) {
+            std::string text;
+            for (const Periode& each : stays)
+                text += Declared{each.debut, each.fin, 0}.text() + ' ';
+            return text;
+        };
+        EXPECT_EQ(days(staysOfTheDas(matricule)), days(twoAtMost(paidFor(stays[one], matricule))))
+            << matricule.toStdString() << '\n'
+            << told[one].join('\n').toStdString();
     }
+
+    // The last month of the year is the one that can still be stated.
+    const auto inDecember = [](DayNumber day) { return monthOf(day) == 12; };
+    QStringList moves, stated;
+    for (const auto& his : stays) {
+        for (const auto& [start, end] : his) {
+            if (inDecember(start) || inDecember(end))
+                moves << FormateDate(start) + ' ' + (inDecember(end) ? FormateDate(end) : "");
+        }
+    }
+    for (const QString& line : movementsOf(12)) {
+        const QStringList cells = line.split(QChar(0x1f));
+        if (cells.front() == "VIE")
+            stated << cells[4] + ' ' + cells[6];
+    }
+    moves.sort();
+    stated.sort();
+    EXPECT_EQ(stated.join('\n').toStdString(), moves.join('\n').toStdString());
 }
 
 } // namespace

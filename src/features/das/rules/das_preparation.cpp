@@ -591,10 +591,14 @@ PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
                  each = avantSonRetour(each))
                 siens.insert(siens.begin() + 1,
                              {each.FP_Societe_.DateDEmbauche, each.FP_Societe_.DateDepart});
+            // He may have come back since.
+            while (siens.size() > 1 && siens.back().debut > annee.fin)
+                siens.pop_back();
             // The record has room for two stays of the year: the later ones make one.
             while (siens.size() > 2 && siens[0].fin < annee.debut)
                 siens.erase(siens.begin());
-            stays = {siens[0], {siens[1].debut, 0}};
+            stays = {siens[0],
+                     siens.size() > 1 ? Periode{siens[1].debut, siens.back().fin} : Periode{}};
         }
     }
     // A departure that was only noted on the record of the company.
