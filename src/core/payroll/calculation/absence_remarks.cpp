@@ -1,0 +1,219 @@
+#include "core/payroll/calculation/payslip_remark.h"
+
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/departure_items.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+// The salary of the month is all that its absences can take. Hours that are typed beyond it, with
+// no dates and but for a few of its own, are those of a month that was paid.
+void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
+{
+    constexpr double itsOwn = 0.15;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto hasDates = [&](const char* code) {
+        const F_CUMSAL* hours = cumulNomme(contexte, code);
+        return hours && hours->VB_.ValeurEvt != 0;
+    };
+    const double withheld = value("ABS_RETENU");
+    if (withheld == 0 || hasDates("H_ABSENCE") || hasDates("H_MALADIE"))
+        return;
+    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
+    const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
+    if (left > itsOwn * month)
+        bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
+}
+
+namespace {
+
+// The item that pays the salary which is kept during a stoppage.
+const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
+{
+    const auto maintien = donnees.rubriquesSommees("ABS_MAINTI");
+    return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+}
+
+} // namespace
+
+void remarkSalaryNotKept(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const bool isAccident = value("H_ACCIDENT") > 0;
+    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0)
+        return;
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
+    if (rubrique && arret != 0)
+        bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
+}
+
+// A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
+// accident or a birth is the cause.
+void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
+{
+    constexpr int ofAnIllness = 2;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0))
+        return;
+    const double away = value("ABS_H_ICI");
+    const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
+    if (!acquis || away < value("ABS_H_MOIS") || away > unpaid + ill)
+        return;
+    const Operand& typed = acquis->VB_.ElementCum;
+    const double earned = acquis->VB_.ValeurCum_.Intermediaire;
+    const int due = ill > 0 ? ofAnIllness : 0;
+    const F_CST* variable = contexte.donnees->constanteDuCumul(acquis->VB_Numero);
+    if (earned > due && variable && (typed.isCode() || !typed.isEntered()))
+        bulletin.say(u"CALCPA", formatAmount(earned), QString::number(due),
+                     variable->CT_Intitule.text());
+}
+
+// The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
+// known months later: then earlier payslips kept it.
+void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
+{
+    const QStringList benefits{"IJ_BRUTES", "MAINT_IJ"}, kept{"ABS_MAINTI"};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto onThisOne = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes)
+            total += valueOf(contexte, somme).value_or(0);
+        return total;
+    };
+    double beyond = onThisOne(benefits) - onThisOne(kept);
+    if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
+        return;
+
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    const auto before = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes) {
+            for (const F_CST_RUBRIQUE& rubrique : donnees.rubriquesSommees(somme)) {
+                for (const BulletinPaye& paye : paie.bulletins()) {
+                    if (const LignePayee* ligne = paye.ligne(rubrique.CRB_CodeRubrique))
+                        total += ligne->valeurs[std::size_t(Element::MontantSalarial)];
+                }
+            }
+        }
+        return total;
+    };
+    beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
+    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
+    if (beyond > 0 && rubrique)
+        bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
+                     rubrique->RU_Intitule.text());
+}
+
+namespace {
+
+// The part of the month's salary that a hiring, a departure and absences take. Nothing for a
+// payslip that another one of the month completes.
+double partPerdue(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    const DayNumber depart = presence.DateDepart;
+    const Periode sien{std::max(mois.debut, presence.DateDEmbauche.get()),
+                       depart != 0 ? std::min(mois.fin, depart) : mois.fin};
+    if (sien.fin < sien.debut || bulletin.periode.debut > sien.debut ||
+        bulletin.periode.fin < sien.fin)
+        return 0;
+    const bool whole = sien.debut == mois.debut && sien.fin == mois.fin;
+    const double ailleurs = whole ? 0 : 1 - valueOf(contexte, "PART_OUVRE").value_or(1);
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || salaire <= 0 ||
+        value("ABS_RETENU") == 0)
+        return ailleurs;
+    // Benefits that come off a salary that is kept take nothing from it.
+    const double absences =
+        value("ABS_SALAIR") - value("HSC_PAYE") - value("IJ_BRUTES") - value("MAINT_IJ");
+    return std::clamp(ailleurs + absences / salaire, 0.0, 1.0);
+}
+
+} // namespace
+
+// What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
+// the pay goes with the days that earn it.
+void remarkWholeBonuses(const BulletinCalcule& bulletin)
+{
+    constexpr double aDay = 1 / 26.0, negligible = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double perdue = partPerdue(bulletin);
+    if (perdue < aDay)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
+    std::optional<HistoriqueDePaie> paie;
+    // Somebody may have lowered it already.
+    const auto isAsBefore = [&](int rubrique, double montant) {
+        if (!paie)
+            paie.emplace().read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
+                                                    addDays(bulletin.periode.debut, -1)});
+        const auto bulletins = paie->bulletins();
+        const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
+        return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] == montant;
+    };
+    QStringList primes;
+    double total = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        constexpr Element element = Element::MontantSalarial;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain ||
+            rubrique->RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
+            sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0 || estPayeeAuDepart(*rubrique))
+            continue;
+        const double montant = ligne.valeur(element);
+        const Operand& tape = ligne.operande(element);
+        const Operand* duModele =
+            modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
+        const bool isKept =
+            tape.isEntered()
+                ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
+                      !tape.isCode() && isAsBefore(rubrique->RU_Rubrique, montant)
+                : duModele && duModele->isEntered() && !duModele->isCode();
+        if (montant <= 0 || !isKept)
+            continue;
+        primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                         formatAmount(montant, decimals));
+        total += montant;
+    }
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    const double enTrop = ArrondiDecimales(decimals, total * perdue);
+    if (!rappel || enTrop < negligible)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    if (!ligne || ligne.valeur(Element::MontantSalarial) >= 0)
+        bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
+                     formatAmount(-enTrop, decimals), rappel->RU_Intitule.text());
+}
+
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
+}
+
+} // namespace ravo

@@ -1,0 +1,194 @@
+#include "core/payroll/calculation/payslip_remark.h"
+
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/payments_made.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+
+#include <map>
+
+namespace ravo {
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
+void remarkOwedNet(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* owed = cumulNomme(contexte, "NET_DU");
+    if (!owed)
+        return;
+    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
+    const int decimals = contexte.decimales.montant;
+    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
+    const double left =
+        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
+    if (left > 0)
+        bulletin.say(u"CAL40", formatAmount(left, decimals));
+    else if (left < 0 && du.Intermediaire < 0)
+        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
+}
+
+namespace {
+
+// What was withheld for the income tax.
+double impotRetenu(const ContexteEvaluation& contexte)
+{
+    double impot = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoImpot && ligne.estActive())
+            impot += ligne.valeur(Element::MontantSalarial);
+    }
+    return impot;
+}
+
+// A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
+// (article L3251-3 of the labour code).
+double retenuePermise(const ContexteEvaluation& contexte)
+{
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
+                           impotRetenu(contexte);
+    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
+}
+
+} // namespace
+
+// Of somebody who stays: his loans' schedule decides, and nothing typed on the payslip.
+void remarkInstalment(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const bool repays =
+        std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            return rubrique->RU_type == RubriqueNet && ligne.estActive() &&
+                   ligne.valeur(Element::MontantSalarial) != 0 &&
+                   rubrique->RU_CodeMemo.text() == memoPret;
+        });
+    if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        return;
+    const double retenu = remboursementDeSesPrets(contexte).retenu;
+    const double permis = retenuePermise(contexte);
+    if (retenu > permis)
+        bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
+}
+
+namespace {
+
+// Each part of the pay has its rate in the scale. Nothing in a company whose plan has none.
+std::optional<double> partSaisissable(ContexteEvaluation& contexte)
+{
+    const F_CST* constante = contexte.donnees->BSEL_D_LitConstante("SAISIE_TX");
+    if (!constante || constante->CT_TypeCst != ConstanteBareme)
+        return std::nullopt;
+    const double salaire = valueOf(contexte, "SAISIE_BAS").value_or(0);
+    const std::vector<LigneBareme> bareme = readDetail(*constante).bareme;
+    double part = 0, debut = 0;
+    for (const LigneBareme& tranche : bareme) {
+        const double fin = &tranche == &bareme.back()
+                               ? salaire
+                               : CALCCST_CalculUneConstante(contexte, tranche.seuil);
+        const double taux = CALCCST_CalculUneConstante(contexte, tranche.valeur);
+        part += std::max(0.0, std::min(fin, salaire) - debut) * taux / 100;
+        debut = fin;
+    }
+    return ArrondiDecimales(contexte.decimales.montant, part);
+}
+
+} // namespace
+
+void remarkSeizure(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* rubrique = contexte.donnees->rubrique(saisieSurSalaire);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const double retenu = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    if (retenu <= 0)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const std::optional<double> part = partSaisissable(contexte);
+    if (part && retenu > *part + negligible)
+        bulletin.say(u"CALSAI", rubrique->RU_Intitule.text(), formatAmount(retenu, decimals),
+                     formatAmount(*part, decimals));
+}
+
+void remarkLoans(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const RemboursementDePrets prets = remboursementDeSesPrets(contexte);
+    const double permis = retenuePermise(contexte);
+    if (prets.restent < 0)
+        bulletin.say(u"CAL25", formatAmount(-prets.restent, decimals));
+    else if (prets.tape && prets.retenu > permis + negligible)
+        bulletin.say(u"CAL27", formatAmount(prets.retenu, decimals),
+                     formatAmount(permis, decimals));
+    else if (prets.restent > 0 && prets.retenu < permis - negligible)
+        bulletin.say(u"CAL45", formatAmount(prets.restent, decimals),
+                     formatAmount(std::min(permis, prets.retenu + prets.restent), decimals));
+    else if (prets.restent > 0)
+        bulletin.say(u"CAL28", formatAmount(prets.restent, decimals));
+}
+
+// An advance that his payslips of the month took back, until somebody emptied or lowered their
+// line.
+void remarkLostAdvance(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    std::map<int, double> items;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
+        if (const int item = acompte->VC_Cumul_.RubriqueAcompte; item != 0)
+            items[item] += acompteIntegre(contexte.fichiers, acompte->SA_NumeroSal,
+                                          acompte->VC_Numero - NumeroCumul::PremierAcompte + 1);
+    }
+    const int decimals = contexte.decimales.montant;
+    for (const auto& [item, integrated] : items) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double taken = ligne ? ligne.valeur(Element::MontantSalarial) +
+                                         ligne.totaux(Element::MontantSalarial)->mois
+                                   : 0;
+        const double left = ArrondiDecimales(decimals, integrated - taken);
+        if (taken == 0)
+            bulletin.say(u"SAI101", QString::number(item));
+        else if (left > 0)
+            bulletin.say(u"CAL60", formatAmount(left, decimals), QString::number(item));
+    }
+}
+
+// The net would be paid on top of it.
+void remarkPendingAdvance(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (hasOpenAcompte(*contexte.cumuls))
+        bulletin.remarques << programText(u"CAL47");
+    std::map<int, DayNumber> sortis =
+        acomptesSortis(contexte.fichiers, bulletin.fiche().SA_No_Salarie);
+    bool impaye = false;
+    for (const F_CUM2SAL* acompte : contexte.cumuls->lignes<F_CUM2SAL>()) {
+        const int numero = acompte->VC_Numero - NumeroCumul::PremierAcompte + 1;
+        if (isOpened(acompte->VC_Cumul_.EtatAcompte))
+            sortis.erase(numero);
+        else if (attendSonVersement(acompte->VC_Cumul_))
+            impaye |= !sortis.contains(numero);
+    }
+    if (!sortis.empty())
+        bulletin.say(u"CAL48", FormateDate(std::ranges::max(std::views::values(sortis))));
+    if (impaye)
+        bulletin.remarques << programText(u"CAL49");
+}
+
+} // namespace ravo

@@ -1,0 +1,150 @@
+#include "core/payroll/calculation/payslip_remark.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/departure_items.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+QString tableTitle(int table, const ShortString<10>& code)
+{
+    const auto codes = openFile<F_TAB>();
+    return TABLE_ChercheCode(codes, table, code) ? codes->TA_Intitule.text() : QString("?");
+}
+
+} // namespace
+
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre));
+}
+
+// He is paid on, and has neither the indemnity nor his leave.
+void remarkEndedContract(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
+        isFixedTerm(fiche))
+        bulletin.say(u"CAL41", FormateDate(fin));
+}
+
+// The indemnity that the law gives him is typed, and may be forgotten. A later payslip has what his
+// last one was told.
+void remarkMissingIndemnity(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut))
+        return;
+    const int due = indemniteLegale(fiche);
+    const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
+    const auto isPaid = [&](const F_RUB* each) {
+        const LigneBulletin ligne(*contexte.bulletin, *each);
+        return indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive() &&
+               (ligne.valeur(Element::MontantSalarial) != 0 ||
+                ligne.totaux(Element::MontantSalarial)->mois != 0);
+    };
+    if (rubrique && !std::ranges::any_of(contexte.donnees->rubriquesActives(), isPaid))
+        bulletin.say(u"CALIND", tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                     rubrique->RU_Intitule.text());
+}
+
+// What his last payslip leaves open.
+void remarkDeparture(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    if (!estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        return;
+    if (const std::optional<F_RUB> conges = rubriqueDesCongesManquante(contexte.fichiers))
+        bulletin.say(u"CAL42", conges->RU_Intitule.text());
+
+    const std::optional<double> balance = valueOf(contexte, "CP_SOLDE");
+    const std::optional<double> paid = valueOf(contexte, "CP_TAPES");
+    constexpr int decimals = 2;
+    const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
+    if (balance && paid && left < 0)
+        bulletin.say(u"CAL43", formatAmount(-left, decimals));
+    else if (paid && *paid < 0)
+        bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
+
+    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
+        bulletin.remarques << programText(u"CAL44");
+
+    if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
+        bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
+
+    remarkLoans(bulletin);
+}
+
+// A departure is paid by the last payslip of the contract, and not before. What a return brings
+// later for his former stay is that of a departure.
+void remarkDepartureSums(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0 ||
+            !estPayeeAuDepart(*rubrique))
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        if (depart != 0 && !isOver)
+            bulletin.say(u"CAL22", titre, FormateDate(depart));
+        else if (depart == 0 && avantSonRetour(fiche).FP_Societe_.DateDepart == 0)
+            bulletin.say(u"CAL23", titre);
+        else if (isOver && !peutEtreDue(rubrique->RU_Rubrique, fiche))
+            bulletin.say(u"CAL24", titre,
+                         tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                         tableTitle(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
+    }
+}
+
+// His record says whether a notice that he doesn't work is paid.
+void remarkNotice(const BulletinCalcule& bulletin)
+{
+    const auto notice = Preavis(bulletin.fiche().FP_TypeReaEtPaiementPreavis);
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber fin = fiche.FP_DateFinTypeDePreavis;
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin))
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!paieLePreavis(*rubrique) || !ligne.estActive())
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        const bool paid = ligne.valeur(Element::MontantSalarial) != 0;
+        if (paid && notice == Preavis::NonEffectueNonPaye)
+            bulletin.say(u"CALPNP", titre);
+        // Until he leaves, his salary pays it. A later payslip has what this one was told.
+        const bool isDue =
+            (fin == 0 || isBefore(depart, fin)) && !isBefore(depart, bulletin.periode.debut);
+        if (paid || !isDue || notice != Preavis::NonEffectuePaye)
+            continue;
+        if (fin == 0)
+            bulletin.say(u"CALPAS", titre);
+        else
+            bulletin.say(u"CALPAP", FormateDate(fin), titre);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,189 @@
+#include "core/payroll/calculation/payslip_remark.h"
+
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/recording.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+bool isSalaryPaid(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0;
+    });
+}
+
+} // namespace
+
+// A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
+// week, would have none.
+void remarkUnplannedStay(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
+                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    const Byte type = fiche.FP_Salaire_.Type;
+    const bool isHourly = type == TypeSalaire::Horaire;
+    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || stay.fin == 0 ||
+        isBefore(stay.debut, bulletin.periode.debut) || isBefore(bulletin.periode.fin, stay.fin) ||
+        isSalaryPaid(contexte))
+        return;
+    if (HeuresPrevues(contexte, stay).somme(stay, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay.debut),
+                     FormateDate(stay.fin));
+}
+
+namespace {
+
+// The plan counts the tenth that has the lower premium by the month. A contract by the week has its
+// own in each week (articles L3123-28 and L3123-29).
+void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr int premieres = 220, suivantes = 230; // of the standard plan
+    constexpr double negligible = 0.01;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* basse = contexte.donnees->rubrique(premieres);
+    const F_RUB* haute = contexte.donnees->rubrique(suivantes);
+    if (!basse || !haute)
+        return;
+    const LigneBulletin dixieme(*contexte.bulletin, *basse), reste(*contexte.bulletin, *haute);
+    if (!dixieme.estActive() || !reste.estActive())
+        return;
+    // Once its amount is typed, a line has no price.
+    const int decimals = contexte.decimales.montant;
+    const auto due = [&](const LigneBulletin& ligne, double heures) {
+        return ArrondiDecimales(decimals, heures * ligne.valeur(Element::Base) *
+                                              ligne.valeur(Element::TauxSalarial) / 100);
+    };
+    const double auDela = due(reste, semaines.auDelaDuDixieme);
+    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
+        bulletin.say(
+            u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
+            haute->RU_Intitule.text(),
+            formatAmount(due(dixieme, semaines.heures - semaines.auDelaDuDixieme), decimals),
+            basse->RU_Intitule.text());
+}
+
+// A month may have more days than the average.
+double heuresPrevuesDuMois(const BulletinCalcule& bulletin)
+{
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    return HeuresPrevues(bulletin.contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+}
+
+// A part-timer's stay under a third of his contract, and under the legal hours.
+void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double jusquAuTempsPlein = valueOf(contexte, "H_LEGALES").value_or(0) - contrat;
+    const double tiers = contrat / 3;
+    if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
+        heures < std::min(tiers + negligible, jusquAuTempsPlein))
+        return;
+    const double duMoisMoyen = heures / std::max(1.0, heuresPrevuesDuMois(bulletin) / contrat);
+    if (duMoisMoyen >= jusquAuTempsPlein)
+        bulletin.say(u"CALHCL", formatAmount(heures), formatAmount(contrat));
+    else if (duMoisMoyen > tiers + negligible)
+        bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
+}
+
+// Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
+// are typed as such.
+void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr double negligible = 0.005;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
+    const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    if (payees.Intermediaire > 0)
+        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
+    const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    if (reste > negligible)
+        bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin));
+    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
+        remarkSplitByWeek(bulletin, semaines);
+
+    // Who is paid by the hour may have them among those of the period, without their premium.
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
+        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
+        heures->VB_.ValeurCum_.Intermediaire <= contrat)
+        return;
+    const double trop =
+        heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, heuresPrevuesDuMois(bulletin));
+    if (trop > negligible)
+        bulletin.say(u"CALHCP", formatAmount(trop));
+}
+
+// The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
+// other days is owed them. No run pays them below the legal hours, and who is paid by the hour
+// types all his hours.
+void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (semaines.heures <= negligible ||
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double price = valueOf(contexte, "HSC_PRIX")
+                             .value_or(CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const double due = ArrondiDecimales(decimals, semaines.heures * price);
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const double paid = ligne ? ligne.valeur(Element::MontantSalarial) +
+                                    ligne.totaux(Element::MontantSalarial)->mois
+                              : 0;
+    if (paid < due)
+        bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin), formatAmount(due, decimals),
+                     rappel->RU_Intitule.text());
+}
+
+} // namespace
+
+// The closing leaves them to the next payslip.
+void remarkForgottenOvertime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
+    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
+        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+    const HeuresNonPayees semaines = heuresNonPayees(contexte, groupe, range);
+    remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
+}
+
+void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
+{
+    const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, bulletin.periode.fin);
+    if (nombre == 0)
+        return;
+    if (bulletin.fiche().FP_GHR_DateDerEnreg < bulletin.periode.fin)
+        bulletin.say(u"CAL66", QString::number(nombre));
+    else if (hasEnregistrementADefaire(bulletin.contexte)) // else only the next payslip can
+        bulletin.say(u"CAL67", QString::number(nombre));
+}
+
+} // namespace ravo

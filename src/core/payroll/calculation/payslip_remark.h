@@ -1,0 +1,78 @@
+// What each remark on a payslip is told, and those remarks that stand in files of their own. The
+// table of all is in payslip_remarks.cpp.
+#pragma once
+
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/texts.h"
+
+#include <optional>
+
+namespace ravo {
+
+// The memo codes of the item that withholds the income tax, and of the one that pays the salary.
+constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
+// Those of absences and of leave.
+constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
+// Those of bonuses, and of loans.
+constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
+
+// Of the standard plan
+constexpr int rappelDeSalaire = 110, saisieSurSalaire = 8560;
+
+struct BulletinCalcule {
+    ContexteEvaluation& contexte;
+    Periode periode;
+    QStringList& remarques;
+
+    const F_RENSSAL& fiche() const { return *contexte.fiche; }
+    template <typename... Values>
+    void say(QStringView key, const Values&... values) const
+    {
+        remarques << programText(key).arg(values...);
+    }
+};
+
+// Nothing when the company's plan has no such constant.
+std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code);
+
+// By its name in the plan: a company may have another cumul under its number.
+const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
+
+// Absences, and what they do to the pay: absence_remarks.cpp
+void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
+void remarkSalaryNotKept(const BulletinCalcule& bulletin);
+void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
+void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin);
+void remarkWholeBonuses(const BulletinCalcule& bulletin);
+void remarkSplitLeave(const BulletinCalcule& bulletin);
+
+// Departures: departure_remarks.cpp
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin);
+void remarkEndedContract(const BulletinCalcule& bulletin);
+void remarkMissingIndemnity(const BulletinCalcule& bulletin);
+void remarkDeparture(const BulletinCalcule& bulletin);
+void remarkDepartureSums(const BulletinCalcule& bulletin);
+void remarkNotice(const BulletinCalcule& bulletin);
+
+// Advances, loans and garnishments: deduction_remarks.cpp
+void remarkOwedNet(const BulletinCalcule& bulletin);
+void remarkInstalment(const BulletinCalcule& bulletin);
+void remarkSeizure(const BulletinCalcule& bulletin);
+void remarkLoans(const BulletinCalcule& bulletin);
+void remarkLostAdvance(const BulletinCalcule& bulletin);
+void remarkPendingAdvance(const BulletinCalcule& bulletin);
+
+// Hours, planned and worked: hours_remarks.cpp
+void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkForgottenOvertime(const BulletinCalcule& bulletin);
+void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
+
+// What an hour is worth: wage_remarks.cpp
+void remarkApprenticeship(const BulletinCalcule& bulletin);
+void remarkUntypedHours(const BulletinCalcule& bulletin);
+void remarkDailyWage(const BulletinCalcule& bulletin);
+void remarkMinimumWage(const BulletinCalcule& bulletin);
+void remarkHugeSalary(const BulletinCalcule& bulletin);
+
+} // namespace ravo

@@ -1,0 +1,235 @@
+#include "core/payroll/calculation/payslip_remark.h"
+
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/departure_items.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+// His contract as the annual declaration names it, by the code of that norm; empty for none.
+QString natureDeclaree(const BulletinCalcule& bulletin)
+{
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature ? nature->TA_CodeDADSU.text().trimmed() : QString();
+}
+
+constexpr QStringView apprentissage = u"04";
+
+// A fixed-term contract for the annual declaration, but not for that of training.
+bool isProfessionnalisation(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView professionnalisation = u"5";
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
+}
+
+// The item that exempts apprentices, which the plan names in the constant that reads its base.
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+{
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && rubrique->RU_activite)
+            return rubrique;
+    }
+    return nullptr;
+}
+
+bool isExempted(const BulletinCalcule& bulletin)
+{
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estActive();
+}
+
+} // namespace
+
+void remarkApprenticeship(const BulletinCalcule& bulletin)
+{
+    const QString nature = natureDeclaree(bulletin);
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    if (exoneration && !nature.isEmpty() && isExempted(bulletin) != (nature == apprentissage))
+        bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
+}
+
+// A seasonal worker, or one who is hired by the day, has no monthly wage (L3242-1): of many, one
+// may be forgotten, and the hours of the contract are paid.
+void remarkUntypedHours(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                          bulletin.fiche().FP_Contrat_.Nature);
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && nature && hours > 0 &&
+        isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+        !isProfessionnalisation(bulletin) &&
+        nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity &&
+        !heuresTapees(contexte))
+        bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
+}
+
+namespace {
+
+// Officers have no unemployment insurance. Those who are under 18, or under 26 with a contract of
+// professionalisation (D6325-15), and apprentices may be paid less.
+bool hasMinimumWage(const BulletinCalcule& bulletin)
+{
+    const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
+    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
+    const bool isYoung =
+        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
+    return !isYoung && !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
+           valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
+}
+
+// The part of the minimum wage that an apprentice has, by his age and the year of his contract
+// (article D6222-26). 0 when they aren't known. A birthday counts from the next month on.
+double partDeLApprenti(const BulletinCalcule& bulletin)
+{
+    // Before 18, before 21, and from then on
+    constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
+    constexpr int fullPay = 26;
+    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
+    const DayNumber debut = debutDuContrat(bulletin.fiche());
+    if (naissance == 0 || debut == 0)
+        return 0;
+    const DayNumber mois = DonneDebutDeMois(bulletin.periode.fin);
+    const auto yearsUntil = [](DayNumber from, DayNumber day) {
+        int years = 0;
+        while (!isBefore(day, AjouteMois(from, 12 * (years + 1))))
+            ++years;
+        return years;
+    };
+    if (yearsUntil(naissance, debut) >= fullPay)
+        return 1;
+    const int age = yearsUntil(naissance, addDays(mois, -1));
+    return parts[std::min(yearsUntil(debut, mois), 2)][(age >= 18) + (age >= 21)];
+}
+
+} // namespace
+
+// A day's wage that was typed as the salary, which is that of a month: it is far too low for the
+// hours of his contract, unless these are those of a day as well.
+void remarkDailyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double longestDay = 12;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier && salaire > 0 && heures > 0 &&
+        (heures <= longestDay ||
+         ArrondiDecimales(2, salaire / heures) < valueOf(contexte, "SMIC").value_or(0)) &&
+        hasMinimumWage(bulletin))
+        bulletin.say(u"CALJOU", formatAmount(salaire));
+}
+
+namespace {
+
+// The agreement of hotels, cafés and restaurants, by its number: meals come on top of the minimum
+// wage there.
+bool estDansUnHotel(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView hotels = u"1979";
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const auto conventions = donnees.file<F_COL>();
+    return UTILGA_ChercheCode(
+               conventions, codeDeConvention(fiche, donnees.etablissement(fiche.FP_Etab_.Code))) &&
+           conventions->CO_CodeDADSU.text().trimmed() == hotels;
+}
+
+// The gross pay without what absences, leave and a departure take from it or add, nor premiums that
+// the minimum wage leaves out: what his hours are paid.
+double salaireDesHeures(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double salaire = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::Brut);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const QString memo = rubrique->RU_CodeMemo.text();
+        const bool isApart = memo == memoAbsence || memo == memoConges ||
+                             rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique);
+        if (isApart && ligne && ligne.estActive())
+            salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
+    }
+    salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
+    const double repas = valueOf(contexte, "SMIC_REPAS").value_or(0);
+    return repas != 0 && estDansUnHotel(bulletin) ? salaire - repas : salaire;
+}
+
+} // namespace
+
+// A whole month's pay for fewer than its hours at the minimum wage.
+void remarkMinimumWage(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    // Hardly anybody: what may explain it is only worked out for them.
+    const double smic = value("SMIC");
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (smic <= 0 || (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic &&
+                      CALCCST_LitValeurCumul(contexte, Cumul::Brut) >= smic * hours))
+        return;
+    const double salaire = salaireDesHeures(bulletin);
+    // The overtime that his contract has counts with its premium (L3121-36).
+    const double premium = value("H_CONTRAT") > value("H_LEGALES")
+                               ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
+                               : 0;
+    const double hour = hours > 0 ? ArrondiDecimales(2, salaire / (hours + premium)) : smic;
+    if (natureDeclaree(bulletin) == apprentissage) {
+        constexpr double rounding = 0.01;
+        const double part = partDeLApprenti(bulletin);
+        if (hour < smic * part - rounding && value("PART_OUVRE") >= 1)
+            bulletin.say(
+                u"CALAPP", formatAmount(salaire),
+                formatAmount(value("SMIC_MENS") * part * (hours + premium) / value("H_LEGALES")),
+                formatAmount(part * 100));
+        return;
+    }
+    if (hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
+        value("PART_OUVRE") < 1 || !hasMinimumWage(bulletin))
+        return;
+    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(salaire), formatAmount(hours),
+                 formatAmount(hour), formatAmount(smic));
+}
+
+// A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
+// what earlier payslips paid.
+void remarkHugeSalary(const BulletinCalcule& bulletin)
+{
+    constexpr double timesTheMinimum = 10;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hour = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    const double smic = valueOf(contexte, "SMIC").value_or(0);
+    if (smic <= 0 || hour < timesTheMinimum * smic)
+        return;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    const bool isUsual = std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& earlier) {
+        const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
+        return paid != earlier.cumuls.end() && paid->second > hour / 2;
+    });
+    if (!paie.bulletins().empty() && !isUsual)
+        bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
+}
+
+} // namespace ravo
