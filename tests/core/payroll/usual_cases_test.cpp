@@ -210,6 +210,8 @@ TEST_F(UsualCases, GiveWhatIsDue)
          2561.25},
         {"and what it leaves of the general reduction", 2000, ModeleNonCadre,
          [&] { pays(555, 500); }, reduction, -429.75},
+        {"which is no more than his contributions", 1000, ModeleNonCadre, [&] { pays(555, 300); },
+         reduction, -398.1},
         {"overtime with a bonus for his work", 2000, ModeleNonCadre,
          [&] {
              pays(190, 100);
