@@ -282,7 +282,7 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     ASSERT_TRUE(written(SCREER(ventilations)));
 
     onItem(300, "Dupliquer");
-    user.fill("Code", "301");
+    user.fill("Code", "302");
     user.click("Bulletins modèles");
     user.selectRow(QString::number(ModeleCadre));
     user.click("Retirer");
@@ -291,8 +291,8 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_THAT(user.boxText(), Says("PRIME_FIXE"));
     user.click("Non"); // it isn't counted where its source is
 
-    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
-    EXPECT_TRUE(onPayslip(salarie, 301));
+    EXPECT_THAT(modelesDeLaRubrique(*item(302)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
+    EXPECT_TRUE(onPayslip(salarie, 302));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
 
