@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
@@ -155,7 +156,10 @@ Geste eventIsValidOn(DayNumber jour)
 
 Geste isThereSince(DayNumber jour)
 {
-    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = jour; });
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = jour;
+        saisie.fiche.FP_Conges_.AncienneteSociete = ancienneteEnMois(jour);
+    });
 }
 
 Geste noticeIs(Byte kind, DayNumber fin)

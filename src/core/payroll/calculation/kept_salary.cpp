@@ -21,7 +21,9 @@ int anciennete(const F_RENSSAL& fiche, DayNumber arret)
     int annees = 0;
     while (debut != 0 && AjouteMois(debut, monthsOfAYear * (annees + 1)) <= arret)
         ++annees;
-    return annees;
+    // Whoever came back has the months of his stays, and not those since the first of them.
+    const int mois = int(fiche.FP_Conges_.AncienneteSociete) + 1;
+    return std::min(annees, mois / monthsOfAYear);
 }
 
 // The days at 90 % of the salary, then those at two thirds.
