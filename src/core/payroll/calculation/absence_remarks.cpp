@@ -48,12 +48,14 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
 
 } // namespace
 
+// Seasonal workers have no right to it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const bool isAccident = value("H_ACCIDENT") > 0;
-    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0)
+    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0 ||
+        estOccasionnel(bulletin) || isOfficer(bulletin))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
@@ -69,7 +71,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
-    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0))
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || isOfficer(bulletin))
         return;
     const double away = value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");

@@ -39,6 +39,15 @@ std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
 // By its name in the plan: a company may have another cumul under its number.
 const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
 
+// Whether this payslip pays a salary.
+bool isSalaryPaid(const ContexteEvaluation& contexte);
+
+// Seasonal workers, and those who are hired by the day or for their holidays.
+bool estOccasionnel(const BulletinCalcule& bulletin);
+
+// Who has no contract of employment.
+bool isOfficer(const BulletinCalcule& bulletin);
+
 // Absences, and what they do to the pay: absence_remarks.cpp
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
@@ -71,6 +80,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
 void remarkUntypedHours(const BulletinCalcule& bulletin);
+void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);
 void remarkMinimumWage(const BulletinCalcule& bulletin);
 void remarkHugeSalary(const BulletinCalcule& bulletin);

@@ -278,6 +278,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,
+                              remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,
                               remarkHugeSalary,
