@@ -196,7 +196,7 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435, meals = 604, seizure = 8560;
+constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, meals = 604, seizure = 8560;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -289,6 +289,10 @@ const Remark remarks[] = {
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
     {"moins que le SMIC", {salaryIs(1500), absent("0100", 12, 7)}, {salaryIs(1823.03)}},
     {"Un salaire de 1 500,00", {salaryIs(1500), leavesOn(day(31))}, {salaryIs(1823.03)}},
+    // What other months owed is no pay for this one.
+    {"Un salaire de 1 750,00",
+     {salaryIs(1750), typed(110, amount, 100)},
+     {salaryIs(1823.03), typed(110, amount, -60)}},
     // A month that he doesn't work whole has the wage of his contract.
     {"Un salaire de 1 700,00 pour 151,67 h",
      {hireDateIs(day(12)), salaryIs(1700)},
@@ -331,6 +335,10 @@ const Remark remarks[] = {
     {"il acquiert 2,50 jours de congés : tapez 0",
      {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
      {typed(Cumul::CongesAcquis, 0)}},
+    // Short-time work earns leave.
+    {"il acquiert 2,50 jours de congés",
+     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
+     {has(shortTime), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
@@ -482,6 +490,21 @@ TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
     EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
     periodIs({day(31), day(31)})(him);
     EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
+// Her hours were typed: only her leave has days too many.
+TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLeft)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(86.67, 12.5)(him);
+    typed(Cumul::HeuresPeriode, 20)(him);
+    runMonths(1);
+    leavesOn(day(28))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Compté présent du 29/01/2026 au 31/01/2026"));
+    EXPECT_THAT(said(), Not(HasSubstr("retirez de son bulletin le salaire")));
+    typed(Cumul::CongesAcquis, -0.24)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
 }
 
 // Leave takes the Saturday too, and gives it back.

@@ -85,8 +85,8 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
-// These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the contract
-// are paid.
+// These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the
+// contract are paid.
 void remarkUntypedHours(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -189,8 +189,8 @@ bool estDansUnHotel(const BulletinCalcule& bulletin)
            conventions->CO_CodeDADSU.text().trimmed() == hotels;
 }
 
-// The gross pay without what absences, leave and a departure take from it or add, nor premiums that
-// the minimum wage leaves out: what his hours are paid.
+// The gross pay without what absences, leave, a departure and other months take from it or add, nor
+// premiums that the minimum wage leaves out: what his hours are paid.
 double salaireDesHeures(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -199,6 +199,7 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         const QString memo = rubrique->RU_CodeMemo.text();
         const bool isApart = memo == memoAbsence || memo == memoConges ||
+                             rubrique->RU_Rubrique == rappelDeSalaire ||
                              rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique);
         if (isApart && ligne && ligne.estActive())
             salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
@@ -244,8 +245,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         return;
     const Byte type = bulletin.fiche().FP_Salaire_.Type;
     const bool isInPart = type != TypeSalaire::Horaire && value("PART_OUVRE") < 1;
-    if (isInPart && (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 ||
-                     !isSalaryPaid(contexte)))
+    if (isInPart &&
+        (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
         return;
     const auto [salaire, hours] =
         isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
