@@ -67,9 +67,10 @@ void remarkInstalment(const BulletinCalcule& bulletin)
     const int decimals = contexte.decimales.montant;
     const bool repays =
         std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+            if (rubrique->RU_type != RubriqueNet)
+                return false;
             const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return rubrique->RU_type == RubriqueNet && ligne.estActive() &&
-                   ligne.valeur(Element::MontantSalarial) != 0 &&
+            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
                    rubrique->RU_CodeMemo.text() == memoPret;
         });
     if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
@@ -81,6 +82,16 @@ void remarkInstalment(const BulletinCalcule& bulletin)
 }
 
 namespace {
+
+// 0 without such a line.
+double montantDe(const ContexteEvaluation& contexte, int item)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+}
 
 // Each part of the pay has its rate in the scale. Nothing in a company whose plan has none.
 std::optional<double> partSaisissable(ContexteEvaluation& contexte)
@@ -108,18 +119,44 @@ void remarkSeizure(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RUB* rubrique = contexte.donnees->rubrique(saisieSurSalaire);
-    if (!rubrique)
-        return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    const double retenu = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-    if (retenu <= 0)
-        return;
     const int decimals = contexte.decimales.montant;
+    const double saisie = montantDe(contexte, saisieSurSalaire);
+    const double pension = montantDe(contexte, pensionAlimentaire);
+    if (saisie <= 0 && pension <= 0)
+        return;
+    // Neither may take what he is left to live on (article R3252-5).
+    const double laisse = valueOf(contexte, "SAISIE_MIN").value_or(0);
+    const double reste = std::max(0.0, valueOf(contexte, "SAISIE_BAS").value_or(0) - laisse);
+    if (pension > reste + negligible)
+        bulletin.say(u"CALPEN", formatAmount(pension, decimals), formatAmount(laisse, decimals),
+                     formatAmount(reste, decimals));
     const std::optional<double> part = partSaisissable(contexte);
-    if (part && retenu > *part + negligible)
-        bulletin.say(u"CALSAI", rubrique->RU_Intitule.text(), formatAmount(retenu, decimals),
-                     formatAmount(*part, decimals));
+    const double permis = std::min(part.value_or(saisie), std::max(0.0, reste - pension));
+    if (saisie > permis + negligible)
+        bulletin.say(u"CALSAI", formatAmount(saisie, decimals), formatAmount(permis, decimals));
+}
+
+// What is shared of the profit, and holiday cheques, bear a CSG of their own, on lines that are
+// added with them.
+void remarkMissingCsg(const BulletinCalcule& bulletin)
+{
+    struct Somme {
+        int item;
+        std::vector<int> csg;
+    };
+    static const std::array<Somme, 3> sommes{
+        {{556, {7150, 7160}}, {557, {7150, 7160}}, {558, {7170}}}};
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    for (const Somme& somme : sommes) {
+        if (montantDe(contexte, somme.item) == 0)
+            continue;
+        for (const int csg : somme.csg) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(csg);
+            if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+                bulletin.say(u"CALCSG", contexte.donnees->rubrique(somme.item)->RU_Intitule.text(),
+                             rubrique->RU_Intitule.text());
+        }
+    }
 }
 
 void remarkLoans(const BulletinCalcule& bulletin)

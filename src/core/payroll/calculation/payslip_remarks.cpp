@@ -270,6 +270,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkWholeBonuses,
                               remarkInstalment,
                               remarkSeizure,
+                              remarkMissingCsg,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,
