@@ -204,6 +204,13 @@ const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
     {"doit lui laisser 646,52", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
+    {"dépasse un dixième de son salaire net",
+     {typed(8600, amount, 500)},
+     {typed(8600, amount, 50)}},
+    {"à partir de trois SMIC", {salaryIs(6000), typed(555, amount, 500)}, {typed(555, amount, 0)}},
+    {"il gagne plus de 1,6 SMIC",
+     {salaryIs(3000), typed(8070, amount, 50)},
+     {typed(8070, amount, 0)}},
     {"doit la CSG et la CRDS", {typed(profitShare, amount, 600)}, {typed(profitShare, amount, 0)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday

@@ -60,22 +60,22 @@ double retenuePermise(const ContexteEvaluation& contexte)
 
 } // namespace
 
-// Of somebody who stays: his loans' schedule decides, and nothing typed on the payslip.
+// Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
 void remarkInstalment(const BulletinCalcule& bulletin)
 {
-    ContexteEvaluation& contexte = bulletin.contexte;
+    const ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
-    const bool repays =
-        std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
-            if (rubrique->RU_type != RubriqueNet)
-                return false;
-            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
-                   rubrique->RU_CodeMemo.text() == memoPret;
-        });
-    if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+    double retenu = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type != RubriqueNet)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+            rubrique->RU_CodeMemo.text() == memoPret)
+            retenu += ligne.valeur(Element::MontantSalarial);
+    }
+    if (retenu <= 0 || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
-    const double retenu = remboursementDeSesPrets(contexte).retenu;
     const double permis = retenuePermise(contexte);
     if (retenu > permis)
         bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
@@ -137,26 +137,37 @@ void remarkSeizure(const BulletinCalcule& bulletin)
 }
 
 // What is shared of the profit, and holiday cheques, bear a CSG of their own, on lines that are
-// added with them.
-void remarkMissingCsg(const BulletinCalcule& bulletin)
+// added with them. The value-sharing bonus and tips are exempt for whoever earns less than so many
+// minimum wages, the bonus in companies of fewer than 50.
+void remarkExemptSums(const BulletinCalcule& bulletin)
 {
-    struct Somme {
-        int item;
-        std::vector<int> csg;
+    constexpr int csgDuPartage = 7150;
+    constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
+    constexpr std::array<std::pair<int, int>, 5> lignesDeCsg{
+        {{556, csgDuPartage}, {556, 7160}, {557, csgDuPartage}, {557, 7160}, {558, 7170}}};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
+        return;
+    const auto intitule = [&](int item) {
+        return contexte.donnees->rubrique(item)->RU_Intitule.text();
     };
-    static const std::array<Somme, 3> sommes{
-        {{556, {7150, 7160}}, {557, {7150, 7160}}, {558, {7170}}}};
-    const ContexteEvaluation& contexte = bulletin.contexte;
-    for (const Somme& somme : sommes) {
-        if (montantDe(contexte, somme.item) == 0)
+    for (const auto& [item, csg] : lignesDeCsg) {
+        if (montantDe(contexte, item) == 0)
             continue;
-        for (const int csg : somme.csg) {
-            const F_RUB* rubrique = contexte.donnees->rubrique(csg);
-            if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
-                bulletin.say(u"CALCSG", contexte.donnees->rubrique(somme.item)->RU_Intitule.text(),
-                             rubrique->RU_Intitule.text());
-        }
+        const F_RUB* rubrique = contexte.donnees->rubrique(csg);
+        if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            bulletin.say(u"CALCSG", intitule(item), rubrique->RU_Intitule.text());
     }
+    const bool partage = montantDe(contexte, primeDePartage) > 0;
+    const bool pourboire = montantDe(contexte, pourboires) > 0;
+    if (!partage && !pourboire)
+        return;
+    const double smics =
+        valueOf(contexte, "TAUX_HOR").value_or(0) / valueOf(contexte, "SMIC").value_or(1);
+    if (partage && (smics >= smicsDuPartage || valueOf(contexte, "EFFECTIF").value_or(0) >= 50))
+        bulletin.say(u"CALPPV", intitule(primeDePartage));
+    if (pourboire && smics > smicsDesPourboires)
+        bulletin.say(u"CALPOU", intitule(pourboires));
 }
 
 void remarkLoans(const BulletinCalcule& bulletin)

@@ -19,6 +19,7 @@ constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
+constexpr int primeDePartage = 555, pourboires = 8070;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -59,7 +60,7 @@ void remarkNotice(const BulletinCalcule& bulletin);
 void remarkOwedNet(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
-void remarkMissingCsg(const BulletinCalcule& bulletin);
+void remarkExemptSums(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);
 void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);

@@ -270,7 +270,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkWholeBonuses,
                               remarkInstalment,
                               remarkSeizure,
-                              remarkMissingCsg,
+                              remarkExemptSums,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,
