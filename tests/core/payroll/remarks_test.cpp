@@ -211,7 +211,9 @@ const Remark remarks[] = {
     {"il gagne plus de 1,6 SMIC",
      {salaryIs(3000), typed(8070, amount, 50)},
      {typed(8070, amount, 0)}},
-    {"doit la CSG et la CRDS", {typed(profitShare, amount, 600)}, {typed(profitShare, amount, 0)}},
+    {"va avec « CSG déductible, partage valeur »",
+     {typed(profitShare, amount, 600)},
+     {typed(profitShare, amount, 0)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",

@@ -136,27 +136,36 @@ void remarkSeizure(const BulletinCalcule& bulletin)
         bulletin.say(u"CALSAI", formatAmount(saisie, decimals), formatAmount(permis, decimals));
 }
 
-// What is shared of the profit, and holiday cheques, bear a CSG of their own, on lines that are
-// added with them. The value-sharing bonus and tips are exempt for whoever earns less than so many
-// minimum wages, the bonus in companies of fewer than 50.
+// Short-time work, shares of the profit and holiday cheques bear a CSG of their own, on lines that
+// are added with them. The value-sharing bonus and tips are exempt for whoever earns less than so
+// many minimum wages, the bonus in companies of fewer than 50.
 void remarkExemptSums(const BulletinCalcule& bulletin)
 {
-    constexpr int csgDuPartage = 7150;
+    struct Somme {
+        int item;
+        std::array<int, 2> withIt;
+    };
+    constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
     constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
-    constexpr std::array<std::pair<int, int>, 5> lignesDeCsg{
-        {{556, csgDuPartage}, {556, 7160}, {557, csgDuPartage}, {557, 7160}, {558, 7170}}};
+    constexpr std::array<Somme, 5> sommes{{{550, {7130, 7140}},
+                                           {556, {csgDuPartage, 7160}},
+                                           {557, {csgDuPartage, 7160}},
+                                           {558, {csgDesCheques}},
+                                           {8655, {csgDesCheques, 558}}}};
     ContexteEvaluation& contexte = bulletin.contexte;
     if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
         return;
     const auto intitule = [&](int item) {
         return contexte.donnees->rubrique(item)->RU_Intitule.text();
     };
-    for (const auto& [item, csg] : lignesDeCsg) {
-        if (montantDe(contexte, item) == 0)
+    for (const Somme& somme : sommes) {
+        if (montantDe(contexte, somme.item) == 0)
             continue;
-        const F_RUB* rubrique = contexte.donnees->rubrique(csg);
-        if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
-            bulletin.say(u"CALCSG", intitule(item), rubrique->RU_Intitule.text());
+        for (const int item : somme.withIt) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(item);
+            if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+                bulletin.say(u"CALCSG", intitule(somme.item), rubrique->RU_Intitule.text());
+        }
     }
     const bool partage = montantDe(contexte, primeDePartage) > 0;
     const bool pourboire = montantDe(contexte, pourboires) > 0;
