@@ -51,7 +51,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
-        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut))
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
