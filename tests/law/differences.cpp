@@ -44,6 +44,9 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         }
         ofLeave += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        // Who stays for less than a month is paid hundredths of days.
+        if (due[month].left != std::round(due[month].left))
+            ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
             continue;

@@ -151,10 +151,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     const double monthDays = (firstDay(month + 1) - firstDay(month)).count();
     if (isLost)
         planned = employed = terms.hours;
-    const bool isPaidTwice = std::ranges::count(life.secondPayslips, month) != 0;
     std::array<double, 4> away{};
     for (const Absence& absence : life.absences) {
         const double part = absence.halfDay ? 0.5 : 1;
+        const bool isPaidTwice =
+            absence.told <= month && std::ranges::count(life.secondPayslips, month) != 0;
         double hours = 0, withheld = 0, length = 0;
         // A payslip that withholds none of his hours has all its days (CSS, R242-2).
         const auto endPayslip = [&] {

@@ -93,6 +93,11 @@ constexpr const char* kept[] = {
     "permanent 2026-01-21, pays 2390 for 151.67, from 2 pays 5400 for 169, twice 2",
     "permanent 2026-01-01, pays 2500 for 169, from 6 pays 3500 for 169, "
     "ill 2026-05-19 2026-05-20 told 6",
+    "fixed 2026-01-01 2027-02-02, pays 2000 for 151.67, unpaid 2026-03-30 2026-04-03",
+    "permanent 2026-01-01, pays 2000 for 151.67, leave 2026-04-13 2026-04-17, "
+    "car 2026-03-01 2026-05-31 100, twice 4",
+    "permanent 2026-01-01, pays 2300 for 151.67 week 0 0 7 7 7 7 7, "
+    "from 13 pays 2110 for 151.67, leave 2026-12-18 2026-12-18 told 13",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "

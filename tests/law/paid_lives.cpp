@@ -410,6 +410,8 @@ private:
                 in(month, test::typed(Cumul::CongesAcquis, roundedUp(exact)));
                 inExcess = roundedUp(exact) - exact;
                 rightsTyped_.insert(month);
+            } else {
+                inExcess += hundredths(his.earned - before) - (his.earned - before);
             }
             if (before != 0)
                 in(month, edited([=](SaisieSalarie& saisie) {

@@ -189,15 +189,18 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const auto calendriers = openFile<F_GHRCAL>();
     const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
+    // An absence of those months may still be learnt, also in another year.
+    constexpr int monthsKept = 12;
+    const DayNumber first =
+        std::max(AjouteMois(debutMois, -monthsKept), DayNumber(ancienne.FP_Societe_.DateDEmbauche));
     const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {type, modele.value_or(0), code, salarie}, addDays(debutMois, -1));
+        calendriers, {type, modele.value_or(0), code, salarie}, first);
 
     Transaction transaction(calendriers);
     for (SemaineCalendrier semaine : semaines) {
         if (!isBefore(semaine.debut, debutMois))
             break;
-        if (isBefore(semaine.fin, ancienne.FP_Societe_.DateDEmbauche) ||
-            findWeek(calendriers, type, salarie, semaine.fin))
+        if (isBefore(semaine.fin, first) || findWeek(calendriers, type, salarie, semaine.fin))
             continue;
         semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
