@@ -134,7 +134,7 @@ protected:
                         {"Code postal", "01000"},      {"Date d'embauche", "01/01/2026"},
                         {"Modèle de bulletin", "1"},   {"Salaire", "2500,00"},
                         {"Horaire mensuel", "151,67"}, {"IBAN", "FR7630006000011234567890189"},
-                        {"BIC", "AGRIFRPPXXX"}};
+                        {"BIC", "AGRIFRPPXXX"},        {"Emploi", "Conseillère"}};
     TParamImportation parametres;
     QByteArray file;
     QStringList report;
