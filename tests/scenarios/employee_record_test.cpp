@@ -383,6 +383,8 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
         user.fill("Nom", "Roux");
         page(PageSalarie::EntreeSortie);
         user.fill("Date d'embauche", "01/02/2026");
+        page(PageSalarie::Poste);
+        user.fill("Emploi occupé", "Monteur");
         page(PageSalarie::Salaire);
     };
     start();
