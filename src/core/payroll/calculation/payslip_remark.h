@@ -18,7 +18,8 @@ constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
 // Of the standard plan
-constexpr int rappelDeSalaire = 110, activitePartielle = 550, saisieSurSalaire = 8560;
+constexpr int rappelDeSalaire = 110, remunerationVariable = 305, activitePartielle = 550,
+              saisieSurSalaire = 8560;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
