@@ -2,11 +2,13 @@
 // handler allows it.
 #include "core/runtime/interaction.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/hint.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 
 namespace ravo {
 
@@ -131,6 +133,14 @@ bool TMyMDIChild::leaveField()
     return false;
 }
 
+void TMyMDIChild::staysInField()
+{
+    bip_erreur();
+    const auto* edit = focused_ ? qobject_cast<const QLineEdit*>(focused_->editor()) : nullptr;
+    if (edit && edit->text().trimmed().isEmpty())
+        showHint(*edit, "À remplir d'abord.");
+}
+
 bool TMyMDIChild::enterNext(TEditChamps* from, bool forward)
 {
     std::vector<TEditChamps*> order = fields();
@@ -164,7 +174,7 @@ bool TMyMDIChild::moveFocusTo(TEditChamps& field)
         return true;
     run([&] {
         if (!leaveField())
-            return bip_erreur();
+            return staysInField();
         moved = mayEnter(field);
         if (moved)
             return setFocusedField(&field);

@@ -200,6 +200,8 @@ private:
 
     bool focusable(const TEditChamps& field) const;
     bool mayEnter(TEditChamps& field);
+    // Tells the user that the focused field refused to be left.
+    void staysInField();
     bool enterNext(TEditChamps* from, bool forward);
     void setFocusedField(TEditChamps* field);
     TEditChamps* defaultButton() const;

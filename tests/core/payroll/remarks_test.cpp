@@ -202,12 +202,24 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, meals = 604, seizure = 8560;
+constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
+constexpr int seizure = 8560, alimony = 8565;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
+    {"doit lui laisser 646,52", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
+    {"dépasse un dixième de son salaire net",
+     {typed(8600, amount, 500)},
+     {typed(8600, amount, 50)}},
+    {"à partir de trois SMIC", {salaryIs(6000), typed(555, amount, 500)}, {typed(555, amount, 0)}},
+    {"il gagne plus de 1,6 SMIC",
+     {salaryIs(3000), typed(8070, amount, 50)},
+     {typed(8070, amount, 0)}},
+    {"va avec « CSG déductible, partage valeur »",
+     {typed(profitShare, amount, 600)},
+     {typed(profitShare, amount, 0)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
@@ -237,6 +249,10 @@ const Remark remarks[] = {
     {"tapez-la sur « Indemnité de licenciement »",
      {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
      {typed(dismissal, amount, 450)}},
+    // eight months at a quarter of 2 500 a year
+    {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
+     {typed(dismissal, amount, 416.67)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},

@@ -18,8 +18,9 @@ constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
 // Of the standard plan
-constexpr int rappelDeSalaire = 110, remunerationVariable = 305, activitePartielle = 550,
-              saisieSurSalaire = 8560;
+constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
+constexpr int activitePartielle = 550, primeDePartage = 555;
+constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -69,6 +70,7 @@ void remarkNotice(const BulletinCalcule& bulletin);
 void remarkOwedNet(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
+void remarkExemptSums(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);
 void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);

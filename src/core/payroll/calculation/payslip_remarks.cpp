@@ -295,6 +295,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkWholeBonuses,
                               remarkInstalment,
                               remarkSeizure,
+                              remarkExemptSums,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,
