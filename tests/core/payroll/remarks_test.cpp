@@ -361,7 +361,7 @@ const Remark remarks[] = {
     // Short-time work earns leave.
     {"il acquiert 2,50 jours de congés",
      {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
-     {has(shortTime), typed(shortTime, Element::Nombre, 154)}},
+     {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
