@@ -5,8 +5,10 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
@@ -49,7 +51,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
-        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut))
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
@@ -63,6 +65,26 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
         bulletin.say(u"CALIND", tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
                      rubrique->RU_Intitule.text());
 }
+
+namespace {
+
+// His overtime earned it: it is paid when he can't take it any more (article D3121-23).
+void remarkRest(const BulletinCalcule& bulletin)
+{
+    constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hours = ArrondiDecimales(2, soldeDuRepos(contexte));
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double due = hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    bulletin.say(u"CALREP", formatAmount(hours),
+                 formatAmount(ArrondiDecimales(decimals, due), decimals),
+                 rappel->RU_Intitule.text());
+}
+
+} // namespace
 
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
@@ -89,6 +111,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
+    remarkRest(bulletin);
     remarkLoans(bulletin);
 }
 

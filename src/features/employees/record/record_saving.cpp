@@ -134,7 +134,8 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
     if (QString cle = personnel_.FP_Secu_.Cle;
         saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
         personnel_.FP_Secu_.Cle = cle;
-    PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
+    if (personnel_.FP_Etab_.LieuDifferent) // else it is that of his establishment
+        PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
     const bool recalcule =
         !saisie_.recalculFacultatif() ||
         (!saisie_.changeSeulementDeCompte() &&
