@@ -265,6 +265,9 @@ const Remark remarks[] = {
     {"dit payé son préavis non travaillé : tapez-le",
      {leavesOn(day(31)), noticeIs(1, 0)},
      {typed(notice, amount, 900)}},
+    {"reste 10,00 heures de repos, qu'il ne prendra plus",
+     {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
+     {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
     {"dépassent de 3 880,00 deux plafonds",
      {leavesOn(day(31), "LIC"), typed(dismissal, amount, 100000)},
      {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},
@@ -290,6 +293,9 @@ const Remark remarks[] = {
     {"3,60 dépassent le dixième de son contrat",
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
+    {"autant qu'un temps plein",
+     {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},
+     {hoursAre(151.67, 1895.88), typed(complementaryHours, 0)}},
     // January has 24 hours a week, and some more.
     {"dépassent le tiers de l'horaire de son contrat (104,00)",
      {hoursAre(104, 1300), typed(complementaryHours, 40)},
@@ -714,6 +720,41 @@ TEST_F(CompanyRemarks, ADeclarationIsPassedOnlyByPayslipsThatItCounted)
         EXPECT_EQ(declarations(), "");
         typed(bonus, amount, 50)(him);
     }
+}
+
+TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
+{
+    const auto said = [] {
+        DonneesDePaie donnees;
+        return etapesOubliees(donnees, 1).toStdString();
+    };
+    const auto types = [](const char* code, double value) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_Constante1.setValue(value);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    const auto isActive = [](const char* activite, bool exempte) {
+        const auto sites = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_CodeNAF2008 = activite;
+        sites->ET_TaxeSurSalaire = exempte;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    };
+    const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
+               taxe = HasSubstr("taxe sur les salaires");
+    isActive("4771Z", true);
+    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe)));
+    types("EFFECTIF", 12);
+    EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
+    types("TP_MOBILIT", 2);
+    EXPECT_THAT(said(), Not(mobilite));
+
+    isActive("8621Z", true);
+    EXPECT_THAT(said(), taxe);
+    isActive("8621Z", false);
+    EXPECT_THAT(said(), Not(taxe));
 }
 
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
@@ -106,6 +107,26 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                      formatAmount(minimum, decimals));
 }
 
+namespace {
+
+// His overtime earned it: it is paid when he can't take it any more (article D3121-23).
+void remarkRest(const BulletinCalcule& bulletin)
+{
+    constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hours = ArrondiDecimales(2, soldeDuRepos(contexte));
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double due = hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    bulletin.say(u"CALREP", formatAmount(hours),
+                 formatAmount(ArrondiDecimales(decimals, due), decimals),
+                 rappel->RU_Intitule.text());
+}
+
+} // namespace
+
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
 {
@@ -131,6 +152,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
+    remarkRest(bulletin);
     remarkLoans(bulletin);
 }
 

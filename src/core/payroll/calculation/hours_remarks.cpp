@@ -136,7 +136,10 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
-    if (payees.Intermediaire > 0)
+    if (semaines.tempsPlein.debut != 0)
+        bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
+                     FormateDate(semaines.tempsPlein.fin));
+    else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible)
