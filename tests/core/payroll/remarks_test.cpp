@@ -357,6 +357,11 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {typed(420, amount, 100)}},
+    // The same, learnt a month later
+    {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
+     {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
+     {typed(420, amount, 100)},
+     1},
     // Seasonal workers have no right to it.
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
