@@ -186,6 +186,15 @@ Answer FicheCaisse::takeContact(FieldCall& call)
 
 void FicheCaisse::declareDucsFields()
 {
+    // The declarations follow the payments, and keep the yearly one that goes with them.
+    onValidate(fiche.KE_PeriodeVersement, [this](FieldCall& call) {
+        constexpr int sortes = 3, annuelle = 6; // alone, with a summary, with a settlement
+        auto& periodicite = fiche.KE_DUCS_.P_.Periodicite;
+        if (call.changed())
+            periodicite =
+                Byte(std::min(annuelle, int(call.value.integer()) * sortes + periodicite % sortes));
+        return Answer::Yes;
+    });
     bind("nomRegroupement", regroupement_);
     onValidate(fiche.KE_DUCS_.P_.CaisseRegroupement,
                [](FieldCall& call) { return KES_ControleCaisse(call); });

@@ -699,6 +699,41 @@ TEST_F(CompanyRemarks, ADeclarationIsPassedOnlyByPayslipsThatItCounted)
     }
 }
 
+TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
+{
+    const auto said = [] {
+        DonneesDePaie donnees;
+        return etapesOubliees(donnees, 1).toStdString();
+    };
+    const auto types = [](const char* code, double value) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_Constante1.setValue(value);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    const auto isActive = [](const char* activite, bool exempte) {
+        const auto sites = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_CodeNAF2008 = activite;
+        sites->ET_TaxeSurSalaire = exempte;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    };
+    const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
+               taxe = HasSubstr("taxe sur les salaires");
+    isActive("4771Z", true);
+    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe)));
+    types("EFFECTIF", 12);
+    EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
+    types("TP_MOBILIT", 2);
+    EXPECT_THAT(said(), Not(mobilite));
+
+    isActive("8621Z", true);
+    EXPECT_THAT(said(), taxe);
+    isActive("8621Z", false);
+    EXPECT_THAT(said(), Not(taxe));
+}
+
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
 {
     const auto said = [] {

@@ -193,6 +193,11 @@ TEST_F(Establishments, ACodeBeingTypedIsInNoListAndWrongValuesAreExplained)
     user.click("Accidents du travail");
     user.fill("Taux 1/Taux %", "235");
     expectMessage(891);
+
+    user.fill("Taux 1/Taux %", "");
+    user.fill("Nom", "Agence de Nantes");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("Sans taux d'accidents du travail"));
 }
 
 } // namespace

@@ -108,6 +108,9 @@ TEST_F(Funds, ANewFundNeedsAFreeCodeAndIsThenOffered)
     expectMessage(1);
     user.fill("Code", "12");
     user.fill("Nom abrégé", "Congés BTP");
+    user.choose("Versement", "Trimestriel");
+    user.click("Déclaration (DUCS)");
+    EXPECT_THAT(user.text("Périodicité"), Holds("Trimestrielle"));
     user.command("Enregistrer");
     EXPECT_EQ(readCaisse(12)->KE_DUCS_.Code.Forme.text(), "AAAAA");
     EXPECT_EQ(readCaisse(12)->ZR_KE_FlagInfosGenerales, 0);

@@ -3,6 +3,7 @@
 #include "company_life.h"
 
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/periods/unsettled_nets.h"
 
 namespace ravo::test {
 namespace {
@@ -126,6 +127,12 @@ TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceTheOpenOneIsPaid)
     EXPECT_FALSE(life.user.told().contains("aucun paiement noté"));
     life.run(Virements);
     EXPECT_TRUE(life.user.told().contains("février 2026 : aucun paiement noté"));
+
+    // Nor does the closing forget them.
+    const Periode mars = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    EXPECT_EQ(moisPrecedentOublie(mars, 0), "");
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_TRUE(moisPrecedentOublie(mars, 0).startsWith("février 2026 : aucun paiement noté"));
 }
 
 } // namespace

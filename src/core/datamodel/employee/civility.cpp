@@ -6,7 +6,8 @@ namespace ravo {
 
 bool contreditCivilite(bool monsieur, const QString& nir)
 {
-    return nir.startsWith(monsieur ? u'2' : u'1');
+    constexpr int proposed = 1; // the digit that a new record starts with
+    return nir.trimmed().size() > proposed && nir.startsWith(monsieur ? u'2' : u'1');
 }
 
 bool contreditCivilite(const F_RENSSAL& avant, const F_RENSSAL& apres)

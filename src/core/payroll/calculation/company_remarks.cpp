@@ -52,6 +52,31 @@ bool manqueUneConvention(DonneesDePaie& donnees)
 // The headcount that the plan brings; another one was typed.
 constexpr double effectifDuPlan = 5;
 
+// Health and social work, which seldom charge VAT, owe a tax on wages in its place.
+bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
+{
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const int division = principal ? principal->ET_CodeNAF2008.text().left(2).toInt() : 0;
+    return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
+}
+
+// What the plan brings for the health cover, as long as nobody typed any of the company's own
+// values on that screen: whoever did has seen it.
+std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 20;
+    constexpr std::array propres{std::pair("EFFECTIF", effectifDuPlan),
+                                 std::pair("TP_MOBILIT", 0.0), std::pair("MS_MUTUEL", duPlan),
+                                 std::pair("MP_MUTUEL", duPlan)};
+    const bool untouched = std::ranges::all_of(propres, [&](const auto& propre) {
+        return valeurDeLaSociete(donnees, propre.first) == propre.second;
+    });
+    return untouched ? std::optional(duPlan) : std::nullopt;
+}
+
+// From that many on, most towns ask for a share of their transport.
+constexpr double seuilDeMobilite = 11;
+
 // Whether the payslips would change with a headcount of that many: the plan compares it with the
 // thresholds of the law.
 bool franchitUnSeuil(double effectif, int payes)
@@ -125,9 +150,15 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (manqueUneConvention(donnees))
         missing << programText(u"CALCCN");
-    if (const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
-        effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
+    const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
+    if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
+    else if (effectif >= seuilDeMobilite && valeurDeLaSociete(donnees, "TP_MOBILIT") == 0.0)
+        missing << programText(u"CALMOB");
+    if (manqueLaTaxeSurLesSalaires(donnees))
+        missing << programText(u"CALTXS");
+    if (const auto mutuelle = mutuelleDuPlan(donnees))
+        missing << programText(u"CALMUT").arg(formatAmount(*mutuelle));
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
 }
 

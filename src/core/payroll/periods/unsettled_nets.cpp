@@ -84,6 +84,15 @@ QString nomDuMois(DayNumber debut)
     return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
 }
 
+// The line of a month that was left out whole, after one that was paid.
+QString ligneDuMoisOublie(const Periode& mois, std::span<const Ecart> ecarts)
+{
+    const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
+    return paye != 0 && isBefore(paye, mois.debut) && !ecarts.empty()
+               ? programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size())
+               : QString();
+}
+
 } // namespace
 
 double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
@@ -100,10 +109,19 @@ QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye)
         if (ecart.attendu)
             lignes << ecart.ligne;
     }
-    const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
-    if (suivantPaye && paye != 0 && isBefore(paye, mois.debut) && !ecarts.empty())
-        lignes << programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size());
+    if (const QString oublie = ligneDuMoisOublie(mois, ecarts); suivantPaye && !oublie.isEmpty())
+        lignes << oublie;
     return lignes;
+}
+
+QString moisPrecedentOublie(const Periode& mois, int fonction)
+{
+    const DayNumber fin = addDays(mois.debut, -1);
+    if (isBefore(dernierNetSorti(Voie::Paiement, mois.fin), mois.debut))
+        return {};
+    const Periode precedent{DonneDebutDeMois(fin), fin};
+    DonneesDePaie donnees;
+    return ligneDuMoisOublie(precedent, ecartsDuMois(donnees, precedent, fonction));
 }
 
 QStringList netsAvantPurge(DayNumber limite, int fonction)

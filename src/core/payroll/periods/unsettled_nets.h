@@ -20,6 +20,9 @@ double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
 // later month is paid, a month that was left out whole has one line, if an earlier one was paid.
 QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye = false);
 
+// That line of the month before, once this one is paid; empty when there is nothing to say.
+QString moisPrecedentOublie(const Periode& mois, int fonction);
+
 // What is still to be paid out of the payslips that a purge up to that day would delete, the latest
 // first: the same lines, without those who have had too much. A month of which no payment is noted
 // has one line when it is of the payroll year just ended, and else was paid in some other way.

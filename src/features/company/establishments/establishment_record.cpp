@@ -189,6 +189,9 @@ private:
             PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
         if (const double due = creating() ? 0 : duAuNouveauTaux(*fichier, fiche); due != 0)
             MAIN_AfficheBoite(Boite::Information, programText(u"ETATAT").arg(formatAmount(due)));
+        if (creating() && std::ranges::all_of(
+                              fiche.ET_.AT_, [](const TTarifAT& tarif) { return tarif.Taux == 0; }))
+            MAIN_AfficheBoite(Boite::Information, programText(u"ETASAT"));
         return true;
     }
 

@@ -134,7 +134,8 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
     if (QString cle = personnel_.FP_Secu_.Cle;
         saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
         personnel_.FP_Secu_.Cle = cle;
-    PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
+    if (personnel_.FP_Etab_.LieuDifferent) // else it is that of his establishment
+        PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
     const bool recalcule =
         !saisie_.recalculFacultatif() ||
         (!saisie_.changeSeulementDeCompte() &&
@@ -213,6 +214,9 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     QStringList remarks;
     if (contreditCivilite(lue_, personnel_))
         remarks << programText(u"SAICIV");
+    if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
+        personnel_.FP_Affectation_.EmploiOccupe.isBlank())
+        remarks << programText(u"SAIEMP");
     saisie_.finish();
     remarks << saisie_.remarque();
     remarks.removeAll(QString());

@@ -224,10 +224,12 @@ private:
         if (!bilan.echeancesManquees.isEmpty())
             lines << programText(u"CLOPRE") + '\n' + listeAbregee(bilan.echeancesManquees);
         if (bilan.moisCloture) {
-            const QStringList nets =
-                netsARegler(SocieteCourante->DonnePAI().DonneMoisDePaie(), droitMensuel);
+            const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+            const QStringList nets = netsARegler(mois, droitMensuel);
             if (!nets.isEmpty())
                 lines << programText(u"NETREG").arg(duMoisDePaie()) + '\n' + listeAbregee(nets);
+            if (const QString oublie = moisPrecedentOublie(mois, droitMensuel); !oublie.isEmpty())
+                lines << programText(u"NETREG").arg(duMoisDePaie(-1)) + '\n' + oublie;
         }
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
                                 duMoisDePaie());

@@ -117,7 +117,8 @@ TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
             .toStdString();
     };
     EXPECT_THAT(hired("Mensuel", "1400", "24"), HasSubstr("donnez-en 104,00"));
-    EXPECT_THAT(hired("Mensuel", "1900", "35"), HasSubstr("L'horaire est celui du mois"));
+    EXPECT_THAT(hired("Mensuel", "1900", "35"),
+                HasSubstr("Son horaire est pris pour 35,00 h par mois"));
     EXPECT_THAT(hired("Horaire", "1900", "151,67"), HasSubstr("« Mensuel »"));
     for (const auto& [type, pay, hours] : {std::tuple("Mensuel", "400", "24"),
                                            {"Mensuel", "1400", "104"},

@@ -134,7 +134,7 @@ protected:
                         {"Code postal", "01000"},      {"Date d'embauche", "01/01/2026"},
                         {"Modèle de bulletin", "1"},   {"Salaire", "2500,00"},
                         {"Horaire mensuel", "151,67"}, {"IBAN", "FR7630006000011234567890189"},
-                        {"BIC", "AGRIFRPPXXX"}};
+                        {"BIC", "AGRIFRPPXXX"},        {"Emploi", "Conseillère"}};
     TParamImportation parametres;
     QByteArray file;
     QStringList report;
@@ -1955,10 +1955,11 @@ TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
                       "0003;BLANC;Luc;;01/01/2026;1.250;151,67\n")
                   .toUtf8());
     EXPECT_EQ(runWorkbook("SALARIES", csv), 0);
-    for (const char* said : {"note 2 Date d'embauche: Ce nombre est lu comme le 17/05/1955. Si "
-                             "c'était 02/02/2026",
-                             "35,00 h par semaine font 151,67 h", "note 3 : 0001 a le même nom",
-                             "refus 4 Salaire: Ce point", "1 refusée"})
+    for (const char* said :
+         {"note 2 Date d'embauche: Ce nombre est lu comme le 17/05/1955. Si "
+          "c'était 02/02/2026",
+          "pris pour 35,00 h par mois. Si c'est par semaine, tapez 151,67",
+          "note 3 : 0001 a le même nom", "refus 4 Salaire: Ce point", "1 refusée"})
         EXPECT_THAT(this->said(), HasSubstr(said));
     EXPECT_THAT(this->said(), Not(HasSubstr("Date de naissance: ")));
 

@@ -250,6 +250,7 @@ bool ImportSalaries::write()
     note(sansEmbauche_, saisie_.fiche.FP_Societe_.DateDEmbauche == 0);
     note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
     note(sansModele_, paie.BulletinModele == 0);
+    note(sansEmploi_, saisie_.fiche.FP_Affectation_.EmploiOccupe.isBlank());
     const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
     if (leaves) {
@@ -313,6 +314,7 @@ void ImportSalaries::finish()
     dit(sansEmbauche_, texteErreur(SansEmbauche));
     dit(sansSalaire_, programText(u"ECH003"));
     dit(sansModele_, programText(u"ECH004"));
+    dit(sansEmploi_, programText(u"SAIEMP"));
 }
 
 // One person may have two records, so this is only told. Who has another number or another day of
