@@ -644,11 +644,11 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
-    const std::map<DayNumber, const F_GHR*> away = joursDAbsence(
-        contexte,
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              semaine.periode),
-        semaine.periode);
+    const std::map<DayNumber, const F_GHR*> away =
+        joursDAbsence(contexte,
+                      evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, semaine.periode),
+                      semaine.periode);
     double feries = 0, retenues = 0;
     for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
         const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
