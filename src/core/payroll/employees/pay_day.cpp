@@ -1,0 +1,45 @@
+#include "core/payroll/employees/pay_day.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/runtime/calendar.h"
+
+#include <map>
+
+namespace ravo {
+namespace {
+
+// The day of most of the payslips that go to the end of that month; its end without any.
+DayNumber jourLePlusFrequent(const std::map<DayNumber, int>& jours, DayNumber fin)
+{
+    const auto most =
+        std::ranges::max_element(jours, {}, [](const auto& jour) { return jour.second; });
+    return most == jours.end() ? fin : most->first;
+}
+
+} // namespace
+
+DayNumber jourDePaie()
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const Periode dernier{DonneDebutDeMois(addDays(mois.debut, -1)), addDays(mois.debut, -1)};
+    std::map<DayNumber, int> jours, derniers;
+    const auto clos = openFile<F_HAFF>();
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Salaire_.FinPeriodePaie == mois.fin)
+            ++jours[fiche.FP_Salaire_.DateDePaie];
+        PrepareCleHistoAffectation(clos, fiche.SA_No_Salarie, dernier.fin, 0);
+        if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == dernier.fin)
+            ++derniers[clos->HA_DatePaiement];
+    }
+    if (const DayNumber jour = jourLePlusFrequent(jours, mois.fin); jour != mois.fin)
+        return jour;
+    const DayNumber jour = jourLePlusFrequent(derniers, dernier.fin);
+    return jour < dernier.fin
+               ? std::min(addDays(mois.debut, daysBetween(dernier.debut, jour)), mois.fin)
+               : addDays(mois.fin, daysBetween(dernier.fin, jour));
+}
+
+} // namespace ravo
