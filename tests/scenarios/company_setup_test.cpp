@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/session/rights.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/windows/hint.h"
 
 namespace ravo::test {
 namespace {
@@ -106,6 +107,25 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
     for (int page = 0; page < 2; ++page)
         user.press(Qt::Key_PageDown, Qt::ControlModifier);
     EXPECT_THAT(offered("Établissement"), Contains(Says("Agence de Nantes")));
+}
+
+// The click on the row is refused as long as the number lacks: the button would take another.
+TEST_F(CompanySetup, ACopiedModelLosesNoOtherLineThanTheOneThatWasClicked)
+{
+    user.command("Bulletins modèles");
+    user.selectRow("Non-cadre");
+    user.command("Dupliquer");
+    const QStringList lines = user.rows();
+    user.selectRow("Indemnité de congés payés");
+    user.click("Retirer");
+    EXPECT_EQ(user.rows(), lines);
+    EXPECT_EQ(shownHint(), "À remplir d'abord.");
+
+    user.fill("Numéro", "8");
+    user.selectRow("Indemnité de congés payés");
+    user.click("Retirer");
+    EXPECT_EQ(user.rows().size(), lines.size() - 1);
+    EXPECT_TRUE(user.rows().filter("Indemnité de congés payés").isEmpty());
 }
 
 TEST_F(CompanySetup, WhoMayOnlyConsultCannotSave)

@@ -40,7 +40,8 @@ protected:
     void answer(const QString& button)
     {
         user.click(button);
-        if (user.screenNumber() == Boite::Question)
+        // Whether to do without what is missing, then whether to keep it.
+        for (int asked = 0; asked < 2 && user.screenNumber() == Boite::Question; ++asked)
             user.click("Oui");
     }
     // The answer of the portal comes a moment later.

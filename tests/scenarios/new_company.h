@@ -62,6 +62,8 @@ public:
         user.fill("Prénom", "Paul");
         turnTo("Date d'embauche");
         user.fill("Date d'embauche", "01/01/2026");
+        turnTo("Emploi occupé");
+        user.fill("Emploi occupé", "Monteur");
         turnTo("Bulletin modèle");
         user.fill("Bulletin modèle", ownModel);
         user.fill("Salaire mensuel", "2500");

@@ -27,11 +27,11 @@ protected:
     {
         const auto add = [&](const QString& matricule, const QString& name, double salary,
                              const QString& hired, double tax, const Row& more) {
-            Row record{{"Matricule", matricule},   {"Nom", name},
-                       {"Prénom", "Anne"},         {"Civilité", "1"},
-                       {"Date d'embauche", hired}, {"Modèle de bulletin", "1"},
-                       {"Salaire", cell(salary)},  {"Horaire mensuel", "151,67"},
-                       {"Taux d'impôt", cell(tax)}};
+            Row record{{"Matricule", matricule},    {"Nom", name},
+                       {"Prénom", "Anne"},          {"Civilité", "1"},
+                       {"Date d'embauche", hired},  {"Modèle de bulletin", "1"},
+                       {"Salaire", cell(salary)},   {"Horaire mensuel", "151,67"},
+                       {"Taux d'impôt", cell(tax)}, {"Emploi", "Vendeuse"}};
             record.insert(more.begin(), more.end());
             people.push_back(
                 {matricule, name, salary, record, LawfulYear({accidents, mobility, tax})});

@@ -895,6 +895,32 @@ TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgai
     EXPECT_THAT(finish("Calculer"), Not(Says("refaites-le")));
 }
 
+TEST_F(WorkingTime, APlanningGeneratedAgainKeepsItsOvertimeUnlessItsHoursChange)
+{
+    const auto remarksOnceGenerated = [this] {
+        user.command("Générer le planning");
+        finish("Générer");
+        leave();
+        user.command("Calculer les bulletins");
+        const QString said = finish("Calculer");
+        leave();
+        return said;
+    };
+    remarksOnceGenerated();
+    typeFirstDays(2, "10");
+    calculateOvertimeAndPayslips();
+    EXPECT_THAT(remarksOnceGenerated(), Not(Says("refaites-le")));
+
+    user.command("Planning des salariés");
+    user.selectRow("0006");
+    user.press(Qt::Key_Plus);
+    user.command("Changer de planning modèle");
+    user.fill("Planning modèle", "28 heures, mercredi libre");
+    finish("OK");
+    leave();
+    EXPECT_THAT(remarksOnceGenerated(), Says("refaites-le"));
+}
+
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
 {
     user.command("Calculer les bulletins");

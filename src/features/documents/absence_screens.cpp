@@ -300,6 +300,11 @@ private:
     enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
 
     int masque() const override { return 19; }
+    QStringList manques() const override
+    {
+        return document_.image.AAT_.AAT_DateAccident == 0 ? QStringList(programText(u"DOCMAC"))
+                                                          : QStringList();
+    }
     QString dateManquante() const override
     {
         const auto& zones = document_.image.AAT_;

@@ -65,6 +65,17 @@ private:
     {
         return document_.image.FA_.DernierJour == 0 ? programText(u"DOCJOU") : QString();
     }
+    QStringList manques() const override
+    {
+        const auto& zones = document_.image.FA_;
+        const F_RENSSAL fiche = sejourDu(dossier_.fiche(), zones.DernierJour);
+        QStringList missing;
+        if (fiche.FP_Societe_.DateDepart == 0)
+            missing << programText(u"DOCMDP");
+        if (zones.EmploiExerce.isBlank() && fiche.FP_Affectation_.EmploiOccupe.isBlank())
+            missing << programText(u"DOCMEP");
+        return missing;
+    }
 
     void declareFunds()
     {
@@ -399,6 +410,13 @@ public:
 
 private:
     int masque() const override { return 12; }
+    QStringList manques() const override
+    {
+        const bool hasJobs = std::ranges::none_of(document_.image.periodes, [](const auto& period) {
+            return period.debut != 0 && period.emploi.isBlank();
+        });
+        return hasJobs ? QStringList() : QStringList(programText(u"DOCMEP"));
+    }
     bool seConserve() const override { return false; }
     // It says that he leaves.
     bool check() override
@@ -482,6 +500,7 @@ private:
 
 void EcranSolde::prepareMasque()
 {
+    constexpr int lineToFillIn = 80;
     const auto address = [](const auto& from) {
         return QStringList{from.Rue1, from.Rue2, from.CodePostal, from.Commune}
             .join(' ')
@@ -492,6 +511,8 @@ void EcranSolde::prepareMasque()
     reconnait_ = programText(net < 0 ? u"DOCDOI" : u"DOCRCU");
     net_ = std::abs(net);
     home_ = address(dossier_.fiche().FP_Adr_);
+    if (home_.isEmpty() && !enFichier())
+        home_ = QString(lineToFillIn, '.');
     contractEnd_ = document_.image.SC_.SC_DernierJour;
     if (contractEnd_ == dossier_.fiche().FP_Societe_.DateDepart)
         contractEnd_ = finDeSonContrat(dossier_.fiche());

@@ -211,7 +211,7 @@ ScreenAnswer EcranDocument::print()
 
 Check EcranDocument::prepareImpression(CommandCall& call)
 {
-    if (!isSigned() || !check())
+    if (!isSigned() || !acceptManques() || !check())
         return call.stay();
     if (!enFichier())
         document().compacte();
@@ -222,6 +222,14 @@ Check EcranDocument::prepareImpression(CommandCall& call)
     }
     chooseMasque();
     return Check::GoOn;
+}
+
+bool EcranDocument::acceptManques() const
+{
+    const QStringList missing = manques();
+    return missing.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"DOCMNQ").arg(missing.join(", "))) ==
+               Reponse::Oui;
 }
 
 bool EcranDocument::isSigned()

@@ -41,6 +41,8 @@ protected:
     virtual QString numeroDAssure() const;
     // Computes what the mask shows beside the image.
     virtual void prepareMasque() {}
+    // What its reader needs and nobody has typed, in French. It may be printed without.
+    virtual QStringList manques() const { return {}; }
     // Once the user has agreed to keep it; false keeps him on the screen.
     virtual bool check() { return true; }
     virtual bool seConserve() const { return true; }
@@ -59,6 +61,7 @@ protected:
     // False when nothing was written; the user has been told.
     bool save();
     virtual Check prepareImpression(CommandCall& call);
+    bool acceptManques() const;
     void chooseMasque();
     // With "/ASP", into a file that has the empty lines of the tables too. Neither the work
     // certificate nor the hiring declaration has one.

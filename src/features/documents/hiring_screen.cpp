@@ -58,6 +58,7 @@ private:
     static constexpr int groupeLibelles = 222;
 
     int masque() const override { return 16; }
+    QStringList manques() const override { return zonesManquantes(document_.image); }
     void prepareMasque() override { valeurs_ = ValeursDeclaration(document_); }
     Check prepareImpression(CommandCall& call) override;
 
@@ -185,7 +186,7 @@ Check EcranDeclaration::prepareImpression(CommandCall& call)
     if (!save())
         return call.stay();
     if (sortie_ == Imprimer) {
-        if (!confirmDate(document_))
+        if (!acceptManques() || !confirmDate(document_))
             return call.stay();
         chooseMasque();
         return Check::GoOn;

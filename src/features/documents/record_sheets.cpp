@@ -363,8 +363,11 @@ void EditionFiches::loadEmployee()
     ancienSalaire_.reset();
     F_RENSSAL& fiche = dossier_.fiche();
     if (parSejour() && sejour_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche) {
-        // As he was on his last day.
+        // As he was on his last day. A job that was typed since was missing.
+        const auto emploi = fiche.FP_Affectation_.EmploiOccupe;
         HST_RestaureALaDate(dossier_, fiche, addDays(sejour_.DateDepart, -1));
+        if (fiche.FP_Affectation_.EmploiOccupe.isBlank())
+            fiche.FP_Affectation_.EmploiOccupe = emploi;
         fiche.FP_Societe_ = sejour_;
     } else if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.

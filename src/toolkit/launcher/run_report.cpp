@@ -10,6 +10,22 @@ namespace {
 
 constexpr int groupeCompteRendu = 209;
 constexpr int mostNamesInABox = 8;
+// That of a calculation's journal, which the page has room for.
+constexpr int longestLine = 132;
+
+// Whole words; what follows the first line stands in a little.
+QStringList folded(const QString& texte)
+{
+    QStringList lines{QString()};
+    for (const QString& word : texte.split(' ')) {
+        if (lines.last().size() + word.size() >= longestLine)
+            lines << "  ";
+        else if (!lines.last().trimmed().isEmpty())
+            lines.last() += ' ';
+        lines.last() += word;
+    }
+    return lines;
+}
 
 } // namespace
 
@@ -58,12 +74,25 @@ bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
     return resume() == ResultatEdition::Faite;
 }
 
+bool CompteRendu::paragraphe(int bloc, const QString& texte)
+{
+    bool printed = true;
+    for (const QString& each : texte.size() > longestLine ? folded(texte) : QStringList(texte))
+        printed &= ligne({bloc}, each);
+    return printed;
+}
+
 bool CompteRendu::detail(const QString& texte)
 {
     const int salarie = ownerFile<F_SAL>(contexte_)->SA_No_Salarie;
     if (std::exchange(named_, salarie) != salarie)
         ligne({BlocCompteRendu::Salarie});
-    return ligne({BlocCompteRendu::Detail}, texte);
+    return paragraphe(BlocCompteRendu::Detail, texte);
+}
+
+bool CompteRendu::conclusion(const QString& texte)
+{
+    return paragraphe(BlocCompteRendu::Conclusion, texte);
 }
 
 bool CompteRendu::resultat(const QString& texte)

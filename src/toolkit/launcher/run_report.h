@@ -38,9 +38,11 @@ public:
     // his name, then how it ended for him.
     bool detail(const QString& texte);
     bool resultat(const QString& texte);
-    bool conclusion(const QString& texte) { return ligne({BlocCompteRendu::Conclusion}, texte); }
+    bool conclusion(const QString& texte);
 
 private:
+    // As many lines as it takes.
+    bool paragraphe(int bloc, const QString& texte);
     ResultatEdition resume(JobOptions options = {});
 
     ContexteEcran& contexte_;

@@ -11,6 +11,7 @@ namespace ravo {
 
 namespace {
 
+constexpr int firstOwnCommand = 200;  // those of every screen (save, close...) are below
 constexpr int fonctionCommandes = 10; // the NoFonction of a list that has commands
 
 // The field that the commands of the menus and of the toolbar are for.
@@ -73,14 +74,16 @@ void TMyMDIChild::TraiteCommande(Command command)
         for (TEditChamps* field : fields())
             field->AvantCommande();
         // What was typed and refused would be missing from what is saved, printed or calculated:
-        // the user is back on its field, and only closing goes on.
+        // the user is back on its field, and only closing goes on. A field that is to be filled
+        // refused his click on a row too: a command of the screen's own would take another row.
         const bool typed = focused_ && focused_->holdsInput();
-        const bool refused = command.kind == Command::Screen && !leaveField() && typed;
+        const bool lacks = focusedEmptyEdit() && command.number >= firstOwnCommand;
+        const bool refused = command.kind == Command::Screen && !leaveField() && (typed || lacks);
         if (closed_)
             return;
         if (refused && command.number != Entete().MsgClose)
-            return bip_erreur();
-        const QScopedValueRollback known(valueRefused_, refused);
+            return staysInField();
+        const QScopedValueRollback known(valueRefused_, refused && typed);
         TraiteRequeteEcran(command.number);
     });
 }

@@ -2,11 +2,13 @@
 // handler allows it.
 #include "core/runtime/interaction.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/hint.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 
 namespace ravo {
 
@@ -131,6 +133,19 @@ bool TMyMDIChild::leaveField()
     return false;
 }
 
+const QLineEdit* TMyMDIChild::focusedEmptyEdit() const
+{
+    const auto* edit = focused_ ? qobject_cast<const QLineEdit*>(focused_->editor()) : nullptr;
+    return edit && edit->text().trimmed().isEmpty() ? edit : nullptr;
+}
+
+void TMyMDIChild::staysInField()
+{
+    bip_erreur();
+    if (const QLineEdit* edit = focusedEmptyEdit())
+        showHint(*edit, "À remplir d'abord.");
+}
+
 bool TMyMDIChild::enterNext(TEditChamps* from, bool forward)
 {
     std::vector<TEditChamps*> order = fields();
@@ -164,7 +179,7 @@ bool TMyMDIChild::moveFocusTo(TEditChamps& field)
         return true;
     run([&] {
         if (!leaveField())
-            return bip_erreur();
+            return staysInField();
         moved = mayEnter(field);
         if (moved)
             return setFocusedField(&field);

@@ -247,6 +247,20 @@ TEST_F(Histories, AnEditAmountsToOneReason)
     EXPECT_THAT(all<F_HST_CHANGEMENT>(), IsEmpty());
 }
 
+// The annual declaration gives the share of a full time that he works.
+TEST_F(Histories, OtherHoursOfPartTimeWorkAreAChangeOfSituation)
+{
+    for (const auto& [before, after, reason] : {std::tuple{104., 130., "902"},
+                                                {151.67, 130., "902"},
+                                                {151.67, 169., ""},
+                                                {104., 104., ""}})
+        EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, fiche, mars, Operand::ofValue(before),
+                                                      Operand::ofValue(after)})
+                      .code,
+                  reason)
+            << before << " " << after;
+}
+
 TEST_F(Histories, AnEntryAndADepartureOnOneDayTakeARecordEach)
 {
     addCode(TypeTable::TypeEntree, "EM", "001");

@@ -137,6 +137,26 @@ TEST_F(EmployeeEdit, ANewModelNamesTheTypedValuesThatItLeavesOut)
     EXPECT_THAT(saisie.remarque().toStdString(), HasSubstr("Indemnité de préavis"));
 }
 
+// They go into the annual declaration, the register of staff and the papers of his departure.
+TEST_F(EmployeeEdit, HisStatusesFollowHisModelUntilAnotherIsChosen)
+{
+    const auto expectStatuses = [this](int model, const char* profession, int pension) {
+        saisie.fiche.FP_Salaire_.BulletinModele = model;
+        ASSERT_TRUE(write());
+        select("0001");
+        EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, profession) << model;
+        EXPECT_EQ(fiche().FP_InfosDADSU_.StatutCategoriel, pension) << model;
+        startChange("0001");
+    };
+    startHire("0001");
+    expectStatuses(ModeleNonCadre, "02", 3);
+    expectStatuses(ModeleCadre, "13", 0);
+    expectStatuses(ModeleNonCadre, "02", 3);
+    saisie.fiche.FP_InfosDADSU_.StatutProf = "01";
+    expectStatuses(ModeleNonCadre, "01", 3);
+    expectStatuses(ModeleCadre, "01", 0);
+}
+
 TEST_F(EmployeeEdit, RefusalsAreValues)
 {
     using enum RefusSalarie::Motif;

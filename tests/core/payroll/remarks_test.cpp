@@ -175,6 +175,12 @@ Geste seniorityIs(DayNumber since)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; });
 }
 
+// He has no hours, whatever his contract says.
+void isARepresentative(const QString& matricule)
+{
+    editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_ModaliteDeLActivite = 5; });
+}
+
 // Their agreement, which lets meals come on top of the minimum wage.
 void worksInAHotel(const QString& matricule)
 {
@@ -196,12 +202,24 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435, meals = 604, seizure = 8560;
+constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
+constexpr int seizure = 8560, alimony = 8565;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
+    {"doit lui laisser 646,52", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
+    {"dépasse un dixième de son salaire net",
+     {typed(8600, amount, 500)},
+     {typed(8600, amount, 50)}},
+    {"à partir de trois SMIC", {salaryIs(6000), typed(555, amount, 500)}, {typed(555, amount, 0)}},
+    {"il gagne plus de 1,6 SMIC",
+     {salaryIs(3000), typed(8070, amount, 50)},
+     {typed(8070, amount, 0)}},
+    {"va avec « CSG déductible, partage valeur »",
+     {typed(profitShare, amount, 600)},
+     {typed(profitShare, amount, 0)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
@@ -231,6 +249,10 @@ const Remark remarks[] = {
     {"tapez-la sur « Indemnité de licenciement »",
      {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
      {typed(dismissal, amount, 450)}},
+    // eight months at a quarter of 2 500 a year
+    {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
+     {typed(dismissal, amount, 416.67)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},
@@ -243,6 +265,9 @@ const Remark remarks[] = {
     {"dit payé son préavis non travaillé : tapez-le",
      {leavesOn(day(31)), noticeIs(1, 0)},
      {typed(notice, amount, 900)}},
+    {"reste 10,00 heures de repos, qu'il ne prendra plus",
+     {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
+     {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
     {"dépassent de 3 880,00 deux plafonds",
      {leavesOn(day(31), "LIC"), typed(dismissal, amount, 100000)},
      {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},
@@ -268,6 +293,9 @@ const Remark remarks[] = {
     {"3,60 dépassent le dixième de son contrat",
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
+    {"autant qu'un temps plein",
+     {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},
+     {hoursAre(151.67, 1895.88), typed(complementaryHours, 0)}},
     // January has 24 hours a week, and some more.
     {"dépassent le tiers de l'horaire de son contrat (104,00)",
      {hoursAre(104, 1300), typed(complementaryHours, 40)},
@@ -287,8 +315,27 @@ const Remark remarks[] = {
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
+    {"moins que le SMIC", {salaryIs(1500)}, {isARepresentative}},
     {"moins que le SMIC", {salaryIs(1500), absent("0100", 12, 7)}, {salaryIs(1823.03)}},
     {"Un salaire de 1 500,00", {salaryIs(1500), leavesOn(day(31))}, {salaryIs(1823.03)}},
+    // What other months owed is no pay for this one.
+    {"Un salaire de 1 750,00",
+     {salaryIs(1750), typed(110, amount, 100)},
+     {salaryIs(1823.03), typed(110, amount, -60)}},
+    // A month that he doesn't work whole has the wage of his contract.
+    {"Un salaire de 1 700,00 pour 151,67 h",
+     {hireDateIs(day(12)), salaryIs(1700)},
+     {salaryIs(1823.03)}},
+    {"Il n'a pas de salaire", {salaryIs(0), lacks(6200)}, {typed(100, amount, 2000)}},
+    {"Un salaire horaire de 2 000,00",
+     {isPaidByTheHour(151.67, 2000)},
+     {isPaidByTheHour(151.67, 13)}},
+    {"Son contrat est à temps plein : ses 5,00 heures",
+     {typed(complementaryHours, 5)},
+     {typed(complementaryHours, 0), typed(overtime, 5)}},
+    {"ses 5,00 heures supplémentaires sont des heures complémentaires",
+     {hoursAre(104, 1300), typed(overtime, 5)},
+     {typed(complementaryHours, 5), typed(overtime, 0)}},
     // from 18 to 20, in the first year
     {"a droit à 783,90, soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
@@ -310,9 +357,17 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {typed(420, amount, 100)}},
+    // Seasonal workers have no right to it.
+    {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
+     {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
+     {contractIs("SAISON")}},
     {"il acquiert 2,50 jours de congés : tapez 0",
      {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
      {typed(Cumul::CongesAcquis, 0)}},
+    // Short-time work earns leave.
+    {"il acquiert 2,50 jours de congés",
+     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
+     {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
@@ -411,7 +466,7 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
 // It is kept whole from January on. February has 20 days from Monday to Friday.
 TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
 {
-    constexpr int monthlyBonus = 300, arrears = 110;
+    constexpr int monthlyBonus = 300, arrears = 110, variablePay = 305;
     const struct {
         const char* text;
         Geste happens;
@@ -450,6 +505,11 @@ TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
         typed(arrears, amount, c.back)(his);
         EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
     }
+    // Another month's pay keeps its line.
+    typed(arrears, amount, 40)("1");
+    EXPECT_THAT(said(), HasSubstr("tapez -95,00 sur « Rémunération variable »"));
+    typed(variablePay, amount, -95)("1");
+    EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
 }
 
 // He left, came back for a Saturday, and it is learnt once the month is closed.
@@ -464,6 +524,30 @@ TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
     EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
     periodIs({day(31), day(31)})(him);
     EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
+// He has been there for years, and nobody gave the days that he had.
+TEST_F(PayslipRemarks, LeaveBeyondThatOfThisCompanyAsksForTheDaysOfBefore)
+{
+    hired(JourDepuisDate(1, 3, 2015))(him);
+    runMonths(1);
+    isAbsent(him, "0200", {day(9, 2), day(14, 2)}, 6);
+    EXPECT_THAT(said(), HasSubstr("donnez ceux qu'il avait avant le premier mois"));
+}
+
+// Her hours were typed: only her leave has days too many.
+TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLeft)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(86.67, 12.5)(him);
+    typed(Cumul::HeuresPeriode, 20)(him);
+    runMonths(1);
+    leavesOn(day(28))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Compté présent du 29/01/2026 au 31/01/2026"));
+    EXPECT_THAT(said(), Not(HasSubstr("retirez de son bulletin le salaire")));
+    typed(Cumul::CongesAcquis, -0.24)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
 }
 
 // Leave takes the Saturday too, and gives it back.

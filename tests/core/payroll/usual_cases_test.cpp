@@ -212,6 +212,20 @@ TEST_F(UsualCases, GiveWhatIsDue)
          [&] { pays(555, 500); }, reduction, -429.75},
         {"which is no more than his contributions", 1000, ModeleNonCadre, [&] { pays(555, 300); },
          reduction, -398.1},
+        {"a share of the profit", 2000, ModeleNonCadre,
+         [&] {
+             pays(557, 600);
+             enter(7150, Element::TauxSalarial, 6.8);
+             enter(7160, Element::TauxSalarial, 2.9);
+         },
+         netSocial, 2103.05},
+        {"holiday cheques", 2000, ModeleNonCadre,
+         [&] {
+             pays(558, 100);
+             pays(8655, 50);
+             enter(7170, Element::TauxSalarial, 9.7);
+         },
+         [&] { return netSocial() + value(7170); }, 1561.25},
         {"overtime with a bonus for his work", 2000, ModeleNonCadre,
          [&] {
              pays(190, 100);

@@ -5,10 +5,10 @@
 #include "core/database/file_set.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/runtime/dates.h"
 
@@ -168,7 +168,7 @@ private:
                             infos.StatutCategoriel, fiche.FP_DadsCRC_.DureeNombre);
         };
         return situation(ancienne_) != situation(nouvelle_) || contractChanged() ||
-               schemeChanged() || (parametresPaie().PP_DossierBTP && baseHoursChanged());
+               schemeChanged() || baseHoursChanged();
     }
 
     bool contractChanged() const
@@ -196,14 +196,14 @@ private:
 
     bool baseHoursChanged() const
     {
-        const Class_CumulSalarie* cumuls = changement_.cumuls;
-        const F_CUMSAL* horaire =
-            cumuls ? cumuls->LireLigne<F_CUMSAL>(CumulSalaire::HoraireBase) : nullptr;
-        if (!horaire)
-            return false;
-        Operand ancien = changement_.ancienHoraire;
-        ancien.flags = horaire->VB_.ElementCum.flags;
-        return ancien != horaire->VB_.ElementCum;
+        const Operand& apres = changement_.horaire;
+        Operand avant = changement_.ancienHoraire;
+        avant.flags = apres.flags;
+        const auto isPartTime = [](const Operand& hours) {
+            return !hours.isCode() && estATempsPartiel(hours.value());
+        };
+        return avant != apres &&
+               (parametresPaie().PP_DossierBTP || isPartTime(avant) || isPartTime(apres));
     }
 
     // It is declared for these professional statuses only.
@@ -366,15 +366,16 @@ EditReasons reasonsOf(FileOwner& owner, const ChangementSituation& changement)
     if (changement.avecPasse)
         HST_RestaureALaDate(owner, avant, DayNumber(debut - 1), ofSituation, &salaire);
 
-    ChangementSituation sinceClosing{avant,
-                                     nouvelle,
-                                     changement.date,
-                                     changement.cumuls,
-                                     salaire.HoraireBase,
-                                     changement.avecPasse};
+    const ChangementSituation sinceClosing{avant,
+                                           nouvelle,
+                                           changement.date,
+                                           salaire.HoraireBase,
+                                           changement.horaire,
+                                           changement.avecPasse};
     const std::optional<Reason> now = ReasonFinder(owner, sinceClosing).situation();
     const std::optional<Reason> before =
-        ReasonFinder(owner, {avant, ancienne, debut, nullptr, {}, changement.avecPasse})
+        ReasonFinder(owner, {avant, ancienne, debut, salaire.HoraireBase, changement.ancienHoraire,
+                             changement.avecPasse})
             .situation();
 
     EditReasons result;

@@ -13,9 +13,9 @@ struct ChangementSituation {
     const F_RENSSAL& ancienne;
     const F_RENSSAL& nouvelle;
     DayNumber date = 0; // an entry or a departure takes its own
-    // In the construction industry, a change of the base hours is a change of situation.
-    const Class_CumulSalarie* cumuls = nullptr;
+    // Other hours of part-time work are a change of situation; any others in construction only.
     Operand ancienHoraire = {};
+    Operand horaire = {};
     // Otherwise he has no past yet, and only his entry and his departure are declared.
     bool avecPasse = true;
     bool dateSaisie = false;

@@ -48,18 +48,34 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
 
 } // namespace
 
+// Seasonal workers have no right to it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const bool isAccident = value("H_ACCIDENT") > 0;
-    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0)
+    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0 ||
+        estOccasionnel(bulletin) || isOfficer(bulletin))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
     if (rubrique && arret != 0)
         bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
 }
+
+namespace {
+
+// Its hours are entered as an absence, and earn leave as work does (article R5122-11).
+bool isOnShortTime(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(activitePartielle);
+    if (!rubrique)
+        return false;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0;
+}
+
+} // namespace
 
 // A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
 // accident or a birth is the cause.
@@ -69,7 +85,8 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
-    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0))
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || isOfficer(bulletin) ||
+        isOnShortTime(contexte))
         return;
     const double away = value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
@@ -200,14 +217,25 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
                                          formatAmount(montant, decimals));
         total += montant;
     }
-    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
     const double enTrop = ArrondiDecimales(decimals, total * perdue);
-    if (!rappel || enTrop < negligible)
+    if (enTrop < negligible)
         return;
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
-    if (!ligne || ligne.valeur(Element::MontantSalarial) >= 0)
+    // The first of these lines that nothing else was typed on.
+    const F_RUB* libre = nullptr;
+    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        if (montant < 0)
+            return;
+        if (!libre && montant == 0)
+            libre = rubrique;
+    }
+    if (libre)
         bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
-                     formatAmount(-enTrop, decimals), rappel->RU_Intitule.text());
+                     formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
 }
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)

@@ -60,27 +60,38 @@ double retenuePermise(const ContexteEvaluation& contexte)
 
 } // namespace
 
-// Of somebody who stays: his loans' schedule decides, and nothing typed on the payslip.
+// Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
 void remarkInstalment(const BulletinCalcule& bulletin)
 {
-    ContexteEvaluation& contexte = bulletin.contexte;
+    const ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
-    const bool repays =
-        std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
-            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return rubrique->RU_type == RubriqueNet && ligne.estActive() &&
-                   ligne.valeur(Element::MontantSalarial) != 0 &&
-                   rubrique->RU_CodeMemo.text() == memoPret;
-        });
-    if (!repays || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+    double retenu = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type != RubriqueNet)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
+            rubrique->RU_CodeMemo.text() == memoPret)
+            retenu += ligne.valeur(Element::MontantSalarial);
+    }
+    if (retenu <= 0 || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
-    const double retenu = remboursementDeSesPrets(contexte).retenu;
     const double permis = retenuePermise(contexte);
     if (retenu > permis)
         bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
 
 namespace {
+
+// 0 without such a line.
+double montantDe(const ContexteEvaluation& contexte, int item)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+}
 
 // Each part of the pay has its rate in the scale. Nothing in a company whose plan has none.
 std::optional<double> partSaisissable(ContexteEvaluation& contexte)
@@ -108,18 +119,64 @@ void remarkSeizure(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RUB* rubrique = contexte.donnees->rubrique(saisieSurSalaire);
-    if (!rubrique)
-        return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    const double retenu = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-    if (retenu <= 0)
-        return;
     const int decimals = contexte.decimales.montant;
+    const double saisie = montantDe(contexte, saisieSurSalaire);
+    const double pension = montantDe(contexte, pensionAlimentaire);
+    if (saisie <= 0 && pension <= 0)
+        return;
+    // Neither may take what he is left to live on (article R3252-5).
+    const double laisse = valueOf(contexte, "SAISIE_MIN").value_or(0);
+    const double reste = std::max(0.0, valueOf(contexte, "SAISIE_BAS").value_or(0) - laisse);
+    if (pension > reste + negligible)
+        bulletin.say(u"CALPEN", formatAmount(pension, decimals), formatAmount(laisse, decimals),
+                     formatAmount(reste, decimals));
     const std::optional<double> part = partSaisissable(contexte);
-    if (part && retenu > *part + negligible)
-        bulletin.say(u"CALSAI", rubrique->RU_Intitule.text(), formatAmount(retenu, decimals),
-                     formatAmount(*part, decimals));
+    const double permis = std::min(part.value_or(saisie), std::max(0.0, reste - pension));
+    if (saisie > permis + negligible)
+        bulletin.say(u"CALSAI", formatAmount(saisie, decimals), formatAmount(permis, decimals));
+}
+
+// Short-time work, shares of the profit and holiday cheques bear a CSG of their own, on lines that
+// are added with them. The value-sharing bonus and tips are exempt for whoever earns less than so
+// many minimum wages, the bonus in companies of fewer than 50.
+void remarkExemptSums(const BulletinCalcule& bulletin)
+{
+    struct Somme {
+        int item;
+        std::array<int, 2> withIt;
+    };
+    constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
+    constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
+    constexpr std::array<Somme, 5> sommes{{{550, {7130, 7140}},
+                                           {556, {csgDuPartage, 7160}},
+                                           {557, {csgDuPartage, 7160}},
+                                           {558, {csgDesCheques}},
+                                           {8655, {csgDesCheques, 558}}}};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
+        return;
+    const auto intitule = [&](int item) {
+        return contexte.donnees->rubrique(item)->RU_Intitule.text();
+    };
+    for (const Somme& somme : sommes) {
+        if (montantDe(contexte, somme.item) == 0)
+            continue;
+        for (const int item : somme.withIt) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(item);
+            if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+                bulletin.say(u"CALCSG", intitule(somme.item), rubrique->RU_Intitule.text());
+        }
+    }
+    const bool partage = montantDe(contexte, primeDePartage) > 0;
+    const bool pourboire = montantDe(contexte, pourboires) > 0;
+    if (!partage && !pourboire)
+        return;
+    const double smics =
+        valueOf(contexte, "TAUX_HOR").value_or(0) / valueOf(contexte, "SMIC").value_or(1);
+    if (partage && (smics >= smicsDuPartage || valueOf(contexte, "EFFECTIF").value_or(0) >= 50))
+        bulletin.say(u"CALPPV", intitule(primeDePartage));
+    if (pourboire && smics > smicsDesPourboires)
+        bulletin.say(u"CALPOU", intitule(pourboires));
 }
 
 void remarkLoans(const BulletinCalcule& bulletin)

@@ -5,12 +5,15 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -42,27 +45,87 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL41", FormateDate(fin));
 }
 
-// The indemnity that the law gives him is typed, and may be forgotten. A later payslip has what his
-// last one was told.
+namespace {
+
+// By the years that he has been there, in months of salary: a quarter for each, and a third beyond
+// ten (article R1234-2). Whoever retires of his own will has less (article D1237-1).
+double moisDIndemnite(double annees, bool isRetiring)
+{
+    constexpr double ten = 10;
+    if (!isRetiring)
+        return std::min(annees, ten) / 4 + std::max(0.0, annees - ten) / 3;
+    return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
+}
+
+// Whole months, and no more than his record counts: he may have been away between two stays.
+double anneesDePresence(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber debut =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber fin = addDays(presence.DateDepart, 1);
+    int mois = 0;
+    while (debut != 0 && !isBefore(fin, AjouteMois(debut, mois + 1)))
+        ++mois;
+    return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
+}
+
+} // namespace
+
+// The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
+// has what his last one was told.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
+    constexpr int departVolontaire = 535;
+    constexpr double negligible = 0.99;
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
-        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut))
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
-    const auto isPaid = [&](const F_RUB* each) {
+    if (!rubrique)
+        return;
+    double payee = 0;
+    for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *each);
-        return indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive() &&
-               (ligne.valeur(Element::MontantSalarial) != 0 ||
-                ligne.totaux(Element::MontantSalarial)->mois != 0);
-    };
-    if (rubrique && !std::ranges::any_of(contexte.donnees->rubriquesActives(), isPaid))
-        bulletin.say(u"CALIND", tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
-                     rubrique->RU_Intitule.text());
+        if (indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive())
+            payee += ligne.valeur(Element::MontantSalarial) +
+                     ligne.totaux(Element::MontantSalarial)->mois;
+    }
+    if (payee == 0)
+        return bulletin.say(u"CALIND",
+                            tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                            rubrique->RU_Intitule.text());
+    const int decimals = contexte.decimales.montant;
+    const double minimum = ArrondiDecimales(
+        decimals, CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) *
+                      moisDIndemnite(anneesDePresence(fiche), due == departVolontaire));
+    if (payee < minimum * negligible)
+        bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
+                     formatAmount(minimum, decimals));
 }
+
+namespace {
+
+// His overtime earned it: it is paid when he can't take it any more (article D3121-23).
+void remarkRest(const BulletinCalcule& bulletin)
+{
+    constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hours = ArrondiDecimales(2, soldeDuRepos(contexte));
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double due = hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    bulletin.say(u"CALREP", formatAmount(hours),
+                 formatAmount(ArrondiDecimales(decimals, due), decimals),
+                 rappel->RU_Intitule.text());
+}
+
+} // namespace
 
 // What his last payslip leaves open.
 void remarkDeparture(const BulletinCalcule& bulletin)
@@ -89,6 +152,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
+    remarkRest(bulletin);
     remarkLoans(bulletin);
 }
 

@@ -14,8 +14,6 @@
 
 namespace ravo {
 
-namespace {
-
 bool isSalaryPaid(const ContexteEvaluation& contexte)
 {
     return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
@@ -24,8 +22,6 @@ bool isSalaryPaid(const ContexteEvaluation& contexte)
                ligne.valeur(Element::MontantSalarial) != 0;
     });
 }
-
-} // namespace
 
 // A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
 // week, would have none.
@@ -104,6 +100,33 @@ void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
         bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
 }
 
+// A contract has either: the premiums are not the same, nor their limits.
+void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto typed = [&](const char* code) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        const Operand* saisie = cumul ? &cumul->VB_.ElementCum : nullptr;
+        return saisie && saisie->isEntered() && !saisie->isCode() ? saisie->value() : 0;
+    };
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double legales = valueOf(contexte, "H_LEGALES").value_or(0);
+    if (contrat <= 0 || legales <= 0)
+        return;
+    const double complementaires = typed("H_COMPL");
+    if (contrat > legales - rounding) {
+        if (complementaires > 0)
+            bulletin.say(u"CALHTP", formatAmount(complementaires));
+        return;
+    }
+    const double supplementaires = typed("H_SUP25") + typed("H_SUP50");
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
+    if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
+        bulletin.say(u"CALHPT", formatAmount(supplementaires));
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -113,7 +136,10 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
-    if (payees.Intermediaire > 0)
+    if (semaines.tempsPlein.debut != 0)
+        bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
+                     FormateDate(semaines.tempsPlein.fin));
+    else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible)
@@ -173,6 +199,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     const HeuresNonPayees semaines = heuresNonPayees(contexte, groupe, range);
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
+    remarkKindOfExtraHours(bulletin);
 }
 
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)

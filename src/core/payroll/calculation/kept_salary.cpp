@@ -1,5 +1,9 @@
 #include "core/payroll/calculation/kept_salary.h"
 
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/calendar.h"
@@ -10,7 +14,7 @@
 namespace ravo {
 namespace {
 
-constexpr int monthsOfAYear = 12;
+constexpr int monthsOfAYear = 12, weeksOfAYear = 52;
 
 // The whole years that he had been there when he stopped working.
 int anciennete(const F_RENSSAL& fiche, DayNumber arret)
@@ -33,17 +37,45 @@ int joursDus(int annees)
     return annees < 1 ? 0 : 2 * std::min(most, first + more * ((annees - 1) / yearsForMore));
 }
 
+// Maternity and paternity have benefits alone.
+bool isForABirth(DonneesDePaie& donnees, const ArretConnu& arret)
+{
+    constexpr QStringView maternite = u"02", paternite = u"03";
+    const F_TAB* motif = donnees.entreeDeTable(TypeTable::MotifAbsence, arret.motif);
+    const QString code = motif ? motif->TA_CodeDADSU.text().trimmed() : QString();
+    return code == maternite || code == paternite;
+}
+
 } // namespace
 
 DayNumber arretAMaintenir(ContexteEvaluation& contexte, Periode periode, bool isAccident)
 {
     const int wait = isAccident ? 0 : 7;
-    for (const ArretConnu& arret : arretsConnus(contexte.fichiers)) {
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    // The days that those of the last twelve months were due (article D1226-4)
+    const auto before = [&](DayNumber premier) {
+        const DayNumber since = AjouteMois(premier, -monthsOfAYear);
+        int days = 0;
+        for (const ArretConnu& arret : arrets) {
+            const auto [debut, fin] = arret.jours;
+            if (debut < premier && fin >= since && !isForABirth(*contexte.donnees, arret) &&
+                joursDus(anciennete(*contexte.fiche, debut)) > 0)
+                days += std::max(0, daysBetween(std::max(debut, since), fin) + 1 - wait);
+        }
+        return days;
+    };
+    // A birth may follow an illness, as one stoppage.
+    const bool illForAWeek =
+        valueOf(contexte, "H_MAL_ORD").value_or(0) >
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
+    for (const ArretConnu& arret : arrets) {
+        if (!illForAWeek && isForABirth(*contexte.donnees, arret))
+            continue;
         const DayNumber premier = arret.jours.debut;
         const DayNumber debut = std::max(premier, periode.debut);
         const DayNumber fin =
             arret.jours.fin == 0 ? periode.fin : std::min(arret.jours.fin, periode.fin);
-        const int due = joursDus(anciennete(*contexte.fiche, premier));
+        const int due = joursDus(anciennete(*contexte.fiche, premier)) - before(premier);
         if (debut <= fin && due > 0 && daysBetween(premier, fin) >= wait &&
             daysBetween(premier, debut) < wait + due && !travailleEnPartie(contexte, debut))
             return premier;

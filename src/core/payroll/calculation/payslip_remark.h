@@ -18,7 +18,9 @@ constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
 // Of the standard plan
-constexpr int rappelDeSalaire = 110, saisieSurSalaire = 8560;
+constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
+constexpr int activitePartielle = 550, primeDePartage = 555;
+constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
@@ -38,6 +40,15 @@ std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
 
 // By its name in the plan: a company may have another cumul under its number.
 const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
+
+// Whether this payslip pays a salary.
+bool isSalaryPaid(const ContexteEvaluation& contexte);
+
+// Seasonal workers, and those who are hired by the day or for their holidays.
+bool estOccasionnel(const BulletinCalcule& bulletin);
+
+// Who has no contract of employment.
+bool isOfficer(const BulletinCalcule& bulletin);
 
 // Absences, and what they do to the pay: absence_remarks.cpp
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
@@ -59,6 +70,7 @@ void remarkNotice(const BulletinCalcule& bulletin);
 void remarkOwedNet(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
+void remarkExemptSums(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);
 void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);
@@ -71,6 +83,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
 void remarkUntypedHours(const BulletinCalcule& bulletin);
+void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);
 void remarkMinimumWage(const BulletinCalcule& bulletin);
 void remarkHugeSalary(const BulletinCalcule& bulletin);

@@ -13,6 +13,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -138,6 +139,25 @@ bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
     });
 }
 
+// Whether his payslips of those months paid the hours that he had worked, which somebody typed: no
+// salary of the days that he wasn't there.
+bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode>& jours)
+{
+    constexpr double rounding = 0.01;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire)
+        return false;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie,
+              {DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)});
+    return std::ranges::none_of(paie.bulletins(), [](const BulletinPaye& paye) {
+        const auto heures = paye.cumuls.find(Cumul::HeuresPeriode);
+        const auto contrat = paye.cumuls.find(Cumul::HoraireContrat);
+        return !paye.ouvert && heures != paye.cumuls.end() && contrat != paye.cumuls.end() &&
+               std::abs(heures->second - contrat->second) < rounding;
+    });
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -154,9 +174,14 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     }
     if (jours.enTrop.empty() || takesSalaryBack(bulletin, ValeurCumul::Mois))
         return;
-    if (!takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
+    const bool hisHours = onlyPaidHisHours(bulletin, jours.enTrop);
+    const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
+    const bool leaveIsTyped =
+        acquis && acquis->VB_.ElementCum.isEntered() && !acquis->VB_.ElementCum.isCode();
+    if (hisHours ? !leaveIsTyped : !takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
         for (const Periode& each : jours.enTrop)
-            bulletin.say(u"CAL19", FormateDate(each.debut), FormateDate(each.fin));
+            bulletin.say(hisHours ? u"CALHOC" : u"CAL19", FormateDate(each.debut),
+                         FormateDate(each.fin));
     }
     remarkDaysTakenBack(bulletin, jours.enTrop);
 }
@@ -270,6 +295,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkWholeBonuses,
                               remarkInstalment,
                               remarkSeizure,
+                              remarkExemptSums,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkNotice,
@@ -278,6 +304,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,
+                              remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,
                               remarkHugeSalary,

@@ -61,6 +61,22 @@ bool isExempted(const BulletinCalcule& bulletin)
 
 } // namespace
 
+bool estOccasionnel(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature && isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+           !isProfessionnalisation(bulletin) &&
+           nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
+}
+
+bool isOfficer(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView sansContrat = u"90";
+    return natureDeclaree(bulletin) == sansContrat;
+}
+
 void remarkApprenticeship(const BulletinCalcule& bulletin)
 {
     const QString nature = natureDeclaree(bulletin);
@@ -69,34 +85,35 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
 }
 
-// A seasonal worker, or one who is hired by the day, has no monthly wage (L3242-1): of many, one
-// may be forgotten, and the hours of the contract are paid.
+// These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the
+// contract are paid.
 void remarkUntypedHours(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    constexpr QStringView endsWithAnIndemnity = u"1";
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || hours <= 0 ||
+        heuresTapees(contexte) || !estOccasionnel(bulletin))
+        return;
+    const double away = valueOf(contexte, "ABS_H_ICI").value_or(0);
     const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
                                                           bulletin.fiche().FP_Contrat_.Nature);
-    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && nature && hours > 0 &&
-        isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
-        !isProfessionnalisation(bulletin) &&
-        nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity &&
-        !heuresTapees(contexte))
+    if (away == 0 || away < valueOf(contexte, "ABS_H_MOIS").value_or(0))
         bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
 }
 
 namespace {
 
-// Officers have no unemployment insurance. Those who are under 18, or under 26 with a contract of
-// professionalisation (D6325-15), and apprentices may be paid less.
+// Officers have no unemployment insurance, and representatives no hours. Those who are under 18, or
+// under 26 with a contract of professionalisation (D6325-15), and apprentices may be paid less.
 bool hasMinimumWage(const BulletinCalcule& bulletin)
 {
+    constexpr int representant = 5; // of the activities that his record offers
     const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
     const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
     const bool isYoung =
         naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
-    return !isYoung && !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
+    return !isYoung && bulletin.fiche().FP_ModaliteDeLActivite != representant &&
+           !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
            valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
 }
 
@@ -125,6 +142,24 @@ double partDeLApprenti(const BulletinCalcule& bulletin)
 }
 
 } // namespace
+
+// Nobody gave him one, nor typed this month's.
+void remarkNoSalary(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Aucun ||
+        CALCCST_LitValeurCumul(contexte, Cumul::Brut) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0 || isOfficer(bulletin) ||
+        estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)))
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            return bulletin.say(u"CALZER", rubrique->RU_Intitule.text());
+    }
+}
 
 // A day's wage that was typed as the salary, which is that of a month: it is far too low for the
 // hours of his contract, unless these are those of a day as well.
@@ -156,8 +191,8 @@ bool estDansUnHotel(const BulletinCalcule& bulletin)
            conventions->CO_CodeDADSU.text().trimmed() == hotels;
 }
 
-// The gross pay without what absences, leave and a departure take from it or add, nor premiums that
-// the minimum wage leaves out: what his hours are paid.
+// The gross pay without what absences, leave, a departure and other months take from it or add, nor
+// premiums that the minimum wage leaves out: what his hours are paid.
 double salaireDesHeures(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -166,6 +201,7 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         const QString memo = rubrique->RU_CodeMemo.text();
         const bool isApart = memo == memoAbsence || memo == memoConges ||
+                             rubrique->RU_Rubrique == rappelDeSalaire ||
                              rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique);
         if (isApart && ligne && ligne.estActive())
             salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
@@ -175,20 +211,47 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
     return repas != 0 && estDansUnHotel(bulletin) ? salaire - repas : salaire;
 }
 
+struct Paye {
+    double salaire = 0, heures = 0;
+};
+
+// What the contract gives him for a whole month, with what this payslip pays beside his salary. A
+// part of the month has no hours to be compared with its pay, and some contracts have no more.
+Paye payeDuContrat(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double salaire = salaireDesHeures(bulletin);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            salaire -= ligne.valeur(Element::MontantSalarial);
+    }
+    return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + std::max(0.0, salaire),
+            CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
+}
+
 } // namespace
 
-// A whole month's pay for fewer than its hours at the minimum wage.
+// Less than the hours of his pay are worth at the minimum wage.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    // Hardly anybody: what may explain it is only worked out for them.
+    // Hardly anybody: what may explain it is only worked out for them. A gross pay below 0 has its
+    // own remark.
     const double smic = value("SMIC");
-    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (smic <= 0 || (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic &&
-                      CALCCST_LitValeurCumul(contexte, Cumul::Brut) >= smic * hours))
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    if (smic <= 0 || brut < 0 ||
+        (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic && brut >= smic * heures))
         return;
-    const double salaire = salaireDesHeures(bulletin);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    const bool isInPart = type != TypeSalaire::Horaire && value("PART_OUVRE") < 1;
+    if (isInPart &&
+        (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
+        return;
+    const auto [salaire, hours] =
+        isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
@@ -197,15 +260,14 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     if (natureDeclaree(bulletin) == apprentissage) {
         constexpr double rounding = 0.01;
         const double part = partDeLApprenti(bulletin);
-        if (hour < smic * part - rounding && value("PART_OUVRE") >= 1)
+        if (hour < smic * part - rounding)
             bulletin.say(
                 u"CALAPP", formatAmount(salaire),
                 formatAmount(value("SMIC_MENS") * part * (hours + premium) / value("H_LEGALES")),
                 formatAmount(part * 100));
         return;
     }
-    if (hour >= smic || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier ||
-        value("PART_OUVRE") < 1 || !hasMinimumWage(bulletin))
+    if (hour >= smic || type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))
         return;
     bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(salaire), formatAmount(hours),
                  formatAmount(hour), formatAmount(smic));
@@ -215,12 +277,14 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
 // what earlier payslips paid.
 void remarkHugeSalary(const BulletinCalcule& bulletin)
 {
-    constexpr double timesTheMinimum = 10;
+    constexpr double timesTheMinimum = 10, ofAMonth = 50;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hour = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     const double smic = valueOf(contexte, "SMIC").value_or(0);
     if (smic <= 0 || hour < timesTheMinimum * smic)
         return;
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && hour > ofAMonth * smic)
+        return bulletin.say(u"CALHOR", formatAmount(hour));
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie,
               {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});

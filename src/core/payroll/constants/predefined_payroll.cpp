@@ -17,6 +17,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
@@ -389,9 +390,7 @@ std::optional<double> valeurDePaie(const DemandePredefinie& demande)
 
     switch (demande.code) {
     case SoldeRepos:
-        return demande.fiche.FP_Conges_.CumulsRC +
-               CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) -
-               CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
+        return soldeDuRepos(contexte);
     case HoraireDuModele: {
         const auto* modele = contexte.donnees->modele(demande.fiche.FP_Salaire_.BulletinModele);
         return modele ? CALCCST_CalculUneConstante(contexte, modele->fiche.BM_HoraireStandard) : 0;

@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/text_forms.h"
@@ -207,10 +208,15 @@ void DeclarationEmbauche::declareContract()
     if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulHoraireMensuel))
         zones.DUE_DureeTravailMensuelle =
             int(CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum));
-    const QString salaire = "SAL_CONTRA";
-    if (contexte.donnees->BSEL_D_LitConstante(salaire)) {
-        zones.DUE_SalaireBrutMensuel = Operand::ofCode(salaire);
-        zones.DUE_SalaireBrutMensuel = Operand::ofValue(ArrondiDecimales(2, salaireMensuel()));
+    // By his contract: he has no payslip yet.
+    const int pay = cumulDuSalaire(fiche.FP_Salaire_.Type);
+    ValeursDuContrat agreed = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
+    if (const Operand* salaire = agreed.operande(pay)) {
+        const double amount = CALCCST_CalculUneConstante(contexte, *salaire);
+        const double times = pay == Cumul::SalaireHoraire
+                                 ? CALCCST_CalculUneConstante(contexte, agreed.salaire.HoraireBase)
+                                 : 1;
+        zones.DUE_SalaireBrutMensuel = Operand::ofValue(ArrondiDecimales(2, amount * times));
     }
 }
 

@@ -141,14 +141,22 @@ double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) c
 double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const
 {
     const double contrat = cumul(Cumul::HoraireContrat, bulletin);
-    if (contrat == 0 && isRepris(bulletin))
-        return cumul(Cumul::HeuresPeriode, bulletin);
-    if (cumul(Cumul::HeuresAbsence, bulletin) <= 0 ||
-        cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
-        dossier_.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
+    const double absence = cumul(Cumul::HeuresAbsence, bulletin);
+    const Byte type = dossier_.fiche().FP_Salaire_.Type;
+    if (contrat == 0 && isRepris(bulletin)) {
+        const double given = cumul(Cumul::HeuresPeriode, bulletin);
+        if (given != 0)
+            return given;
+        ContexteEvaluation contexte(dossier_);
+        return CALCCST_CalculUneConstante(
+            contexte, readValeursDuContrat(*contexte.cumuls, type).salaire.HoraireBase);
+    }
+    if (absence <= 0 || cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
+        type == TypeSalaire::Horaire)
         return contrat;
     ContexteEvaluation contexte(dossier_);
-    return heuresDuMois(contexte, bulletin.HA_DebutPaiement);
+    const double planned = heuresDuMois(contexte, bulletin.HA_DebutPaiement);
+    return planned - absence > contrat ? contrat : planned;
 }
 
 double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const

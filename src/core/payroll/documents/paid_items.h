@@ -49,7 +49,7 @@ public:
     double cumul(int numero, const BulletinDeDocument& bulletin) const;
     // Those of his contract. They are the same in each month, and a payslip takes his absences from
     // them: in a month that he was absent in they are the ones that it has, or he would have worked
-    // some though he was away for all of it.
+    // some though he was away for all of it. A short absence leaves him fewer than a whole month.
     double heuresDuContrat(const BulletinDeDocument& bulletin) const;
     // Those of the cumul that the company has named for them.
     double heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const;

@@ -227,8 +227,10 @@ void AttestationChomage::commence()
 
 double AttestationChomage::paie() const
 {
-    double total = image.FA_.SalairesBruts;
-    for (const auto& line : image.FA_.Sal_12mois_)
+    const ZonesChomage& zones = image.FA_;
+    double total = zones.SalairesBruts + zones.Indem_Preavis + zones.Indem_CongesPayes +
+                   zones.Total_IndemRupture;
+    for (const auto& line : zones.Sal_12mois_)
         total += line.SalaireBrut;
     return total;
 }

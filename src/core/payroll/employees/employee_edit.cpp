@@ -11,6 +11,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -115,6 +116,7 @@ void SaisieSalarie::takeAsRead()
     tentative_.reset();
     situation_.reset();
     retour_.reset();
+    statutsProposes_.reset();
 }
 
 void SaisieSalarie::takeMatricule(const QString& matricule)
@@ -196,6 +198,7 @@ void SaisieSalarie::changeModele(const F_BMOD& modele)
 {
     fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
     proposeCategorieDEffectif();
+    proposeStatuts();
     // A hire may well be saved before its model is known.
     if (!creation_ && lue.FP_Salaire_.BulletinModele != 0)
         return;
@@ -234,6 +237,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     cancel();
     proposeTitulaire();
     proposeCategorieDEffectif();
+    proposeStatuts();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
     if (brutCongesFige())
@@ -292,6 +296,23 @@ void SaisieSalarie::proposeCategorieDEffectif()
             categorieDEffectif(fiche).value_or(lue.FP_DUCS_CategorieEffectifs);
 }
 
+void SaisieSalarie::proposeStatuts()
+{
+    F_ORG avant;
+    F_ORG apres;
+    setTypeDeCategorie(avant, statutsProposes_ ? *statutsProposes_ : typeDeCategorie(lue));
+    statutsProposes_ = typeDeCategorie(fiche);
+    setTypeDeCategorie(apres, *statutsProposes_);
+    const auto follow = [&](auto& statut, auto F_ORG::*given) {
+        if (statut == avant.*given)
+            statut = apres.*given;
+    };
+    follow(fiche.FP_CategorielConvention, &F_ORG::OR_CategorielConvention);
+    follow(fiche.FP_InfosDADSU_.StatutCategoriel, &F_ORG::OR_StatutCategoriel);
+    follow(fiche.FP_InfosDADSU_.StatutProf, &F_ORG::OR_StatutProf);
+    follow(fiche.FP_DAS_.CategProfessionnelle, &F_ORG::OR_Nature);
+}
+
 void SaisieSalarie::completeFiche()
 {
     // A certificate that told of another departure is to be sent again.
@@ -302,6 +323,11 @@ void SaisieSalarie::completeFiche()
          (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
+    // The register of staff names his nationality. Whoever was born abroad has the one that is
+    // typed.
+    constexpr auto abroad = "99";
+    if (creation_ && fiche.FP_.Nation == 0 && fiche.FP_Secu_.Numero.text().mid(5, 2) != abroad)
+        fiche.FP_.Nation = nationaliteLocale();
     fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
     // It is that of the contract, until it is typed apart.
     const Operand& salaire = valeurs.salaire.SalaireBase;

@@ -100,6 +100,8 @@ public:
     // The returns to the funds count him as an apprentice by his contract, and as an executive by
     // his payslip model, until something else is typed.
     void proposeCategorieDEffectif();
+    // So do the statuses of his annual declaration by his model, in a hire or a promotion.
+    void proposeStatuts();
 
     // --- Check
 
@@ -184,6 +186,7 @@ private:
     bool creation_ = false;
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Propose propose_{};
+    std::optional<int> statutsProposes_; // the last type of category whose statuses he was given
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early

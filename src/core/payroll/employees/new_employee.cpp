@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/given_value.h"
 #include "core/datamodel/tables/lookups.h"
@@ -157,6 +158,20 @@ F_TAB codeDeTable(int type, const QString& code)
 {
     const auto tables = openFile<F_TAB>();
     return TABLE_ChercheCode(tables, type, code) ? *tables : F_TAB();
+}
+
+// In capitals; empty without a model.
+QString titreDuModele(const F_RENSSAL& fiche)
+{
+    const auto modeles = openFile<F_BMOD>();
+    PrepareCleBulletinModele(*modeles, fiche.FP_Salaire_.BulletinModele);
+    return found(SCHERCHER(modeles, 1)) ? foldText(modeles->BM_Intitule.text()) : QString();
+}
+
+bool estDeCadre(const QString& modele)
+{
+    static const QRegularExpression cadre(R"((?<!NON.)\bCADRE)");
+    return modele.contains(cadre);
 }
 
 } // namespace
@@ -334,16 +349,29 @@ std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
 {
     enum Categorie : Byte { Apprenti, Cadre = 3 };
     constexpr auto apprentissage = "04";
-    const auto modeles = openFile<F_BMOD>();
-    PrepareCleBulletinModele(*modeles, fiche.FP_Salaire_.BulletinModele);
-    const QString modele =
-        found(SCHERCHER(modeles, 1)) ? foldText(modeles->BM_Intitule.text()) : QString();
+    const QString modele = titreDuModele(fiche);
     if (modele.contains("APPRENTI") ||
         codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
             apprentissage)
         return Apprenti;
-    static const QRegularExpression cadre(R"((?<!NON.)\bCADRE)");
-    return modele.contains(cadre) ? std::optional<Byte>(Cadre) : std::nullopt;
+    return estDeCadre(modele) ? std::optional<Byte>(Cadre) : std::nullopt;
+}
+
+int nationaliteLocale()
+{
+    for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {
+        if (code.TA_TypeTable == TypeTable::Nationalite && code.TA_CodeBilanSocial == "L")
+            return code.TA_Code.text().toInt();
+    }
+    return 0;
+}
+
+int typeDeCategorie(const F_RENSSAL& fiche)
+{
+    const QString modele = titreDuModele(fiche);
+    return modele.contains("DIRIGEANT") ? TypeCategorie::CadreDirigeant
+           : estDeCadre(modele)         ? TypeCategorie::AutreCadre
+                                        : TypeCategorie::Employe;
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

@@ -52,6 +52,10 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose);
 // As the returns to the funds count him: an apprentice by his contract or his payslip model, an
 // executive by the latter's title. Nothing for anybody else.
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);
+// The nationality that needs no residence permit; 0 when the company has none.
+int nationaliteLocale();
+// One of TypeCategorie, by the title of his payslip model.
+int typeDeCategorie(const F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/dates.h"
@@ -124,6 +125,13 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
     return !horaire.isEntered() || followContract(cumuls, horaire);
+}
+
+double soldeDuRepos(const ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_Conges_.CumulsRC +
+           CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) -
+           CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
 }
 
 bool premierTrimestreDesConges(FileOwner& owner)

@@ -6,6 +6,7 @@
 
 namespace ravo {
 
+struct ContexteEvaluation;
 struct F_CST;
 
 // FP_Salaire_.Type; the other values are paid by the month.
@@ -46,6 +47,9 @@ ValeursDuContrat readValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalair
 // In memory. False when the table is full, which the user is told.
 [[nodiscard]] bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                                          const ValeursDuContrat& valeurs);
+
+// The hours of rest that his overtime earned him, and that he hasn't taken.
+double soldeDuRepos(const ContexteEvaluation& contexte);
 
 // In the first quarter of the leave year, the leave gross of the year is that of the quarter, which
 // the payslips themselves make up.

@@ -60,7 +60,7 @@ SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                const F_RENSSAL& nouvelle, const ValeursSalaire& anciennesValeurs,
                                Class_CumulSalarie* cumuls)
     : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
-      nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)), cumuls_(cumuls),
+      nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)),
       avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack())
 {
     if (avecPasse_)
@@ -193,8 +193,13 @@ bool SuiviSituation::acceptDateEffet(DayNumber date) const
 
 ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const
 {
-    return {ancienne_,  nouvelle,        dateChangement, cumuls_, anciennesValeurs_.HoraireBase,
-            avecPasse_, changementSaisi_};
+    return {ancienne_,
+            nouvelle,
+            dateChangement,
+            anciennesValeurs_.HoraireBase,
+            nouvellesValeurs_.HoraireBase,
+            avecPasse_,
+            changementSaisi_};
 }
 
 void SuiviSituation::proposeMotif()

@@ -81,7 +81,6 @@ private:
     F_RENSSAL nouvelle_;
     const ValeursSalaire anciennesValeurs_;
     const ValeursSalaire nouvellesValeurs_;
-    const Class_CumulSalarie* cumuls_;
     bool avecPasse_;
     bool sommeilChange_ = false;
     int natures_ = 0;

@@ -691,8 +691,12 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double total = heuresTravaillees(contexte, base, *worked);
         const SemaineTapee semaine{periode, base, total, contrat};
         const HeuresPrevues prevues(contexte, periode);
-        add(trouvees.auDelaDuContrat, periode,
-            auDelaDuContrat(prevues, semaine, heuresLegales(contexte, heuresSup)), contrat);
+        const double legales = heuresLegales(contexte, heuresSup);
+        const double complementaires = auDelaDuContrat(prevues, semaine, legales);
+        add(trouvees.auDelaDuContrat, periode, complementaires, contrat);
+        if (complementaires > NegligibleHours && total > legales - NegligibleHours &&
+            trouvees.auDelaDuContrat.tempsPlein.debut == 0)
+            trouvees.auDelaDuContrat.tempsPlein = periode;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
             contrat);
     };

@@ -45,6 +45,7 @@ struct HeuresAuDela {
     double heures = 0;
     double auDelaDuDixieme = 0; // of these, beyond a tenth of the contract in their week
     Periode jours = {};         // from the first of these weeks to the last
+    Periode tempsPlein = {};    // the first of them that reaches the legal hours
 };
 // What no run pays of the weeks of which somebody typed hours.
 struct HeuresNonPayees {

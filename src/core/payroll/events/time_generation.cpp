@@ -38,9 +38,10 @@ File<F_GHRSAL> fileOf(ContexteEvaluation& contexte, Variant variant)
                                       : contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
 }
 
-// What was typed in the grid stays.
-void deleteGenerated(ContexteEvaluation& contexte, Periode periode)
+// What was typed in the grid stays. Answers the hours that overtime was worked out from.
+std::vector<F_GHRSAL> deleteGenerated(ContexteEvaluation& contexte, Periode periode)
 {
+    std::vector<F_GHRSAL> counted;
     for (const Variant variant : {Variant::Planned, Variant::Actual}) {
         const auto file = fileOf(contexte, variant);
         for (const F_GHRSAL& e :
@@ -51,7 +52,32 @@ void deleteGenerated(ContexteEvaluation& contexte, Periode periode)
             if (variant == Variant::Actual ? !EVT_SupprimeEvenement(*contexte.donnees, e)
                                            : !written(SDETRUIRE(file)))
                 contexte.reportEcritureRefusee(file);
+            if (variant == Variant::Actual &&
+                e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup))
+                counted.push_back(e);
         }
+    }
+    return counted;
+}
+
+// When all of them come back as they were, their overtime still holds.
+void keepCounted(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& counted)
+{
+    std::vector<F_GHRSAL> same;
+    for (const F_GHRSAL& former : counted) {
+        const std::vector<F_GHRSAL> day =
+            evenementsDuJour(fileOf(contexte, Variant::Actual), former.SA_No_Salarie,
+                             former.NE_CodeNature, former.EV_PeriodeDebut);
+        const auto again = std::ranges::find_if(day, [&](const F_GHRSAL& e) {
+            return isGenerated(e) && !isCancelled(e) && e.EV_Valeur == former.EV_Valeur;
+        });
+        if (again == day.end())
+            return;
+        same.push_back(*again);
+    }
+    for (F_GHRSAL& evenement : same) {
+        evenement.EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup);
+        reecritEvenement(contexte, evenement);
     }
 }
 
@@ -458,8 +484,9 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
 {
     Periode periode = daysToGenerate(*contexte.fiche, demande);
     const bool isDormant = contexte.fiche->FP_Etab_.MiseEnSommeil;
+    std::vector<F_GHRSAL> counted;
     if (isDormant || demande.automatique)
-        deleteGenerated(contexte, periode);
+        counted = deleteGenerated(contexte, periode);
     else
         periode.debut = GHR_DebutGeneration(contexte, periode.debut);
     if (isDormant || periode.fin < periode.debut)
@@ -469,6 +496,7 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
     const QScopedValueRollback previous(contexte.evenements);
     contexte.evenements.periode = periode;
     generateDays(contexte, demande, periode);
+    keepCounted(contexte, counted);
 }
 
 } // namespace ravo

@@ -69,6 +69,9 @@ constexpr std::array BenefitsInKind{"nourriture", "logement", "voiture"};
 // In the order of RU_TypeAutresSommesExonerees.
 constexpr std::array ExemptSums{"titres-restaurant", "transport", "transport-personnel",
                                 "epargne-temps", "autre"};
+// In the order of RU_TypeDEpargneSalariale.
+constexpr std::array SharedProfits{"participation", "interessement", "abondement", "dividende",
+                                   "prime-partage"};
 
 // "A7": the letter of a pair of sets and the bit, as in the texts of the item screen. "-A7"
 // subtracts.
@@ -80,15 +83,16 @@ void readDeclared(const PlanClause& clause, F_RUB& rubrique)
             rubrique.RU_BaseCSG = 1;
             continue;
         }
-        if (const auto kind = std::ranges::find(BenefitsInKind, word);
-            kind != BenefitsInKind.end()) {
-            rubrique.RU_das_avnat = Byte(kind - BenefitsInKind.begin());
+        const auto isKind = [&](const auto& names, auto& field) {
+            const auto kind = std::ranges::find(names, word);
+            if (kind != names.end())
+                field = Byte(kind - names.begin());
+            return kind != names.end();
+        };
+        if (isKind(BenefitsInKind, rubrique.RU_das_avnat) ||
+            isKind(ExemptSums, rubrique.RU_TypeAutresSommesExonerees) ||
+            isKind(SharedProfits, rubrique.RU_TypeDEpargneSalariale))
             continue;
-        }
-        if (const auto kind = std::ranges::find(ExemptSums, word); kind != ExemptSums.end()) {
-            rubrique.RU_TypeAutresSommesExonerees = Byte(kind - ExemptSums.begin());
-            continue;
-        }
         const int sign = word.startsWith('-') ? -1 : 1;
         if (sign < 0)
             word.remove(0, 1);

@@ -314,7 +314,7 @@ private:
         const bool apprentice = contrat == "CAP" || contrat == "APPRENTI";
         const auto groups = DAS_X2_CumuleEtablissement(site, paie, items_, apprentice);
         countQuarters(site, fiche, code);
-        if (isThereAtTheEnd(code))
+        if (isThereAtTheEnd(fiche, code))
             ++site.fiche.DE_Effectifs;
         if (groups.none())
             return;
@@ -332,13 +332,17 @@ private:
         }
     }
 
-    // Once in a quarter in each of his groups, of the months when he was there; but not for a last
-    // month that only differs from two equal ones.
+    // On the last day of a quarter, once in each of his groups of the months when he was there; but
+    // not for a last month that only differs from two equal ones.
     void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
     {
         constexpr int moisParTrimestre = 3;
         const auto groups = groupsByMonth(fiche);
         for (int first = 0; first < moisParAn; first += moisParTrimestre) {
+            const DayNumber end = std::min(monthOf(first + moisParTrimestre - 1).fin, lastClosed());
+            if (!isThereOn(fiche, end) ||
+                !isThereIn(rangDansAnneeDePaie(DateDepuisJour(end).mois) - 1, code))
+                continue;
             std::vector<int> months;
             for (int mois = first; mois < first + moisParTrimestre; ++mois) {
                 if (groups[mois] != 0 && isThereIn(mois, code))
@@ -372,10 +376,16 @@ private:
         return groups;
     }
 
-    bool isThereIn(int mois, const QString& code) const
+    // By its rank in the year, from 0.
+    Periode monthOf(int mois) const
     {
         const CalendarDate start = DateDepuisJour(periode_.debut);
-        const Periode month = periodOfMonths(start.mois + mois, start.annee, 1);
+        return periodOfMonths(start.mois + mois, start.annee, 1);
+    }
+
+    bool isThereIn(int mois, const QString& code) const
+    {
+        const Periode month = monthOf(mois);
         return std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
             const F_HAFF& a = bulletin.affectation;
             return a.ET_Etablissement == code && a.HA_Date >= month.debut && a.HA_Date <= month.fin;
@@ -384,15 +394,23 @@ private:
 
     DayNumber lastClosed() const { return std::min(periode_.fin, dernierJourClos()); }
 
+    static bool isThereOn(const F_RENSSAL& fiche, DayNumber jour)
+    {
+        const DayNumber left = sejourDu(fiche, jour).FP_Societe_.DateDepart;
+        return left == 0 || left >= jour;
+    }
+
     // On the last day of the last closed month.
-    bool isThereAtTheEnd(const QString& code) const
+    bool isThereAtTheEnd(const F_RENSSAL& fiche, const QString& code) const
     {
         const DayNumber end = lastClosed();
-        return std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
-            const F_HAFF& a = bulletin.affectation;
-            return a.ET_Etablissement == code && std::min(a.HA_Date, a.HA_DebutPaiement) <= end &&
-                   std::max(a.HA_Date, a.HA_FinPaiement) >= end;
-        });
+        return isThereOn(fiche, end) &&
+               std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
+                   const F_HAFF& a = bulletin.affectation;
+                   return a.ET_Etablissement == code &&
+                          std::min(a.HA_Date, a.HA_DebutPaiement) <= end &&
+                          std::max(a.HA_Date, a.HA_FinPaiement) >= end;
+               });
     }
 
     double divisor(const F_SAL& salarie)

@@ -214,6 +214,9 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     QStringList remarks;
     if (contreditCivilite(lue_, personnel_))
         remarks << programText(u"SAICIV");
+    if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
+        personnel_.FP_Affectation_.EmploiOccupe.isBlank())
+        remarks << programText(u"SAIEMP");
     saisie_.finish();
     remarks << saisie_.remarque();
     remarks.removeAll(QString());

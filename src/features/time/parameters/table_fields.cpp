@@ -1,8 +1,10 @@
 #include "features/time/parameters/table_fields.h"
 
+#include "core/database/company/bases.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/text_forms.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/code_fields.h"
 
@@ -18,6 +20,17 @@ std::optional<QString> codeDeTableTemps(int genre, const QString& saisi)
     if (!arranged)
         return std::nullopt;
     return masque.complete(*arranged, false, F_GHRTAB().GT_Code.capacity);
+}
+
+QString codeOuIntitule(int genre, const QString& saisi)
+{
+    const auto folded = [](const QString& text) { return foldText(text).trimmed(); };
+    for (const F_GHRTAB& entree : records(openFile<F_GHRTAB>(), 1)) {
+        if (entree.GT_TypeAffectation == genre && !saisi.trimmed().isEmpty() &&
+            folded(entree.GT_Intitule) == folded(saisi))
+            return entree.GT_Code;
+    }
+    return saisi;
 }
 
 Answer saisieTableTemps(FieldCall& call, int genre)

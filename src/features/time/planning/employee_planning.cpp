@@ -8,6 +8,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/tables.h"
+#include "features/time/parameters/time_fields.h"
 #include "features/time/parameters/year_weeks.h"
 #include "features/time/planning/shown_employee.h"
 #include "toolkit/common/computed_texts.h"
@@ -82,25 +83,28 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
 {
     if (!hasMarks(demande))
         return;
-    ShortString<4> code;
+    QString code;
     const auto choix = std::make_shared<ContexteEcran>();
     choix->bind("planning", code);
     bindTexts(*choix, groupeTextes,
               [&](int) { return intituleTableTemps(TableTemps::Plannings, code); });
     choix->onValidate(code, [](FieldCall& call) {
+        if (needsCheck(call))
+            call.value.setText(codeOuIntitule(TableTemps::Plannings, call.value.text()));
         const Answer answer = saisieTableTemps(call, TableTemps::Plannings);
         return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
     });
     if (OuvreEcran(ChoixDuPlanning, choix, {.alwaysModal = true}) != Commande::Valider ||
-        code.isBlank())
+        code.trimmed().isEmpty())
         return;
 
+    const ShortString<4> planning = code;
     handleMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
-        if (fiche.FP_GHR_CodePAM == code)
+        if (fiche.FP_GHR_CodePAM == planning)
             return true;
         const bool kept = GHR_CreeCalendrierSalarie(fiche);
-        fiche.FP_GHR_CodePAM = code;
+        fiche.FP_GHR_CodePAM = planning;
         if (hasJoursGeneres(fiche.SA_No_Salarie))
             contexte.report(programText(u"SALPLA"));
         return kept;

@@ -154,13 +154,16 @@ TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
     EXPECT_EQ(stays["0015"][1].fin, day(31, 12));
 
     int present = 0;
+    int inMarch = 0;
     double risk = 0;
     for (const F_DAS2& site : all<F_DAS2>()) {
         present += site.DE_Effectifs;
+        inMarch += site.DE_Code_[0].Trimestre1;
         risk += site.DE_Code_[0].BaseDAS2;
         EXPECT_EQ(bool(site.DE_Deposant), site.ET_Code == "   1");
     }
     EXPECT_EQ(present, 19); // all but 0018
+    EXPECT_EQ(inMarch, 19);
     double gross = 0;
     for (const auto& [person, sums] : paidInTheYear())
         gross += sums[Gross];

@@ -467,6 +467,22 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
+// The car that he keeps on leave was in the gross pay of the former months too.
+TEST_F(Takeover, ADayOfLeaveDoesNotPayTheCarOfTheFormerMonths)
+{
+    company.emplace(2026, 6);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 30, 30000, 30, 0));
+    importWorkbook("HC", "Matricule;Date;Constante;Valeur;Début du paiement\n"
+                         "0001;31/05/2026;BRUT;30000;01/06/2025\n"
+                         "0001;31/05/2026;BRUT_CONGE;30000;01/06/2025\n");
+    enter("0001", [this] {
+        company->enter(600, Element::MontantSalarial, 300);
+        company->enterCumul(Cumul::CongesPris, 6);
+    });
+    firstRemarks(); // calculates
+    EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * (30000 - 12 * 300) / 300.);
+}
+
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
 TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
 {

@@ -56,10 +56,15 @@ bool isInTable(int table, const QString& code)
 QString placeOf(const QString& rubric)
 {
     static const std::map<QString, QString> places = {
+        {"S10.G01.00.003.010", "« Code postal », Paramètres › Société."},
+        {"S20.G01.00.009.010", "« Code postal », Paramètres › Société."},
+        {"S80.G01.00.003.010", "« Code postal » de l'établissement."},
+        {"S30.G01.00.008.010", "« Code postal », page Coordonnées de sa fiche."},
         {"S30.G01.00.011", "« Département », page État civil de sa fiche."},
         {"S41.G01.00.002.001", "« Type d'entrée », page Entrée et sortie de sa fiche."},
         {"S41.G01.00.004.001", "« Motif » du départ, page Entrée et sortie de sa fiche, ou dans "
                                "l'historique des entrées et des départs."},
+        {"S41.G01.00.010", "« Emploi occupé », page Poste de sa fiche."},
         {"S41.G01.00.011.001", "« Code PCS », page DADS-U de sa fiche."},
         {"S41.G01.00.016", "« Convention collective » de l'établissement, ou page Poste de sa "
                            "fiche."},

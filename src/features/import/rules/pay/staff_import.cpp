@@ -25,6 +25,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/training/missed_sessions.h"
@@ -250,6 +251,7 @@ bool ImportSalaries::write()
     note(sansEmbauche_, saisie_.fiche.FP_Societe_.DateDEmbauche == 0);
     note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
     note(sansModele_, paie.BulletinModele == 0);
+    note(sansEmploi_, saisie_.fiche.FP_Affectation_.EmploiOccupe.isBlank());
     const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
     if (leaves) {
@@ -313,6 +315,7 @@ void ImportSalaries::finish()
     dit(sansEmbauche_, texteErreur(SansEmbauche));
     dit(sansSalaire_, programText(u"ECH003"));
     dit(sansModele_, programText(u"ECH004"));
+    dit(sansEmploi_, programText(u"SAIEMP"));
 }
 
 // One person may have two records, so this is only told. Who has another number or another day of
@@ -554,8 +557,12 @@ void ImportSalaries::declareDates()
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
+            // His months follow the date that they are counted from, unless they were corrected.
+            champ.reprend();
+            const bool counted = regle.date == &fiche.FP_Societe_.DateAnciennete &&
+                                 *regle.anciennete == float(ancienneteEnMois(regle.date->get()));
             regle.putDebut(jour);
-            if (options_.anciennete)
+            if (options_.anciennete || counted)
                 regle.recomputeAnciennete();
             return true;
         });

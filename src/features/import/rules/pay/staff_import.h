@@ -69,6 +69,7 @@ private:
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
+    std::map<QString, int> sansEmploi_;
     struct Personne {
         QString matricule;
         QString nom;
