@@ -24,18 +24,26 @@ DayNumber jourLePlusFrequent(const std::map<DayNumber, int>& jours, DayNumber fi
 DayNumber jourDePaie()
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    const Periode dernier{DonneDebutDeMois(addDays(mois.debut, -1)), addDays(mois.debut, -1)};
-    std::map<DayNumber, int> jours, derniers;
-    const auto clos = openFile<F_HAFF>();
+    std::map<DayNumber, int> jours;
+    std::vector<int> salaries;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        if (fiche.FP_Salaire_.FinPeriodePaie == mois.fin)
-            ++jours[fiche.FP_Salaire_.DateDePaie];
-        PrepareCleHistoAffectation(clos, fiche.SA_No_Salarie, dernier.fin, 0);
-        if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == dernier.fin)
-            ++derniers[clos->HA_DatePaiement];
+        if (fiche.FP_Salaire_.FinPeriodePaie != mois.fin)
+            continue;
+        ++jours[fiche.FP_Salaire_.DateDePaie];
+        salaries.push_back(fiche.SA_No_Salarie);
     }
     if (const DayNumber jour = jourLePlusFrequent(jours, mois.fin); jour != mois.fin)
         return jour;
+
+    constexpr std::size_t enough = 15; // each is a question to a server
+    const Periode dernier{DonneDebutDeMois(addDays(mois.debut, -1)), addDays(mois.debut, -1)};
+    std::map<DayNumber, int> derniers;
+    const auto clos = openFile<F_HAFF>();
+    for (const int salarie : std::span(salaries).first(std::min(salaries.size(), enough))) {
+        PrepareCleHistoAffectation(clos, salarie, dernier.fin, 0);
+        if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == dernier.fin)
+            ++derniers[clos->HA_DatePaiement];
+    }
     const DayNumber jour = jourLePlusFrequent(derniers, dernier.fin);
     return jour < dernier.fin
                ? std::min(addDays(mois.debut, daysBetween(dernier.debut, jour)), mois.fin)
