@@ -139,10 +139,11 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
 
 TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
 {
-    // What the save itself fills in: his pay period.
+    // What the save itself fills in: his pay period, and a nationality that nobody typed.
     const auto setBySaving = [](const DescripteurChamp& champ) {
-        return champ.CodeFile == 85 &&
-               (champ.CodeChamp == 7 || champ.CodeChamp == 8 || champ.CodeChamp == 17);
+        return champ.NomDonnee == "nationalite" ||
+               (champ.CodeFile == 85 &&
+                (champ.CodeChamp == 7 || champ.CodeChamp == 8 || champ.CodeChamp == 17));
     };
     const auto onEveryPage = [this](const std::function<void(TEditChamps&)>& visit) {
         for (int numero = PageSalarie::EtatCivil; numero <= PageSalarie::Temps; ++numero) {

@@ -74,11 +74,11 @@ void TMyMDIChild::TraiteCommande(Command command)
         for (TEditChamps* field : fields())
             field->AvantCommande();
         // What was typed and refused would be missing from what is saved, printed or calculated:
-        // the user is back on its field, and only closing goes on. Nor does a command of the
-        // screen's own, even if nothing was typed: the row that he clicked was refused as well.
+        // the user is back on its field, and only closing goes on. A field that is to be filled
+        // refused his click on a row too: a command of the screen's own would take another row.
         const bool typed = focused_ && focused_->holdsInput();
-        const bool refused = command.kind == Command::Screen && !leaveField() &&
-                             (typed || command.number >= firstOwnCommand);
+        const bool lacks = focusedEmptyEdit() && command.number >= firstOwnCommand;
+        const bool refused = command.kind == Command::Screen && !leaveField() && (typed || lacks);
         if (closed_)
             return;
         if (refused && command.number != Entete().MsgClose)

@@ -133,11 +133,16 @@ bool TMyMDIChild::leaveField()
     return false;
 }
 
+const QLineEdit* TMyMDIChild::focusedEmptyEdit() const
+{
+    const auto* edit = focused_ ? qobject_cast<const QLineEdit*>(focused_->editor()) : nullptr;
+    return edit && edit->text().trimmed().isEmpty() ? edit : nullptr;
+}
+
 void TMyMDIChild::staysInField()
 {
     bip_erreur();
-    const auto* edit = focused_ ? qobject_cast<const QLineEdit*>(focused_->editor()) : nullptr;
-    if (edit && edit->text().trimmed().isEmpty())
+    if (const QLineEdit* edit = focusedEmptyEdit())
         showHint(*edit, "À remplir d'abord.");
 }
 

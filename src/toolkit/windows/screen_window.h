@@ -20,6 +20,7 @@
 #include <utility>
 
 class QBoxLayout;
+class QLineEdit;
 
 namespace ravo {
 
@@ -200,6 +201,7 @@ private:
 
     bool focusable(const TEditChamps& field) const;
     bool mayEnter(TEditChamps& field);
+    const QLineEdit* focusedEmptyEdit() const;
     // Tells the user that the focused field refused to be left.
     void staysInField();
     bool enterNext(TEditChamps* from, bool forward);
