@@ -11,8 +11,8 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents, the price of a day of leave among them, and each month
-// the days that it earns to hundredths.
+// Each payslip rounds its lines to cents, the price of a day of leave or of an hour among them, and
+// each month the days that it earns to hundredths.
 constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
@@ -32,7 +32,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double earned = 0, ofLeave = 0;
+    double earned = 0, ofPrices = 0;
     double& salary = missing[1];
     double& leave = missing[2];
     for (std::size_t month = 0; month < due.size(); ++month) {
@@ -42,13 +42,14 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        ofLeave += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
-        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        ofPrices += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
+        ofPrices += due[month].more * 1.5 * roundingOfPrice;
+        ofPrices += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
-            ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
+            ofPrices += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
         earned += due[month].earned;
-        if (std::abs(sum) <= rounding * double(month + 1) + ofLeave)
+        if (std::abs(sum) <= rounding * double(month + 1) + ofPrices)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)
@@ -155,6 +156,7 @@ private:
             add([](Life& life) { life.contracts.pop_back(); });
         dropEach(&Life::absences);
         dropEach(&Life::payments);
+        dropEach(&Life::moreHours);
         dropEach(&Life::cars);
         dropEach(&Life::secondPayslips);
         add([](Life& life) { life.planned = false; });
@@ -207,6 +209,10 @@ private:
         }
         for (std::size_t rank = 0; rank < life_.payments.size(); ++rank)
             add([=](Life& life) { life.payments[rank].amount = 100; });
+        for (std::size_t rank = 0; rank < life_.moreHours.size(); ++rank) {
+            add([=](Life& life) { life.moreHours[rank].stillMore = 0; });
+            add([=](Life& life) { life.moreHours[rank].hours = 1; });
+        }
         for (std::size_t rank = 0; rank < life_.cars.size(); ++rank)
             add([=](Life& life) { life.cars[rank].value = 100; });
     }

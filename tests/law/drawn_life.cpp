@@ -72,6 +72,9 @@ public:
         // What of that year's pay was his car isn't known.
         if (start() == firstDay(1) && life_.cars.empty() && dice_.percent(20))
             life_.formerLeave = {dice_.between(1, 60) / 2.0, 1000.0 * dice_.between(15, 50)};
+        // What came later is drawn last: a seed keeps its lives.
+        drawSeason();
+        drawMoreHours();
         return life_;
     }
 
@@ -207,6 +210,49 @@ private:
         };
         if (std::ranges::none_of(life_.absences, overlaps))
             life_.absences.push_back(absence);
+    }
+
+    void drawSeason()
+    {
+        for (Contract& contract : life_.contracts) {
+            const bool again = &contract != &life_.contracts.front();
+            if (again && monthOf(contract.hired) < lastMonth && dice_.percent(40)) {
+                contract.nature = Nature::FixedTerm;
+                contract.term = endAfter(contract.hired);
+                contract.reason = Leaving::EndOfTerm;
+            }
+            if (contract.nature == Nature::FixedTerm && dice_.percent(40))
+                contract.nature = Nature::Seasonal;
+        }
+        if (dice_.percent(30)) {
+            for (Payment& payment : life_.payments) {
+                if (payment.kind == Extra::Premium)
+                    payment.kind = Extra::Seniority;
+            }
+        }
+    }
+
+    void drawMoreHours()
+    {
+        if (contract().byTheHour || !dice_.percent(25))
+            return;
+        const Month first = monthOf(start());
+        const Month last = monthOf(endOf(contract()).value_or(lastDay(lastMonth)));
+        for (int times = dice_.between(1, 3); times > 0; --times) {
+            MoreHours more{.month = dice_.between(first, last),
+                           .hours = dice_.between(1, 32) / 2.0};
+            if (termsOf(contract(), more.month).hours >= fullTime.hours && dice_.percent(30))
+                more.stillMore = dice_.between(1, 16) / 2.0;
+            const auto takesItsMonth = [&](const Absence& absence) {
+                return absence.days.last - absence.days.first > weeks(1) &&
+                       monthOf(absence.days.first) <= more.month &&
+                       more.month <= monthOf(absence.days.last);
+            };
+            if (std::ranges::none_of(life_.absences, takesItsMonth) &&
+                std::ranges::count(life_.moreHours, more.month, &MoreHours::month) == 0)
+                life_.moreHours.push_back(more);
+        }
+        std::ranges::sort(life_.moreHours, {}, &MoreHours::month);
     }
 
     // A raise, new hours, or another planning.

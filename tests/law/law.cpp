@@ -13,8 +13,6 @@ namespace {
 using std::chrono::days;
 using test::cents;
 
-constexpr double legalHours = 151.67; // a month (L3121-27)
-
 // Of a struct of numbers, each of them.
 template <typename T>
 T sum(const T& one, const T& other, double sign = 1)
@@ -74,7 +72,8 @@ double premiumIn(const Life& life, Month hired, Month month)
 {
     double premium = 0;
     for (const Payment& payment : life.payments) {
-        if (payment.kind == Extra::Premium && hired <= payment.month && payment.month <= month)
+        const bool isMonthly = payment.kind == Extra::Premium || payment.kind == Extra::Seniority;
+        if (isMonthly && hired <= payment.month && payment.month <= month)
             premium = payment.amount;
     }
     return premium;
@@ -94,6 +93,33 @@ double carIn(const Life& life, Month month)
 double overtimeOf(const Terms& terms)
 {
     return std::max(0.0, terms.hours - legalHours);
+}
+
+// Hours beyond the contract, at the price of an hour without its premium.
+struct PaidMore {
+    double hours = 0, overtime = 0;
+    double pay = 0;
+};
+
+PaidMore paidMore(const Life& life, const Terms& terms, Month month)
+{
+    PaidMore paid;
+    const double price = terms.pay / (terms.hours + 0.25 * overtimeOf(terms));
+    for (const auto& [of, hours, stillMore] : life.moreHours) {
+        if (of != month)
+            continue;
+        paid.hours += hours + stillMore;
+        if (terms.hours < legalHours) {
+            // 10 % up to a tenth of the contract's, and 25 % beyond (L3123-29).
+            const double first = std::min(hours, terms.hours / 10);
+            paid.pay += price * (1.1 * first + 1.25 * (hours - first));
+        } else {
+            // 25 % for the first eight of a week, and 50 % beyond (L3121-36).
+            paid.overtime += hours + stillMore;
+            paid.pay += price * (1.25 * hours + 1.5 * stillMore);
+        }
+    }
+    return paid;
 }
 
 struct Brought {
@@ -270,7 +296,7 @@ std::size_t leaveYearOf(Month month)
 // its end (L1243-8).
 bool goesOn(const Contract& contract, const Contract& next)
 {
-    return contract.nature == Nature::FixedTerm && next.nature == Nature::Permanent &&
+    return contract.nature != Nature::Permanent && next.nature == Nature::Permanent &&
            endOf(contract) && *endOf(contract) + days(1) == next.hired;
 }
 
@@ -365,8 +391,17 @@ public:
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
-        due.extras = all.premium + all.car + bonus + yearly;
-        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus;
+        const PaidMore more = paysExtras ? paidMore(life, terms, month) : PaidMore();
+        due.more = more.hours;
+        due.paidHours += more.hours;
+        due.overtime += more.overtime;
+        due.overtimePay += more.pay;
+        // A part-timer's raise his part of the ceiling, up to that of a full-timer (CSS, R242-2).
+        if (more.hours != 0 && terms.hours < legalHours)
+            due.ceiling = std::min(due.ceiling * legalHours / terms.hours,
+                                   due.ceiling + more.hours / legalHours);
+        due.extras = all.premium + all.car + bonus + yearly + more.pay;
+        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus + more.pay;
         years_[leaveYearOf(of)].premiums += all.premium;
         years_[leaveYearOf(of)].cars += all.car;
         gross_ += due.gross();
@@ -377,8 +412,8 @@ public:
     // On the last payslip, and on later ones what they add to it.
     void end(Due& due, const Contract& contract, Month of)
     {
-        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault
-        // (L1243-10).
+        // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault, or
+        // came for a season (L1243-10).
         const bool brokeIt = contract.left && contract.reason == Leaving::Resignation;
         if (contract.nature == Nature::FixedTerm && !brokeIt)
             due.endOfContract = cents(gross_ / 10) - endOfContract_;

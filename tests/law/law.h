@@ -7,6 +7,8 @@
 
 namespace ravo::law {
 
+constexpr double legalHours = 151.67; // a month (L3121-27)
+
 struct Due {
     double salary = 0;  // without the hours of absence and of leave
     double leave = 0;   // paid leave that was taken
@@ -22,7 +24,8 @@ struct Due {
 
     double employed = 0;    // part of the month's days
     double ceiling = 0;     // part of the month's
-    double paidHours = 0;   // by the contract, leave included
+    double more = 0;        // hours beyond the contract
+    double paidHours = 0;   // with these, and with leave
     double overtime = 0;    // of these hours
     double overtimePay = 0; // of the salary
 

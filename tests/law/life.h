@@ -30,7 +30,7 @@ struct Terms {
     std::optional<Week> week = {}; // his own planning; without one, his hours from Monday to Friday
 };
 
-enum class Nature { Permanent, FixedTerm };
+enum class Nature { Permanent, FixedTerm, Seasonal };
 enum class Leaving { Resignation, Dismissal, EndOfTerm };
 
 // A permanent contract that starts on the day after a fixed-term one goes on with it.
@@ -39,7 +39,7 @@ struct Contract {
     // Paid for the hours that he works and for public holidays: the user types them each month.
     bool byTheHour = false;
     Day hired;
-    std::optional<Day> term = {};      // of a fixed-term contract
+    std::optional<Day> term = {};      // of one that isn't permanent
     std::optional<Day> prolonged = {}; // its new term
     std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term
     Leaving reason = Leaving::Resignation;
@@ -64,12 +64,20 @@ enum class Extra {
     Bonus,       // for the work of the month, as a commission: leave takes it into account
     YearlyBonus, // once, for work and leave alike
     Premium,     // each month from this one on, in full, until another amount or the departure
+    Seniority,   // likewise; nobody has both
 };
 
 struct Payment {
     Extra kind = Extra::Bonus;
     Month month = 1;
     double amount = 0;
+};
+
+// Hours beyond those of his contract, for whoever has a salary: of a part-timer complementary ones.
+struct MoreHours {
+    Month month = 1;
+    double hours = 0;     // overtime up to the eighth hour of a week
+    double stillMore = 0; // and after it
 };
 
 // It counts in full in each month that it touches, and he keeps it while he is away.
@@ -89,6 +97,7 @@ struct Life {
     std::optional<FormerLeave> formerLeave = {};
     std::vector<Absence> absences = {};
     std::vector<Payment> payments = {};
+    std::vector<MoreHours> moreHours = {};
     std::vector<Car> cars = {};
     std::vector<Month> secondPayslips = {}; // months that are paid in two parts
     bool planned = false; // his planning is generated each month, which changes no pay

@@ -17,7 +17,8 @@ struct Name {
     const char* word;
 };
 
-constexpr Name<Nature> natures[] = {{Nature::Permanent, "permanent"}, {Nature::FixedTerm, "fixed"}};
+constexpr Name<Nature> natures[] = {
+    {Nature::Permanent, "permanent"}, {Nature::FixedTerm, "fixed"}, {Nature::Seasonal, "seasonal"}};
 constexpr Name<Leaving> reasons[] = {{Leaving::Resignation, "resignation"},
                                      {Leaving::Dismissal, "dismissal"},
                                      {Leaving::EndOfTerm, "end"}};
@@ -25,8 +26,10 @@ constexpr Name<Away> absences[] = {{Away::UnpaidAbsence, "unpaid"},
                                    {Away::Illness, "ill"},
                                    {Away::WorkAccident, "accident"},
                                    {Away::PaidLeave, "leave"}};
-constexpr Name<Extra> extras[] = {
-    {Extra::Bonus, "bonus"}, {Extra::YearlyBonus, "yearly"}, {Extra::Premium, "premium"}};
+constexpr Name<Extra> extras[] = {{Extra::Bonus, "bonus"},
+                                  {Extra::YearlyBonus, "yearly"},
+                                  {Extra::Premium, "premium"},
+                                  {Extra::Seniority, "seniority"}};
 
 template <typename E, std::size_t N>
 QString wordOf(const Name<E> (&names)[N], E value)
@@ -189,6 +192,9 @@ QString textOf(const Life& life)
                      .arg(wordOf(extras, payment.kind))
                      .arg(payment.month)
                      .arg(textOf(payment.amount));
+    for (const MoreHours& more : life.moreHours)
+        facts << QString("hours %1 %2").arg(more.month).arg(textOf(more.hours)) +
+                     (more.stillMore != 0 ? ' ' + textOf(more.stillMore) : "");
     for (const Car& car : life.cars)
         facts << "car" + textOfDays(car.days) + ' ' + textOf(car.value);
     for (const Month month : life.secondPayslips)
@@ -215,6 +221,10 @@ Life lifeOf(const QString& text)
         } else if (const Extra* extra = words.oneOf(extras)) {
             const Month month = Month(words.number());
             life.payments.push_back({.kind = *extra, .month = month, .amount = words.number()});
+        } else if (words.next("hours")) {
+            const Month month = Month(words.number());
+            const double hours = words.number();
+            life.moreHours.push_back({month, hours, words.done() ? 0 : words.number()});
         } else if (words.next("car")) {
             const Days days = words.days();
             life.cars.push_back({days, words.number()});

@@ -98,6 +98,10 @@ constexpr const char* kept[] = {
     "car 2026-03-01 2026-05-31 100, twice 4",
     "permanent 2026-01-01, pays 2300 for 151.67 week 0 0 7 7 7 7 7, "
     "from 13 pays 2110 for 151.67, leave 2026-12-18 2026-12-18 told 13",
+    "permanent 2026-05-01, pays 2000 for 151.67, left 2026-06-30 resignation, "
+    "seasonal 2027-01-01 2027-02-09, pays 2000 for 151.67, leave 2026-06-08 2026-06-12",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-09-30 dismissal told 10, "
+    "fixed 2026-10-01 2026-10-23, pays 2000 for 151.67",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "

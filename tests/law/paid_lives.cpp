@@ -33,7 +33,12 @@ using test::Recit;
 enum Item {
     Salary = 100,
     SalaryOfBefore = 110,
+    Overtime = 200,
+    OvertimeBeyond = 210,
+    ComplementaryHours = 220,
+    ComplementaryBeyond = 230,
     MonthlyPremium = 300,
+    SeniorityPremium = 301,
     VariablePay = 305,
     SingleBonus = 310,
     LeavePaid = 510,
@@ -46,6 +51,9 @@ enum Item {
     GeneralReduction = 7600,
     ReductionOfPension = 7610,
 };
+
+// The hours that are typed each month.
+constexpr int typedOvertime = 90, typedBeyond = 91, typedComplementary = 92;
 
 // What the plan of a new company has.
 constexpr double ceiling = 4005;
@@ -134,13 +142,14 @@ private:
 
 // --- What the user does
 
-// By Away, and by Leaving.
+// By Nature, by Away and by Leaving.
+constexpr const char* contracts[] = {"CDI", "CDD", "SAISON"};
 constexpr const char* natures[] = {"0100", "0110", "0120", "0200"};
 constexpr const char* reasons[] = {"DEM", "LIC", "FIN"};
 
 bool goesOn(const Contract& before, const Contract& contract)
 {
-    return before.nature == Nature::FixedTerm && contract.nature == Nature::Permanent &&
+    return before.nature != Nature::Permanent && contract.nature == Nature::Permanent &&
            endOf(before) && *endOf(before) + days(1) == contract.hired;
 }
 
@@ -162,6 +171,8 @@ public:
             tell(absence);
         for (const Payment& payment : life_.payments)
             tell(payment);
+        for (const MoreHours& more : life_.moreHours)
+            tell(more);
         for (const Car& car : life_.cars) {
             in(monthOf(car.days.first),
                test::typed(CompanyCar, Element::MontantSalarial, car.value));
@@ -197,10 +208,9 @@ private:
         else if (!goesOn(*(&contract - 1), contract))
             returns(hired, contract);
         in(hired, edited([&](SaisieSalarie& saisie) {
-               const bool fixed = contract.nature == Nature::FixedTerm;
                saisie.fiche.FP_Contrat_.Nature =
-                   codeDeTableComplet(TypeTable::NatureContrat, fixed ? "CDD" : "CDI");
-               saisie.fiche.FP_Contrat_.DateFint = fixed ? dayNumber(*contract.term) : 0;
+                   codeDeTableComplet(TypeTable::NatureContrat, contracts[int(contract.nature)]);
+               saisie.fiche.FP_Contrat_.DateFint = contract.term ? dayNumber(*contract.term) : 0;
            }));
         if (life_.formerLeave && &contract == &life_.contracts.front())
             in(hired, edited([leave = *life_.formerLeave](SaisieSalarie& saisie) {
@@ -231,7 +241,7 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 if (hasPremium(told))
-                    in(told, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+                    in(told, test::typed(premiumItem(), Element::MontantSalarial, 0));
                 takesBack(contract, told);
                 // Who comes back in that month is paid the end of his former contract first.
                 const bool isBack = !last && monthOf((&contract + 1)->hired) == told;
@@ -247,7 +257,7 @@ private:
                     continue;
                 in(month, test::furtherPayslip(hasBonus(month)));
                 if (hasPremium(month))
-                    in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+                    in(month, test::typed(premiumItem(), Element::MontantSalarial, 0));
             }
         }
     }
@@ -305,7 +315,7 @@ private:
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
         if (hasPremium(month))
-            in(month, test::typed(MonthlyPremium, Element::MontantSalarial, 0));
+            in(month, test::typed(premiumItem(), Element::MontantSalarial, 0));
     }
 
     Geste agreed(const Contract& contract, const Terms& terms)
@@ -344,8 +354,16 @@ private:
     {
         const int item = payment.kind == Extra::Bonus         ? VariablePay
                          : payment.kind == Extra::YearlyBonus ? SingleBonus
-                                                              : MonthlyPremium;
+                                                              : premiumItem();
         in(payment.month, test::typed(item, Element::MontantSalarial, payment.amount));
+    }
+
+    void tell(const MoreHours& more)
+    {
+        const bool partTime = termsIn(more.month).hours < legalHours;
+        in(more.month, test::typed(partTime ? typedComplementary : typedOvertime, more.hours));
+        if (more.stillMore != 0)
+            in(more.month, test::typed(typedBeyond, more.stillMore));
     }
 
     static Geste givenUp(int item)
@@ -367,7 +385,7 @@ private:
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
         });
-        return [=](const QString& matricule) {
+        return [=, item = premiumItem()](const QString& matricule) {
             test::periodIs(half)(matricule);
             test::closesAloneOn(matricule, 0);
             if (hours)
@@ -375,7 +393,7 @@ private:
             if (days)
                 test::typed(Cumul::CongesAcquis, 0)(matricule);
             if (premium)
-                test::typed(MonthlyPremium, Element::MontantSalarial, 0)(matricule);
+                test::typed(item, Element::MontantSalarial, 0)(matricule);
             if (car)
                 test::typed(CompanyCar, Element::MontantSalarial, 0)(matricule);
         };
@@ -397,8 +415,7 @@ private:
             if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
                 // Hours of another rate leave a difference.
-                const Terms& terms = termsOf(contractOn(firstDay(month + 1) - days(1)), month);
-                const double rest = his.salary - paidFor(terms, hundredths(his.hours));
+                const double rest = his.salary - paidFor(termsIn(month), hundredths(his.hours));
                 if (std::abs(rest) > 0.05)
                     in(month,
                        test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
@@ -422,17 +439,29 @@ private:
         }
     }
 
+    static bool isPremium(const Payment& payment)
+    {
+        return payment.kind == Extra::Premium || payment.kind == Extra::Seniority;
+    }
+
+    int premiumItem() const
+    {
+        return std::ranges::count(life_.payments, Extra::Seniority, &Payment::kind) != 0
+                   ? SeniorityPremium
+                   : MonthlyPremium;
+    }
+
     bool hasPremium(Month month) const
     {
         return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
-            return payment.kind == Extra::Premium && payment.month <= month;
+            return isPremium(payment) && payment.month <= month;
         });
     }
 
     bool hasBonus(Month month) const
     {
         return std::ranges::any_of(life_.payments, [=](const Payment& payment) {
-            return payment.kind != Extra::Premium && payment.month == month;
+            return !isPremium(payment) && payment.month == month;
         });
     }
 
@@ -442,6 +471,11 @@ private:
             return contract.byTheHour && monthOf(contract.hired) <= month &&
                    (!endOf(contract) || month <= monthOf(*endOf(contract)));
         });
+    }
+
+    const Terms& termsIn(Month month) const
+    {
+        return termsOf(contractOn(firstDay(month + 1) - days(1)), month);
     }
 
     const Contract& contractOn(Day day) const
@@ -475,7 +509,12 @@ double Due::*partOf(int item)
         return &Due::untaken;
     case EndOfContract:
         return &Due::endOfContract;
+    case Overtime:
+    case OvertimeBeyond:
+    case ComplementaryHours:
+    case ComplementaryBeyond:
     case MonthlyPremium:
+    case SeniorityPremium:
     case VariablePay:
     case SingleBonus:
     case CompanyCar:

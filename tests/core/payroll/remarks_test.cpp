@@ -175,6 +175,12 @@ Geste seniorityIs(DayNumber since)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; });
 }
 
+// He has no hours, whatever his contract says.
+void isARepresentative(const QString& matricule)
+{
+    editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_ModaliteDeLActivite = 5; });
+}
+
 // Their agreement, which lets meals come on top of the minimum wage.
 void worksInAHotel(const QString& matricule)
 {
@@ -243,6 +249,10 @@ const Remark remarks[] = {
     {"tapez-la sur « Indemnité de licenciement »",
      {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
      {typed(dismissal, amount, 450)}},
+    // eight months at a quarter of 2 500 a year
+    {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
+     {typed(dismissal, amount, 416.67)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},
@@ -305,6 +315,7 @@ const Remark remarks[] = {
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},
+    {"moins que le SMIC", {salaryIs(1500)}, {isARepresentative}},
     {"moins que le SMIC", {salaryIs(1500), absent("0100", 12, 7)}, {salaryIs(1823.03)}},
     {"Un salaire de 1 500,00", {salaryIs(1500), leavesOn(day(31))}, {salaryIs(1823.03)}},
     // What other months owed is no pay for this one.
@@ -356,7 +367,7 @@ const Remark remarks[] = {
     // Short-time work earns leave.
     {"il acquiert 2,50 jours de congés",
      {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
-     {has(shortTime), typed(shortTime, Element::Nombre, 154)}},
+     {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
@@ -455,7 +466,7 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
 // It is kept whole from January on. February has 20 days from Monday to Friday.
 TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
 {
-    constexpr int monthlyBonus = 300, arrears = 110;
+    constexpr int monthlyBonus = 300, arrears = 110, variablePay = 305;
     const struct {
         const char* text;
         Geste happens;
@@ -494,6 +505,11 @@ TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
         typed(arrears, amount, c.back)(his);
         EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
     }
+    // Another month's pay keeps its line.
+    typed(arrears, amount, 40)("1");
+    EXPECT_THAT(said(), HasSubstr("tapez -95,00 sur « Rémunération variable »"));
+    typed(variablePay, amount, -95)("1");
+    EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
 }
 
 // He left, came back for a Saturday, and it is learnt once the month is closed.
@@ -508,6 +524,15 @@ TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
     EXPECT_THAT(said(), HasSubstr("Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026"));
     periodIs({day(31), day(31)})(him);
     EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
+}
+
+// He has been there for years, and nobody gave the days that he had.
+TEST_F(PayslipRemarks, LeaveBeyondThatOfThisCompanyAsksForTheDaysOfBefore)
+{
+    hired(JourDepuisDate(1, 3, 2015))(him);
+    runMonths(1);
+    isAbsent(him, "0200", {day(9, 2), day(14, 2)}, 6);
+    EXPECT_THAT(said(), HasSubstr("donnez ceux qu'il avait avant le premier mois"));
 }
 
 // Her hours were typed: only her leave has days too many.

@@ -217,14 +217,25 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
                                          formatAmount(montant, decimals));
         total += montant;
     }
-    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
     const double enTrop = ArrondiDecimales(decimals, total * perdue);
-    if (!rappel || enTrop < negligible)
+    if (enTrop < negligible)
         return;
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
-    if (!ligne || ligne.valeur(Element::MontantSalarial) >= 0)
+    // The first of these lines that nothing else was typed on.
+    const F_RUB* libre = nullptr;
+    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        if (montant < 0)
+            return;
+        if (!libre && montant == 0)
+            libre = rubrique;
+    }
+    if (libre)
         bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
-                     formatAmount(-enTrop, decimals), rappel->RU_Intitule.text());
+                     formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
 }
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)

@@ -13,6 +13,7 @@
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -44,10 +45,39 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL41", FormateDate(fin));
 }
 
-// The indemnity that the law gives him is typed, and may be forgotten. A later payslip has what his
-// last one was told.
+namespace {
+
+// By the years that he has been there, in months of salary: a quarter for each, and a third beyond
+// ten (article R1234-2). Whoever retires of his own will has less (article D1237-1).
+double moisDIndemnite(double annees, bool isRetiring)
+{
+    constexpr double ten = 10;
+    if (!isRetiring)
+        return std::min(annees, ten) / 4 + std::max(0.0, annees - ten) / 3;
+    return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
+}
+
+// Whole months, and no more than his record counts: he may have been away between two stays.
+double anneesDePresence(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber debut =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber fin = addDays(presence.DateDepart, 1);
+    int mois = 0;
+    while (debut != 0 && !isBefore(fin, AjouteMois(debut, mois + 1)))
+        ++mois;
+    return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
+}
+
+} // namespace
+
+// The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
+// has what his last one was told.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
+    constexpr int departVolontaire = 535;
+    constexpr double negligible = 0.99;
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
@@ -55,15 +85,26 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
-    const auto isPaid = [&](const F_RUB* each) {
+    if (!rubrique)
+        return;
+    double payee = 0;
+    for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *each);
-        return indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive() &&
-               (ligne.valeur(Element::MontantSalarial) != 0 ||
-                ligne.totaux(Element::MontantSalarial)->mois != 0);
-    };
-    if (rubrique && !std::ranges::any_of(contexte.donnees->rubriquesActives(), isPaid))
-        bulletin.say(u"CALIND", tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
-                     rubrique->RU_Intitule.text());
+        if (indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive())
+            payee += ligne.valeur(Element::MontantSalarial) +
+                     ligne.totaux(Element::MontantSalarial)->mois;
+    }
+    if (payee == 0)
+        return bulletin.say(u"CALIND",
+                            tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                            rubrique->RU_Intitule.text());
+    const int decimals = contexte.decimales.montant;
+    const double minimum = ArrondiDecimales(
+        decimals, CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) *
+                      moisDIndemnite(anneesDePresence(fiche), due == departVolontaire));
+    if (payee < minimum * negligible)
+        bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
+                     formatAmount(minimum, decimals));
 }
 
 namespace {

@@ -18,7 +18,8 @@ constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 
 // Of the standard plan
-constexpr int rappelDeSalaire = 110, activitePartielle = 550, primeDePartage = 555;
+constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
+constexpr int activitePartielle = 550, primeDePartage = 555;
 constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {

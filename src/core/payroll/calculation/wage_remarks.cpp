@@ -103,15 +103,17 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
 
 namespace {
 
-// Officers have no unemployment insurance. Those who are under 18, or under 26 with a contract of
-// professionalisation (D6325-15), and apprentices may be paid less.
+// Officers have no unemployment insurance, and representatives no hours. Those who are under 18, or
+// under 26 with a contract of professionalisation (D6325-15), and apprentices may be paid less.
 bool hasMinimumWage(const BulletinCalcule& bulletin)
 {
+    constexpr int representant = 5; // of the activities that his record offers
     const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
     const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
     const bool isYoung =
         naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
-    return !isYoung && !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
+    return !isYoung && bulletin.fiche().FP_ModaliteDeLActivite != representant &&
+           !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
            valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
 }
 

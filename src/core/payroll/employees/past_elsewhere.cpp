@@ -332,7 +332,9 @@ bool manqueDesCongesDAvant(ContexteEvaluation& contexte)
     if (!premier || premier->HA_No_Cloture != 1 || embauche == 0 ||
         !isBefore(embauche, premier->HA_DebutPaiement))
         return false;
-    const DemandeCumul clos{.periode = {PremierJour, DernierJour}, .sansBulletinEnCours = true};
+    // That of this month has the last day of all, as soon as an event is on it.
+    const DemandeCumul clos{.periode = {PremierJour, addDays(DateSansFin, -1)},
+                            .sansBulletinEnCours = true};
     const auto sum = [&](int cumul) {
         return UTILGA_CumulCumulPeriode(contexte.fichiers, *contexte.salarie, cumul, clos);
     };

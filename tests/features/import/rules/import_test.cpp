@@ -2087,7 +2087,13 @@ TEST_F(ImportDonnees, AHiringDateThatComesLaterGivesTheSeniority)
     ASSERT_EQ(run(), 0) << said();
     select("0011");
     EXPECT_EQ(fiche().FP_Societe_.DateAnciennete, JourDepuisDate(15, 3, 2018));
-    EXPECT_GT(fiche().FP_Conges_.AncienneteSociete, 0);
+    const double months = fiche().FP_Conges_.AncienneteSociete;
+    EXPECT_GT(months, 0);
+    file.clear();
+    add("S2", {{"Matricule", "0011"}, {"Date d'ancienneté", "15/03/2010"}});
+    ASSERT_EQ(run(), 0) << said();
+    select("0011");
+    EXPECT_EQ(fiche().FP_Conges_.AncienneteSociete, months + 96);
 }
 
 TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)

@@ -25,6 +25,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/training/missed_sessions.h"
@@ -556,8 +557,12 @@ void ImportSalaries::declareDates()
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
+            // His months follow the date that they are counted from, unless they were corrected.
+            champ.reprend();
+            const bool counted = regle.date == &fiche.FP_Societe_.DateAnciennete &&
+                                 *regle.anciennete == float(ancienneteEnMois(regle.date->get()));
             regle.putDebut(jour);
-            if (options_.anciennete)
+            if (options_.anciennete || counted)
                 regle.recomputeAnciennete();
             return true;
         });
