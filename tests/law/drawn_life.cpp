@@ -69,17 +69,19 @@ public:
         life_.planned = dice_.percent(30);
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
         std::ranges::sort(life_.payments, {}, &Payment::month);
-        // What of that year's pay was his car isn't known.
-        if (start() == firstDay(1) && life_.cars.empty() && dice_.percent(20))
+        // What of that year's pay he keeps while he is on leave isn't known.
+        if (start() == firstDay(1) && life_.cars.empty() && !keepsPremium() && dice_.percent(20))
             life_.formerLeave = {dice_.between(1, 60) / 2.0, 1000.0 * dice_.between(15, 50)};
         // What came later is drawn last: a seed keeps its lives.
         drawSeason();
         drawMoreHours();
+        if (life_.contracts.size() > 1)
+            happensToWhoIsBack();
         return life_;
     }
 
 private:
-    Contract& contract() { return life_.contracts.front(); }
+    Contract& contract() { return life_.contracts[current_]; }
     Day start() { return contract().hired; }
     Day end()
     {
@@ -232,6 +234,38 @@ private:
         }
     }
 
+    void happensToWhoIsBack()
+    {
+        current_ = 1;
+        const Day ended = endOf(contract()).value_or(lastDay(lastMonth));
+        const Day day = dice_.dayBetween(start(), ended);
+        switch (dice_.between(0, 5)) {
+        case 0:
+            isAway(Away::UnpaidAbsence, day, ended, {1, 2, 5, 12});
+            break;
+        case 1:
+            isAway(Away::Illness, day, ended, {3, 5, 12, 26});
+            break;
+        case 2:
+            isAway(Away::PaidLeave, day, ended, {1, 2, 5, 5, 12});
+            break;
+        case 3:
+            isGivenMoney(monthOf(day));
+            break;
+        default:
+            return;
+        }
+        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+        std::ranges::sort(life_.payments, {}, &Payment::month);
+    }
+
+    // Who is paid by the hour does so.
+    bool keepsPremium()
+    {
+        return contract().byTheHour &&
+               std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0;
+    }
+
     void drawMoreHours()
     {
         if (contract().byTheHour || !dice_.percent(25))
@@ -293,6 +327,7 @@ private:
 
     Dice dice_;
     Life life_;
+    std::size_t current_ = 0; // of his contracts
 };
 
 } // namespace

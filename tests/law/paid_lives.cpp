@@ -428,7 +428,7 @@ private:
                 inExcess = roundedUp(exact) - exact;
                 rightsTyped_.insert(month);
             } else {
-                inExcess += hundredths(his.earned - before) - (his.earned - before);
+                inExcess += std::min(0.0, hundredths(his.earned) - his.earned);
             }
             if (before != 0)
                 in(month, edited([=](SaisieSalarie& saisie) {

@@ -53,8 +53,9 @@ void coupeLaPeriode(F_RENSSAL& fiche)
 }
 
 // Another hiring or departure date, or a return into the payroll, starts his period afresh from the
-// pay month, but after his last closing. One that began before the month, from a 26th to a 25th,
-// still does: its first days are paid by no other.
+// pay month, but after his last closing. One of the month's last day may only have paid the end of
+// a former stay. A period that began before the month, from a 26th to a 25th, still does: its first
+// days are paid by no other.
 void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
@@ -72,7 +73,7 @@ void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
             paie.DebutPeriodePaie < mois.debut && paie.FinPeriodePaie >= mois.debut;
         if (beganBefore)
             mois.debut = paie.DebutPeriodePaie;
-        else if (paie.DateDeCloture != 0)
+        else if (paie.DateDeCloture != 0 && paie.DateDeCloture < mois.fin)
             mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
         setPeriodeDuMois(fiche, mois);
     }

@@ -230,7 +230,11 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (printed) {
         ContexteEvaluation contexte(fichiers_, nullptr, {std::shared_ptr<void>(), &donnees_});
         const DayNumber fin = monthly ? periodEnd : date;
-        oubliees = noteTimeRecorded(contexte, fin);
+        // A payslip after his departure has no time: he may be back in its month.
+        const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+        const DayNumber recorded = salarie_.fiche.FP_GHR_DateDerEnreg;
+        if (depart == 0 || fin <= depart || recorded < depart)
+            oubliees = noteTimeRecorded(contexte, fin);
         aEnregistrer = nbEvenementsAEnregistrer(contexte, fin);
     }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
