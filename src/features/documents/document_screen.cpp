@@ -160,17 +160,21 @@ QStringList EcranDocument::doutes(bool kept)
     return said;
 }
 
-// Months that no payslip tells of any more were completed by hand.
+// Months that no payslip tells of were completed by hand: then only the end of the contract counts.
 QString EcranDocument::perime()
 {
-    const double kept = document().paie();
+    double kept = document().paie();
+    const double keptEnd = document().sommesDeFin();
     if (kept == 0 || dossier_.attendUnBulletin(document().jusquAu()))
         return {};
     document().compute(false);
-    const double now = document().paie();
-    const bool complete = now != 0 && document().incompletAvant() == 0;
+    double now = document().paie();
+    if (document().incompletAvant() != 0) {
+        now = document().sommesDeFin();
+        kept = keptEnd;
+    }
     document().load();
-    return complete && formatAmount(now) != formatAmount(kept)
+    return now != 0 && formatAmount(now) != formatAmount(kept)
                ? programText(u"DOCVIE").arg(formatAmount(now), formatAmount(kept))
                : QString();
 }

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -67,6 +68,9 @@ void TObjetPaiements::CreeEnvironnement()
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
+    } else if (const DayNumber jour = jourDePaie();
+               !isAcompte() && isBefore(datePaiement, jour) && jour != DonneFinDeMois(jour)) {
+        datePaiement = jour; // as the payslips say, once somebody chose it
     }
 }
 

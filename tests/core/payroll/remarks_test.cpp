@@ -268,6 +268,9 @@ const Remark remarks[] = {
     {"reste 10,00 heures de repos, qu'il ne prendra plus",
      {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
      {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
+    {"2,00 heures de repos compensateur de plus",
+     {typed(Cumul::ReposAcquis, 5), typed(Cumul::ReposPris, 7)},
+     {typed(Cumul::ReposPris, 5)}},
     {"dépassent de 3 880,00 deux plafonds",
      {leavesOn(day(31), "LIC"), typed(dismissal, amount, 100000)},
      {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},
@@ -350,6 +353,10 @@ const Remark remarks[] = {
      {worksAfterEaster(8)},
      {typed(110, amount, 65.93)},
      3},
+    // absent on Monday, and two hours more on each of the other days
+    {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
+     {works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
      {typed(420, amount, 250)}},
@@ -357,6 +364,11 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {typed(420, amount, 100)}},
+    // The same, learnt a month later
+    {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
+     {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
+     {typed(420, amount, 100)},
+     1},
     // Seasonal workers have no right to it.
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},

@@ -267,7 +267,7 @@ TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
     setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 80; });
     hirePaid("0001", 3000);
-    for (int code = 701; code <= 730; ++code) {
+    for (int code = 701; code <= 735; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {
             prime.RU_Elements_.MontantSal.flags = IndicateurElement::Totalise;
         });

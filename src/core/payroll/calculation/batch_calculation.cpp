@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
@@ -95,7 +96,9 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
 }
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
-    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers)
+    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
+      mois_(SocieteCourante->DonnePAI().DonneMoisDePaie()),
+      jourDePaie_(options.jourDePaie.value_or(jourDePaie()))
 {
     const auto donnees = donneesDePaie(fichiers);
     asksQuestions_ = donnees->putQuestions();
@@ -143,7 +146,9 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     F_RENSSAL& fiche = *set.add<F_RENSSAL>();
     bringToPayMonth(fiche);
     const auto communes = set.add<F_PERIODECOMMUNE>();
-    const DatesDePaie propre = ownPeriode(communes, fiche);
+    DatesDePaie propre = ownPeriode(communes, fiche);
+    if (propre.fin == mois_.fin && (options_.jourDePaie || propre.dateDePaie == mois_.fin))
+        propre.dateDePaie = jourDePaie_;
     setPeriode(fiche,
                options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;

@@ -23,6 +23,9 @@ namespace ravo {
 struct OptionsCalcul {
     // By default each employee has the dates and the type of his own record.
     std::optional<DatesDePaie> periodeCommune = {};
+    // For all whose payslip goes to the end of the month. By default the company's usual day is for
+    // those who have none of their own.
+    std::optional<DayNumber> jourDePaie = {};
     std::optional<int> typeBulletin = {};
     bool ignorerCalcules = false;
     // A negative gross or net is stored like any other, and counts as an anomaly.
@@ -71,6 +74,8 @@ private:
     ContexteLot& lot_;
     const OptionsCalcul options_;
     const BSEL_D_ChargeConstantesLocales donnees_;
+    const Periode mois_;
+    const DayNumber jourDePaie_;
     bool asksQuestions_ = false;
 
     std::optional<Transaction> group_;

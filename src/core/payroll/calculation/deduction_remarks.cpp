@@ -161,11 +161,14 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     for (const Somme& somme : sommes) {
         if (montantDe(contexte, somme.item) == 0)
             continue;
+        QStringList missing;
         for (const int item : somme.withIt) {
             const F_RUB* rubrique = contexte.donnees->rubrique(item);
             if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive())
-                bulletin.say(u"CALCSG", intitule(somme.item), rubrique->RU_Intitule.text());
+                missing << "« " + rubrique->RU_Intitule.text() + " »";
         }
+        if (!missing.isEmpty())
+            bulletin.say(u"CALCSG", intitule(somme.item), missing.join(" et "));
     }
     const bool partage = montantDe(contexte, primeDePartage) > 0;
     const bool pourboire = montantDe(contexte, pourboires) > 0;

@@ -165,6 +165,8 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type == RubriqueCotisation)
+            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0 ||
             !estPayeeAuDepart(*rubrique))

@@ -202,6 +202,16 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkKindOfExtraHours(bulletin);
 }
 
+// It would be paid as work.
+void remarkUnearnedRest(const BulletinCalcule& bulletin)
+{
+    if (CALCCST_LitValeurCumul(bulletin.contexte, Cumul::ReposPris) <= 0)
+        return;
+    const double left = ArrondiDecimales(2, soldeDuRepos(bulletin.contexte));
+    if (left < 0)
+        bulletin.say(u"CALRPN", formatAmount(-left));
+}
+
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
 {
     const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, bulletin.periode.fin);

@@ -68,19 +68,29 @@ DayNumber arretAMaintenir(ContexteEvaluation& contexte, Periode periode, bool is
     const bool illForAWeek =
         valueOf(contexte, "H_MAL_ORD").value_or(0) >
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-    for (const ArretConnu& arret : arrets) {
-        if (!illForAWeek && isForABirth(*contexte.donnees, arret))
-            continue;
+    const auto isDue = [&](const ArretConnu& arret, DayNumber debut, DayNumber fin) {
         const DayNumber premier = arret.jours.debut;
-        const DayNumber debut = std::max(premier, periode.debut);
+        const int due = joursDus(anciennete(*contexte.fiche, premier)) - before(premier);
+        return due > 0 && (illForAWeek || !isForABirth(*contexte.donnees, arret)) &&
+               daysBetween(premier, fin) >= wait && daysBetween(premier, debut) < wait + due &&
+               !travailleEnPartie(contexte, debut);
+    };
+    const ArretConnu* passe = nullptr;
+    bool isOfThisPeriod = false;
+    for (const ArretConnu& arret : arrets) {
+        const DayNumber debut = std::max(arret.jours.debut, periode.debut);
         const DayNumber fin =
             arret.jours.fin == 0 ? periode.fin : std::min(arret.jours.fin, periode.fin);
-        const int due = joursDus(anciennete(*contexte.fiche, premier)) - before(premier);
-        if (debut <= fin && due > 0 && daysBetween(premier, fin) >= wait &&
-            daysBetween(premier, debut) < wait + due && !travailleEnPartie(contexte, debut))
-            return premier;
+        if (debut <= fin && isDue(arret, debut, fin))
+            return arret.jours.debut;
+        isOfThisPeriod |= debut <= fin;
+        if (fin < periode.debut)
+            passe = &arret;
     }
-    return 0;
+    // Learnt once its month was closed, it is on this payslip.
+    return passe && !isOfThisPeriod && isDue(*passe, passe->jours.debut, passe->jours.fin)
+               ? passe->jours.debut
+               : DayNumber(0);
 }
 
 } // namespace ravo

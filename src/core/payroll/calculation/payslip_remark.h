@@ -78,6 +78,7 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin);
 // Hours, planned and worked: hours_remarks.cpp
 void remarkUnplannedStay(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
+void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // What an hour is worth: wage_remarks.cpp

@@ -311,6 +311,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkUntypedHours,
                               remarkTypedVariables,
                               remarkForgottenOvertime,
+                              remarkUnearnedRest,
                               remarkUnrecordedEvents,
                               remarkPastElsewhere,
                               remarkSplitLeave})

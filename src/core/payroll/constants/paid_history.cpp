@@ -156,6 +156,19 @@ double HistoriqueDePaie::rubrique(int code, int colonne, const Periode& periode,
     return sum;
 }
 
+double HistoriqueDePaie::assietteDue(int code, const Periode& periode, const Filtre& filtre) const
+{
+    constexpr int base = 1, montantPatronal = 5; // columns of the payslip
+    double sum = 0;
+    for (const BulletinPaye& bulletin : bulletins_) {
+        const LignePayee* ligne = within(bulletin, periode) ? bulletin.ligne(code) : nullptr;
+        if (ligne && ligne->colonne(montantPatronal) != 0 &&
+            (!filtre || filtre(bulletin.affectation)))
+            sum += ligne->colonne(base);
+    }
+    return sum;
+}
+
 double HistoriqueDePaie::cumul(int numero, const Periode& periode, const Filtre& filtre) const
 {
     double sum = 0;

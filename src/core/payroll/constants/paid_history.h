@@ -44,6 +44,9 @@ public:
     using Filtre = std::function<bool(const F_HAFF&)>;
     double rubrique(int code, int colonne, const Periode& periode, const Filtre& filtre = {}) const;
     double cumul(int numero, const Periode& periode, const Filtre& filtre = {}) const;
+    // What a contribution was paid on by the employer. A line may stand with no rate, as that of an
+    // apprentice in a small company.
+    double assietteDue(int code, const Periode& periode, const Filtre& filtre = {}) const;
     // Whether a payslip of the period has the item at all.
     bool contient(int rubrique, const Periode& periode) const;
     // The last payslip dated within `periode` whose line passes the test; null for none.

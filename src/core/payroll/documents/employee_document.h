@@ -51,6 +51,8 @@ public:
     virtual DayNumber sansHeuresJusquAu() const { return 0; }
     // The pay that it tells of, in one amount: it shows whether his payslips have changed since.
     virtual double paie() const { return 0; }
+    // What the end of the contract gives, in it: no former month that is missing changes that.
+    virtual double sommesDeFin() const { return 0; }
     // The date of a payslip that pays him after its last day, and is left out; else 0.
     virtual DayNumber payeEnsuite() const { return 0; }
     // The stoppage that it is about, when its days are no longer those of the document.

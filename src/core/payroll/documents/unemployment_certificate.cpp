@@ -227,12 +227,16 @@ void AttestationChomage::commence()
 
 double AttestationChomage::paie() const
 {
-    const ZonesChomage& zones = image.FA_;
-    double total = zones.SalairesBruts + zones.Indem_Preavis + zones.Indem_CongesPayes +
-                   zones.Total_IndemRupture;
-    for (const auto& line : zones.Sal_12mois_)
+    double total = image.FA_.SalairesBruts + sommesDeFin();
+    for (const auto& line : image.FA_.Sal_12mois_)
         total += line.SalaireBrut;
     return total;
+}
+
+double AttestationChomage::sommesDeFin() const
+{
+    const ZonesChomage& zones = image.FA_;
+    return zones.Indem_Preavis + zones.Indem_CongesPayes + zones.Total_IndemRupture;
 }
 
 void AttestationChomage::clearAmounts()

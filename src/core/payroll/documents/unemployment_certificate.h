@@ -31,6 +31,7 @@ public:
     DayNumber jusquAu() const override;
     DayNumber jourDemande() const override { return image.FA_.DernierJour; }
     double paie() const override;
+    double sommesDeFin() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
     DayNumber sansHeuresJusquAu() const override { return sansHeuresJusquAu_; }
     DayNumber payeEnsuite() const override { return payeEnsuite_; }

@@ -644,20 +644,30 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
-    double feries = 0;
+    const std::map<DayNumber, const F_GHR*> away =
+        joursDAbsence(contexte,
+                      evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, semaine.periode),
+                      semaine.periode);
+    double feries = 0, retenues = 0;
     for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
         const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
             return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
                    countsAsWork(contexte, e);
         });
-        if (!worked)
-            feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) -
-                      prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
+        if (worked)
+            continue;
+        const double open = prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
+        feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) - open;
+        const auto absence = away.find(DayNumber(jour));
+        if (absence != away.end() && compteEnHeures(*contexte.donnees, *absence->second))
+            retenues += open;
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
-    return feries == 0 ? 0
-                       : std::min(semaine.total, semaine.contrat) -
-                             std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+    return feries + retenues == 0
+               ? 0
+               : std::min(semaine.total, semaine.contrat) + retenues -
+                     std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
 }
 
 void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)

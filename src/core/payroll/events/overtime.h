@@ -52,7 +52,7 @@ struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
     HeuresAuDela auDelaDuContrat;
     // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had.
+    // had, or a day that is withheld.
     HeuresAuDela auDelaDuPlanning;
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -126,19 +126,6 @@ int sensDe(const TDefinitionHeures& ensemble, int indice)
     return ensemble.Plus.test(indice) ? 1 : ensemble.Moins.test(indice) ? -1 : 0;
 }
 
-// What the payslips that owe the contribution had of it: an apprentice's line may stand with no
-// rate.
-double assietteDue(const F_RUB& rubrique, const PaieDAS& paie)
-{
-    double sum = 0;
-    for (const BulletinPaye& bulletin : paie.paie.bulletins()) {
-        const LignePayee* const ligne = bulletin.ligne(rubrique.RU_Rubrique);
-        if (ligne && paie.filtre(bulletin.affectation) && ligne->colonne(montantPatronal) != 0)
-            sum += ligne->colonne(1);
-    }
-    return sum;
-}
-
 void round(Real& value)
 {
     value = ArrondiDecimales(0, value) + 0.0; // never "-0"
@@ -258,7 +245,9 @@ std::bitset<groupesDeRisque> DAS_X2_CumuleEtablissement(StatistiquesDAS& site, c
         }
         site.taxeSurSalaires += sensDe(rubrique, 'A', 0) * paie.rubrique(rubrique, montantPatronal);
         for (const auto& [element, base] : taxables)
-            site.fiche.*base += sensDe(rubrique, 'G', element) * assietteDue(rubrique, paie);
+            site.fiche.*base +=
+                sensDe(rubrique, 'G', element) *
+                paie.paie.assietteDue(rubrique.RU_Rubrique, paie.periode, paie.filtre);
     }
     return groups;
 }

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
@@ -47,7 +48,7 @@ public:
         setFiltre([this](const F_SAL& candidat, bool messages) {
             return BCAL_G_FiltreSalarie(candidat, ignorerCalcules_, messages);
         });
-        dateDePaie = finPeriode;
+        dateDePaie = jourDePaie();
         confirme = [this] {
             return !(memePeriode_ && EstModeTraitementLot()) || confirmeSocietesDuMois(finPeriode);
         };
@@ -59,10 +60,13 @@ public:
             traitement.aReconstruire |= call.changed();
             return Answer::YesRedisplay;
         });
-        onField(champDate,
-                {.display =
-                     [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
-                 .validate = [this](FieldCall& call) { return validateDate(call); }});
+        onField(champDate, {.display =
+                                [this](FieldCall& call) {
+                                    return memePeriode_ || call.field.donnee == ValueRef(dateDePaie)
+                                               ? Answer::Yes
+                                               : Answer::Disabled;
+                                },
+                            .validate = [this](FieldCall& call) { return validateDate(call); }});
         declareJournal();
     }
 
@@ -71,6 +75,7 @@ public:
 private:
     Answer validateDate(FieldCall& call)
     {
+        jourChoisi_ |= call.changed() && call.field.donnee == ValueRef(dateDePaie);
         // Everybody's payslip would show a start that is mistyped.
         if (call.changed() && call.field.donnee == ValueRef(debutPeriode) &&
             !acceptDebutDePaie(typedDate(call), finPeriode))
@@ -205,6 +210,8 @@ private:
         OptionsCalcul options{.typeBulletin = typeBulletin_, .ignorerCalcules = ignorerCalcules_};
         if (memePeriode_)
             options.periodeCommune = {dateDePaie, debutPeriode, finPeriode};
+        else if (jourChoisi_)
+            options.jourDePaie = dateDePaie;
         ContexteLot lot = makeLot();
         BilanCalcul bilan;
         refused_.clear();
@@ -241,6 +248,7 @@ private:
     }
 
     bool memePeriode_ = false;
+    bool jourChoisi_ = false;
     Day finChoisie_;
     bool ignorerCalcules_ = false;
     Byte typeBulletin_ = 0;

@@ -11,6 +11,11 @@ constexpr int commandeAfficher = 250;
 constexpr int DaysInAWeek = 7;
 constexpr QColor NoDay(0x80, 0x80, 0x80);
 
+int daysSinceMonday(DayNumber jour)
+{
+    return (JourDeLaSemaine(jour) - Lundi + DaysInAWeek) % DaysInAWeek;
+}
+
 } // namespace
 
 GrilleDeJours::GrilleDeJours(ContexteStandard& contexte, DayNumber jour,
@@ -54,7 +59,7 @@ std::optional<DayNumber> GrilleDeJours::dayAt(Cellule place) const
         return checkedDay(place.colonne, place.ligne, annee());
     const Periode mois = periode();
     const DayNumber jour = addDays(mois.debut, (place.ligne - 1) * DaysInAWeek + place.colonne - 1 -
-                                                   JourDeLaSemaine(mois.debut));
+                                                   daysSinceMonday(mois.debut));
     return jour >= mois.debut && jour <= mois.fin ? std::optional(jour) : std::nullopt;
 }
 
@@ -63,7 +68,7 @@ Cellule GrilleDeJours::placeOf(DayNumber jour) const
     const CalendarDate date = DateDepuisJour(jour);
     if (annuelle)
         return {date.mois, date.jour};
-    const int rang = date.jour - 1 + JourDeLaSemaine(DonneDebutDeMois(jour));
+    const int rang = date.jour - 1 + daysSinceMonday(DonneDebutDeMois(jour));
     return {rang / DaysInAWeek + 1, rang % DaysInAWeek + 1};
 }
 

@@ -21,7 +21,7 @@ public:
     GrilleDeJours(ContexteStandard& contexte, DayNumber jour,
                   std::function<AspectDeCase(DayNumber)> aspect);
 
-    // The handler of a grid: the month's starts on Saturday, the year's has a row for each month.
+    // The handler of a grid: the month's starts on Monday, the year's has a row for each month.
     void declare(int champ);
 
     DayNumber jour() const { return jour_; }

@@ -335,6 +335,26 @@ TEST_F(Months, APeriodGivenForAllIsThatOfThePayslipUntilTheNextCalculation)
     EXPECT_EQ(periode(), (Periode{addDays(middle, 1), endOfJanuary}));
 }
 
+TEST_F(Months, TheDayOfPaymentIsTypedOnceAndAnEmployeeKeepsHisOwn)
+{
+    const auto paidOn = [this](const char* matricule) {
+        select(matricule);
+        return fiche().FP_Salaire_.DateDePaie.get();
+    };
+    calculateAll({.jourDePaie = JourDepuisDate(26, 1, 2026)});
+    calculateAll();
+    EXPECT_EQ(paidOn("0001"), JourDepuisDate(26, 1, 2026));
+    runMonths(1);
+
+    const DayNumber late = JourDepuisDate(5, 3, 2026);
+    change("0002", [&](F_RENSSAL& fiche) { fiche.FP_Salaire_.DateDePaie = late; });
+    hirePaid("0003", 1900);
+    calculateAll();
+    EXPECT_EQ(paidOn("0001"), JourDepuisDate(26, 2, 2026));
+    EXPECT_EQ(paidOn("0002"), late);
+    EXPECT_EQ(paidOn("0003"), JourDepuisDate(26, 2, 2026));
+}
+
 TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
 {
     runMonths(1);

@@ -426,7 +426,10 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
     for (const F_GHRSAL& event : eventsOf(employee, employee.actif)) {
         const F_TAB* motif =
             event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
-        if (event.EV_FlagsControl.test(bitExclu) || event.EV_Valeur == 0 || !motif ||
+        // A stoppage may end on days when he wouldn't have worked.
+        const bool isCounted =
+            event.EV_Valeur != 0 || event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret;
+        if (event.EV_FlagsControl.test(bitExclu) || !isCounted || !motif ||
             motif->TA_CodeDADSU.isBlank())
             continue;
         const Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};

@@ -169,21 +169,23 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
 void Generateur::addTrainingBases(const F_RUB& rubrique, const Salarie& employee,
                                   const Periode& jours)
 {
-    constexpr int base = 1, montant = 5; // columns of the payslip
     const ShortString<5>& code = file<F_RENSSAL>()->FP_Etab_.Code;
     const F_ETA* site = establishment(code);
     BasesEtablissement& bases = basesEtablissements_[code];
-    const auto add = [&](double& total, int bit, int column) {
+    const int item = rubrique.RU_Rubrique;
+    const auto add = [&](double& total, int bit) {
         if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, bit))
-            total += sens * employee.paie.rubrique(rubrique.RU_Rubrique, column, jours);
+            total += sens * employee.paie.assietteDue(item, jours);
     };
     if (site && site->ET_AssujTaxeProf)
-        add(bases.apprentissage, baseApprentissage, base);
+        add(bases.apprentissage, baseApprentissage);
     if (site && site->ET_AssujFormationProf) {
-        add(bases.formationCDD, baseFormationCDD, base);
-        add(bases.formation, baseFormation, base);
+        add(bases.formationCDD, baseFormationCDD);
+        add(bases.formation, baseFormation);
     }
-    add(bases.contributionApprentissage, contributionApprentissage, montant);
+    if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, contributionApprentissage))
+        bases.contributionApprentissage +=
+            sens * employee.paie.rubrique(item, Colonne::MontantPatronal, jours);
 }
 
 // The indemnities that the norm asks for one by one.

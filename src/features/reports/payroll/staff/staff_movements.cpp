@@ -238,6 +238,12 @@ F_RENSSAL TObjetMouvements::sejourDeLaLigne()
     F_RENSSAL personne = *fiche;
     while (jour != 0 && isBefore(jour, personne.FP_Societe_.DateDEmbauche))
         personne = sejourPrecedent(std::move(personne));
+    // His contract may have become permanent since.
+    if (jour != 0) {
+        FileOwner historiques;
+        HST_RestaureALaDate(historiques, personne, addDays(jour, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Contrat));
+    }
     return personne;
 }
 

@@ -1,0 +1,12 @@
+// The day on which a company pays its payslips, which they print: it is typed once.
+#pragma once
+
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+// For the open month: as on most of its payslips, else as last month. The last day of the month
+// until another one was typed.
+DayNumber jourDePaie();
+
+} // namespace ravo
