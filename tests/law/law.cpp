@@ -405,7 +405,10 @@ public:
         years_[leaveYearOf(of)].premiums += all.premium;
         years_[leaveYearOf(of)].cars += all.car;
         gross_ += due.gross();
-        atWork_ = salary + premium + carIn(life, of) / 26;
+        // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
+        const double before =
+            settled_[of].employed < 1 ? premiumIn(life, monthOf(hired_), of - 1) / 26 : 0;
+        atWork_ = salary + std::max(premium, before) + carIn(life, of) / 26;
         return due;
     }
 
@@ -447,6 +450,14 @@ private:
     double takeLeave(std::size_t current, double days, double atWork, LeaveYear::Kept kept)
     {
         double pay = 0;
+        // Days that he gives back are the last ones, at the price that they had.
+        if (LeaveYear& ahead = years_[current]; days < 0 && ahead.taken > 0) {
+            const double back = std::min(-days, ahead.taken);
+            pay = -ahead.paid * back / ahead.taken;
+            ahead.taken -= back;
+            ahead.paid += pay;
+            days += back;
+        }
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
             if (rank < current && year.entitled() == 0)

@@ -108,6 +108,17 @@ constexpr const char* kept[] = {
     "permanent 2027-01-01, pays 2000 for 151.67, leave 2027-01-18 2027-01-18",
     "permanent 2026-01-01, pays 2930 for 151.67, left 2027-01-14 resignation told 14, "
     "permanent 2027-02-01, pays 1320 for 151.67, ill 2027-02-10 2027-02-10",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-10-03 dismissal told 11, "
+    "fixed 2026-11-01 2026-11-30, pays 2000 for 151.67, unpaid 2026-11-27 2026-11-30",
+    "permanent 2026-02-01, pays 2000 for 151.67, left 2026-07-31 resignation told 8, "
+    "leave 2026-07-13 2026-07-31, bonus 6 1540",
+    "fixed 2026-04-05 2026-05-31, pays 4390 for 151.67, permanent 2026-08-01, "
+    "pays 7570 for 151.67, unpaid 2026-04-29 2026-04-29, yearly 5 150",
+    "fixed hourly 2026-01-21 2026-02-12, pays 24.1 for 169 week 0 8 8 8 8 7 0, "
+    "leave 2026-01-27 2026-02-12, yearly 1 1870",
+    "seasonal 2026-01-01 2026-08-14, pays 2000 for 151.67, seniority 1 290, seniority 8 100",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-11-30 dismissal, "
+    "fixed 2026-12-01 2026-12-26, pays 2000 for 151.67 week 0 7 7 7 7 7 0",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "

@@ -277,6 +277,20 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
+    // The days of leave that this gives back, when he comes back in that month.
+    double takenBackOf(Month month) const
+    {
+        double days = 0;
+        for (std::size_t rank = 1; rank < life_.contracts.size(); ++rank) {
+            const Contract& former = life_.contracts[rank - 1];
+            if (monthOf(life_.contracts[rank].hired) != month || former.leavingTold != month)
+                continue;
+            const Due excess = dueOfFormer(former, month);
+            days += excess.employed < 0 ? excess.earned : 0;
+        }
+        return days;
+    }
+
     // The calculation asks for the days of leave that closed months counted after the departure.
     void givesLeaveBack(const Contract& contract, Month told)
     {
@@ -423,7 +437,7 @@ private:
             const Due& without = usual[month - 1];
             const double before = his.earnedBefore - without.earnedBefore;
             if (std::abs(his.earned - before - without.earned) > 0.005) {
-                const double exact = his.earned - before - inExcess;
+                const double exact = his.earned - before - inExcess - takenBackOf(month);
                 in(month, test::typed(Cumul::CongesAcquis, roundedUp(exact)));
                 inExcess = roundedUp(exact) - exact;
                 rightsTyped_.insert(month);

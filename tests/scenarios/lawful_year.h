@@ -120,14 +120,15 @@ public:
         add(7100, csg, 6.8, 0);
         add(7110, csg, 2.9, 0);
         if (work.overtimePay != 0) {
-            // Pensions aren't due on overtime (CSS, L241-17 and D241-21), the employer has 1.50 for
-            // each hour (L241-18), and only its CSG is taxed (CGI, 81 quater).
+            // Pensions aren't due on overtime (CSS, L241-17 and D241-21), which never adds to them,
+            // the employer has 1.50 for each hour (L241-18), and only its CSG is taxed (CGI, 81
+            // quater).
             double pensions = 0;
             for (const PayLine& line : month.lines) {
                 const bool pension = line.item / 100 == 22 || line.item / 1000 == 5;
                 pensions += pension ? line.employee : 0;
             }
-            const double rate = std::min(0.1131, pensions / gross);
+            const double rate = std::max(0.0, std::min(0.1131, pensions / gross));
             month.lines.push_back({7500, work.overtimePay, 0, -cents(work.overtimePay * rate)});
             month.lines.push_back({7510, work.overtime, 0, 0, 0, -cents(work.overtime * 1.5)});
             month.taxable -= work.overtimePay * (1 - 0.9825 * 0.068);

@@ -162,15 +162,16 @@ const HeuresPrevues::Semaine& HeuresPrevues::semaine(int modele) const
     return semaine;
 }
 
-double HeuresPrevues::heuresDuModele(DayNumber jour) const
+// Those of its weekday, by the plan of a day that may be another.
+double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
 {
-    const Plan plan = planDu(jour);
+    const Plan plan = planDu(planifie);
     const Semaine& prevue = semaine(plan.modele);
     const double heures = prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
         return heures;
-    if (!contient(contrat_.jours, jour))
-        contrat_ = contratDuJour(contexte_, jour);
+    if (!contient(contrat_.jours, planifie))
+        contrat_ = contratDuJour(contexte_, planifie);
     return contrat_.heures <= 0
                ? heures
                : ArrondiDecimales(HourDecimals,
@@ -186,7 +187,7 @@ HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
     JourModele duJour{modele, jours.JoursH_[weekday], jours.Jours_[weekday],
                       selonLeContrat(jour) ? jours.Jours_[weekday].HTrav.get() : 0,
                       !estChome(prevue.modele, jours_[jour])};
-    duJour.heures.HTrav = heuresDuModele(jour);
+    duJour.heures.HTrav = heuresDuModele(jour, jour);
     return duJour;
 }
 
@@ -209,7 +210,7 @@ double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
         planned = true;
         heures += prevu.EV_Valeur;
     }
-    return planned ? heures : off && !counted ? 0 : heuresDuModele(jour);
+    return planned ? heures : off && !counted ? 0 : heuresDuModele(jour, jour);
 }
 
 double HeuresPrevues::employe(DayNumber jour, Fetes fetes) const
@@ -226,6 +227,12 @@ double HeuresPrevues::somme(Periode jours, Fetes fetes) const
     for (int jour = jours.debut; jour <= jours.fin; ++jour)
         heures += (*this)(DayNumber(jour), fetes);
     return heures;
+}
+
+double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
+{
+    const Semaine& prevue = semaine(planDu(autre).modele);
+    return estChomeChaqueSemaine(prevue.modele, jours_[jour]) ? 0 : heuresDuModele(jour, autre);
 }
 
 // --- Those of a whole month
@@ -356,8 +363,9 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
     const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
     const CalendarDate date = DateDepuisJour(fin);
     const int cloture = contexte.donnees->moisClotureConges(fiche);
-    const DayNumber debut = std::max(
-        debutDuContrat(fiche), JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
+    const DayNumber contrat = debutDuContrat(fiche);
+    const DayNumber debut =
+        std::max(contrat, JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
     if (fin < debut)
         return 0;
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),
@@ -367,7 +375,11 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
          lundi = addDays(lundi, DaysInAWeek)) {
         const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
         const Periode sienne{std::max(debut, semaine.debut), std::min(fin, semaine.fin)};
-        const double heures = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+        double heures = prevues.somme({std::max(contrat, semaine.debut), semaine.fin},
+                                      HeuresPrevues::CommeLesAutresJours);
+        // The days before his contract may have had the planning of a former one.
+        for (DayNumber avant = semaine.debut; avant < contrat; avant = addDays(avant, 1))
+            heures += prevues.selonLePlanDu(contrat, avant);
         semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
                                 : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
     }

@@ -40,6 +40,8 @@ public:
     // None before his hire or after his departure.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     double somme(Periode jours, Fetes fetes = SansHeures) const;
+    // What a day would have by the planning, or the contract, of another one.
+    double selonLePlanDu(DayNumber autre, DayNumber jour) const;
 
     // Before anything is typed or generated.
     struct JourModele {
@@ -68,7 +70,7 @@ private:
 
     Plan planDu(DayNumber jour) const;
     const Semaine& semaine(int modele) const;
-    double heuresDuModele(DayNumber jour) const;
+    double heuresDuModele(DayNumber jour, DayNumber planifie) const;
 
     ContexteEvaluation& contexte_;
     TableJours jours_;
