@@ -106,6 +106,8 @@ constexpr const char* kept[] = {
     "permanent 2026-10-01, pays 2000 for 151.67, ill 2026-10-12 2026-10-12",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-09 resignation told 13, "
     "permanent 2027-01-01, pays 2000 for 151.67, leave 2027-01-18 2027-01-18",
+    "permanent 2026-01-01, pays 2930 for 151.67, left 2027-01-14 resignation told 14, "
+    "permanent 2027-02-01, pays 1320 for 151.67, ill 2027-02-10 2027-02-10",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
