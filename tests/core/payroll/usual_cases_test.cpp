@@ -369,6 +369,20 @@ TEST_F(UsualCases, ADeductionOfOnesOwnIsNotThatOfTheAdvances)
     EXPECT_EQ(rubriques->RU_Rubrique, 8400);
 }
 
+// His bonus was of the former contract: it takes nothing off the reduction of the new one.
+TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
+{
+    hirePaid("1", 1000);
+    pays(555, 300);
+    save();
+    runMonths(1);
+    select("1");
+    fiche().FP_Contrat_.DateDebutt = day(1, 2);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal),
+                -398.1, 0.01);
+}
+
 // A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in
 // the same month, and in the next.
 TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)

@@ -283,6 +283,17 @@ void SuiviSituation::abandonne()
     sansDeclaration = !aDeclarer && comesBack();
 }
 
+void SuiviSituation::keepPayOnly()
+{
+    if (comesBack() || !detectes[TypeHistorique::Salaire])
+        return abandonne();
+    EnsembleHistoriques ofPay;
+    ofPay.set(TypeHistorique::Salaire);
+    ofPay.set(TypeHistorique::DADSU,
+              ancienne_.FP_InfosDADSU_.CaractActivite != nouvelle_.FP_InfosDADSU_.CaractActivite);
+    types &= ofPay;
+}
+
 bool SuiviSituation::save(F_RENSSAL& fiche) const
 {
     F_RENSSAL suivie = nouvelle_;

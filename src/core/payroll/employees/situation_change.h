@@ -51,6 +51,9 @@ public:
     void setActivite(Byte valeur);
     // No history at all, unless he comes back: nothing else has his former stay.
     void abandonne();
+    // A correction of everything else: only what he was paid, and for which hours, was so until
+    // now.
+    void keepPayOnly();
 
     // One transaction. The reason of a change of activity also goes to `fiche`, to be written.
     [[nodiscard]] bool save(F_RENSSAL& fiche) const;

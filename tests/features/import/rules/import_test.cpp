@@ -25,6 +25,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
@@ -996,6 +997,34 @@ TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)
     };
     EXPECT_EQ(work("104"), std::tuple(1, 1, 2));
     EXPECT_EQ(work("151,67"), std::tuple(0, 0, 0));
+}
+
+// A correction of many records keeps no history, but what they were paid for until now was so: the
+// annual declaration gives the share of a full time.
+TEST_F(ImportDonnees, OtherHoursOfAPartTimerAreAChangeOfSituation)
+{
+    add("SALARIES", {{"Matricule", "0002"},
+                     {"Nom", "ROUX"},
+                     {"Date d'embauche", "01/01/2024"},
+                     {"Salaire", "1400"},
+                     {"Horaire mensuel", "104"}});
+    ASSERT_EQ(run(), 0) << said();
+    select("0002");
+    fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
+    fiche().FP_Salaire_.DebutPeriodePaie = JourDepuisDate(1, 2, 2026);
+    fiche().FP_Salaire_.FinPeriodePaie = JourDepuisDate(28, 2, 2026);
+    save();
+    parametres.historiques = 0;
+    const auto changesAfter = [this](const Cells& change) {
+        const auto known = all<F_HST_CHANGEMENT>().size();
+        file.clear();
+        add("SALARIES", change);
+        EXPECT_EQ(run(), 0) << said();
+        return all<F_HST_CHANGEMENT>().size() - known;
+    };
+    EXPECT_EQ(changesAfter({{"Matricule", "0002"}, {"Code postal", "49000"}}), 0);
+    EXPECT_EQ(
+        changesAfter({{"Matricule", "0002"}, {"Salaire", "1750"}, {"Horaire mensuel", "130"}}), 1);
 }
 
 // His former stay is nowhere else.

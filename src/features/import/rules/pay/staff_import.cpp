@@ -232,7 +232,7 @@ bool ImportSalaries::write()
     noteBulletin();
     const bool hired = saisie_.creation();
     if (!options_.historiques && saisie_.situation())
-        saisie_.situation()->abandonne();
+        saisie_.situation()->keepPayOnly();
     if (!createCompteAuxiliaire() || !saisie_.write()) {
         saisie_.cancel();
         journal_.echec = true;
