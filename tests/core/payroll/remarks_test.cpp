@@ -524,6 +524,52 @@ TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
     EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
 }
 
+// A car counts by the day, a flat by a quarter for each week that began.
+TEST_F(PayslipRemarks, ACarAndAFlatAreNamedForAPartOfTheMonth)
+{
+    constexpr int car = 600, flat = 602;
+    constexpr auto asked = "d'un mois entier";
+    hired(day(1))(him);
+    typed(car, amount, 280)(him);
+    typed(flat, amount, 400)(him);
+    runMonths(1);
+    EXPECT_EQ(said(), "");
+    leavesOn(day(15, 2))(him);
+    EXPECT_THAT(said(), AllOf(HasSubstr("voiture » est de 280,00, et il n'est là que 15 jours"),
+                              HasSubstr("tapez 150,00"), HasSubstr("tapez 300,00")));
+    typed(car, amount, 150)(him);
+    typed(flat, amount, 300)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    hired(day(16, 2))("0002");
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    typed(car, amount, 280)("0002");
+    EXPECT_THAT(said(), HasSubstr("tapez 130,00"));
+}
+
+// From 12 January to 12 March the employer withholds it: 20 days of March are left.
+TEST_F(PayslipRemarks, TheTaxOnAdvancedBenefitsIsNamedAfterTwoMonthsOfAStoppage)
+{
+    constexpr int keptSalary = 420, benefits = 430, taxRate = 58;
+    constexpr double notTaxed = 900 * 0.962 * 20 / 31;
+    constexpr auto named = "l'impôt sur ses indemnités journalières n'est plus à retenir";
+    hired(day(1))(him);
+    const Periode months[] = {{day(12), day(31)}, {day(1, 2), day(28, 2)}, {day(1, 3), day(31, 3)}};
+    for (const Periode& jours : months) {
+        isAbsent(him, "0110", jours, std::nullopt);
+        typed(taxRate, 5)(him);
+        typed(keptSalary, amount, 1500)(him);
+        typed(benefits, amount, 900)(him);
+        if (jours.debut == months[2].debut)
+            break;
+        EXPECT_THAT(said(), Not(HasSubstr(named)));
+        runMonths(1);
+    }
+    EXPECT_THAT(said(), HasSubstr(named));
+    select(him);
+    typed(incomeTax, Element::Base, value(incomeTax, Element::Base) - notTaxed)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
+}
+
 // He left, came back for a Saturday, and it is learnt once the month is closed.
 TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
 {

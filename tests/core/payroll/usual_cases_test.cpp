@@ -103,18 +103,19 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
     }
 }
 
-// L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week
-// doesn't.
+// L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week, taken
+// last, doesn't.
 TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
 {
     const struct {
-        double taken, given;
+        double left, taken, given;
         const char* due;
-    } cases[] = {{8, 0, ""}, {9, 0, "1 jour"}, {12, 0, "2 jour"}, {12, 1, "1 jour"}, {12, 2, ""}};
+    } cases[] = {{13, 2, 0, ""}, {13, 5, 0, "1 jour"}, {13, 6, 0, "2 jour"}, {13, 6, 1, "1 jour"},
+                 {13, 6, 2, ""}, {9, 9, 0, "1 jour"},  {8, 8, 0, ""},        {6, 6, 0, ""}};
     hirePaid("0001", 3000);
-    for (const auto& [taken, given, due] : cases) {
+    for (const auto& [left, taken, given, due] : cases) {
         fiche().FP_Conges_.AcquisPrecedent = 30;
-        fiche().FP_Conges_.ResteAPrendre = 18;
+        fiche().FP_Conges_.ResteAPrendre = left;
         enterCumul(Cumul::CongesPris, taken);
         enterCumul(Cumul::CongesSupplementaires, given);
         ASSERT_TRUE(calculate());

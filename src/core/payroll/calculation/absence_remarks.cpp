@@ -11,6 +11,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/departure_items.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -101,9 +102,53 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
                      variable->CT_Intitule.text());
 }
 
+namespace {
+
+// The part of the period's stoppages that comes after their first two months; 0 when they have
+// none.
+double partApresDeuxMois(const BulletinCalcule& bulletin)
+{
+    constexpr int taxedMonths = 2;
+    int days = 0, after = 0;
+    for (const ArretConnu& arret : arretsConnus(bulletin.contexte.fichiers)) {
+        const Periode& periode = bulletin.periode;
+        const DayNumber debut = std::max(arret.jours.debut, periode.debut);
+        const DayNumber fin =
+            arret.jours.fin == 0 ? periode.fin : std::min(arret.jours.fin, periode.fin);
+        if (fin < debut)
+            continue;
+        const DayNumber limit = AjouteMois(arret.jours.debut, taxedMonths);
+        days += daysBetween(debut, fin) + 1;
+        after += std::max(0, daysBetween(std::max(debut, limit), fin) + 1);
+    }
+    return days == 0 ? 0 : double(after) / days;
+}
+
+// The employer withholds the tax on the benefits that he advances for two months of a stoppage.
+// Then the social security does.
+void remarkTaxedBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double taxed = valueOf(contexte, "PAS_IJ_BAS").value_or(0);
+    const F_RUB* impot = contexte.donnees->rubrique(impotPreleve);
+    if (taxed <= 0 || !impot)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *impot);
+    if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+        return;
+    const double notTaxed = taxed * partApresDeuxMois(bulletin);
+    const double due = std::max(0.0, valueOf(contexte, "PAS_BASE").value_or(0) - notTaxed);
+    if (notTaxed > 0 && ligne.valeur(Element::Base) > due + negligible)
+        bulletin.say(u"CALIJP", formatAmount(due, contexte.decimales.montant),
+                     impot->RU_Intitule.text());
+}
+
+} // namespace
+
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
 // known months later: then earlier payslips kept it.
-void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
+void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
 {
     const QStringList benefits{"IJ_BRUTES", "MAINT_IJ"}, kept{"ABS_MAINTI"};
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -114,7 +159,10 @@ void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
             total += valueOf(contexte, somme).value_or(0);
         return total;
     };
-    double beyond = onThisOne(benefits) - onThisOne(kept);
+    const double received = onThisOne(benefits);
+    if (received > 0)
+        remarkTaxedBenefits(bulletin);
+    double beyond = received - onThisOne(kept);
     if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
         return;
 
@@ -142,18 +190,28 @@ void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The part of the month's salary that a hiring, a departure and absences take. Nothing for a
-// payslip that another one of the month completes.
-double partPerdue(const BulletinCalcule& bulletin)
+struct PresenceDuMois {
+    Periode mois, sien; // from his hiring to his departure
+};
+
+PresenceDuMois presenceDuMois(const BulletinCalcule& bulletin)
 {
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const auto& presence = bulletin.fiche().FP_Societe_;
     const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
                        DonneFinDeMois(bulletin.periode.debut)};
     const DayNumber depart = presence.DateDepart;
-    const Periode sien{std::max(mois.debut, presence.DateDEmbauche.get()),
-                       depart != 0 ? std::min(mois.fin, depart) : mois.fin};
+    return {mois,
+            {std::max(mois.debut, presence.DateDEmbauche.get()),
+             depart != 0 ? std::min(mois.fin, depart) : mois.fin}};
+}
+
+// The part of the month's salary that a hiring, a departure and absences take. Nothing for a
+// payslip that another one of the month completes.
+double partPerdue(const BulletinCalcule& bulletin, const PresenceDuMois& presence)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& [mois, sien] = presence;
     if (sien.fin < sien.debut || bulletin.periode.debut > sien.debut ||
         bulletin.periode.fin < sien.fin)
         return 0;
@@ -169,6 +227,26 @@ double partPerdue(const BulletinCalcule& bulletin)
     return std::clamp(ailleurs + absences / salaire, 0.0, 1.0);
 }
 
+// Of a month that he was there for in part, a car counts by the day, and a flat by a quarter for
+// each week that began.
+void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& presence,
+                        const F_RUB& rubrique, double montant)
+{
+    constexpr int week = 7, weeksOfAMonth = 4;
+    constexpr double negligible = 1;
+    const int decimals = bulletin.contexte.decimales.montant;
+    const auto& [mois, sien] = presence;
+    const int days = daysBetween(sien.debut, sien.fin) + 1;
+    const int weeks = std::min(weeksOfAMonth, (days + week - 1) / week);
+    const double part = rubrique.RU_Rubrique == logementEnNature
+                            ? double(weeks) / weeksOfAMonth
+                            : double(days) / (daysBetween(mois.debut, mois.fin) + 1);
+    const double due = ArrondiDecimales(decimals, montant * part);
+    if (montant - due >= negligible)
+        bulletin.say(u"CALAVN", rubrique.RU_Intitule.text(), formatAmount(montant, decimals),
+                     QString::number(days), formatAmount(due, decimals));
+}
+
 } // namespace
 
 // What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
@@ -177,7 +255,8 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
 {
     constexpr double aDay = 1 / 26.0, negligible = 1;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double perdue = partPerdue(bulletin);
+    const PresenceDuMois presence = presenceDuMois(bulletin);
+    const double perdue = partPerdue(bulletin, presence);
     if (perdue < aDay)
         return;
     const int decimals = contexte.decimales.montant;
@@ -193,6 +272,7 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
         const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
         return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] == montant;
     };
+    const bool arrives = presence.sien.debut != presence.mois.debut;
     QStringList primes;
     double total = 0;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
@@ -200,8 +280,9 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain ||
             rubrique->RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
-            sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0 || estPayeeAuDepart(*rubrique))
+            estPayeeAuDepart(*rubrique))
             continue;
+        const bool isInKind = sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0;
         const double montant = ligne.valeur(element);
         const Operand& tape = ligne.operande(element);
         const Operand* duModele =
@@ -209,10 +290,15 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
         const bool isKept =
             tape.isEntered()
                 ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
-                      !tape.isCode() && isAsBefore(rubrique->RU_Rubrique, montant)
+                      !tape.isCode() &&
+                      ((isInKind && arrives) || isAsBefore(rubrique->RU_Rubrique, montant))
                 : duModele && duModele->isEntered() && !duModele->isCode();
         if (montant <= 0 || !isKept)
             continue;
+        if (isInKind) {
+            remarkWholeBenefit(bulletin, presence, *rubrique, montant);
+            continue;
+        }
         primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
                                          formatAmount(montant, decimals));
         total += montant;

@@ -20,6 +20,7 @@ constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
 constexpr int activitePartielle = 550, primeDePartage = 555;
+constexpr int logementEnNature = 602, impotPreleve = 8700;
 constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
@@ -54,7 +55,7 @@ bool isOfficer(const BulletinCalcule& bulletin);
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
-void remarkBenefitsWithoutSalary(const BulletinCalcule& bulletin);
+void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
 

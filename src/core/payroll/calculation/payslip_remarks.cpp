@@ -289,7 +289,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveAfterDeparture,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
-                              remarkBenefitsWithoutSalary,
+                              remarkBenefitsOfTheStoppages,
                               remarkSalaryNotKept,
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,

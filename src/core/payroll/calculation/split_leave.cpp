@@ -56,14 +56,13 @@ int joursDeFractionnement(ContexteEvaluation& contexte, Periode periode)
         given += sum(Cumul::CongesSupplementaires);
         offered += std::max(0.0, sum(Cumul::CongesSupplementaires));
     }
-    // The fifth week goes first: it gives no right, whenever it is taken.
+    // The fifth week gives no right, and is taken last.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
     const double ofTheMonth =
         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
     const double onNovember1 = conges.ResteAPrendre - ofTheMonth + before - given;
-    const auto split = [&](double days) {
-        return std::min(days - fifthWeek, std::min(onNovember1 - fifthWeek, mainLeave));
-    };
+    const double mainLeaveLeft = std::min(onNovember1 - fifthWeek, mainLeave);
+    const auto split = [&](double days) { return std::min(days, mainLeaveLeft); };
     const int due = daysFor(split(before + taken));
     if (due == daysFor(split(before)))
         return 0;
