@@ -24,7 +24,16 @@ bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber repris
 std::optional<ArretConnu> dernierArret(DossierSalarie& dossier)
 {
     const std::vector<ArretConnu> arrets = arretsConnus(dossier);
-    return arrets.empty() ? std::nullopt : std::optional(arrets.back());
+    if (arrets.empty())
+        return {};
+    ArretConnu dernier = arrets.back();
+    ContexteEvaluation contexte(dossier);
+    auto& [debut, fin] = dernier.jours;
+    if (fin == 0 || travailleEnPartie(contexte, debut))
+        return dernier;
+    while (fin > debut && travailleEnPartie(contexte, fin))
+        fin = precedentJourTravaille(contexte, addDays(fin, -1));
+    return dernier;
 }
 
 ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)

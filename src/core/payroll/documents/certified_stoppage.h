@@ -14,7 +14,7 @@ struct ArretAtteste {
     bool operator==(const ArretAtteste&) const = default;
 };
 
-// The last time that he stopped working.
+// The last time that he stopped working, until he came back, were it for some hours of each day.
 std::optional<ArretConnu> dernierArret(DossierSalarie& dossier);
 
 ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret);

@@ -29,6 +29,19 @@ bool isTaken(const F_RUB& item)
 
 } // namespace
 
+bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
+{
+    constexpr double ofRounding = 0.5; // what the days of a part-timer may lose of his month
+    const auto cumul = [&](int numero) {
+        const auto found = bulletin.cumuls.find(numero);
+        return found == bulletin.cumuls.end() ? 0 : found->second;
+    };
+    const double absence = cumul(Cumul::HeuresAbsence);
+    const double contrat = cumul(Cumul::HoraireContrat);
+    return absence > contrat / 2 && cumul(Cumul::HeuresPeriode) == contrat &&
+           absence + ofRounding > heuresDuMois(contexte, bulletin.affectation.HA_DebutPaiement);
+}
+
 int MoisEcart(DayNumber date, DayNumber reference)
 {
     const CalendarDate a = DateDepuisJour(date);
@@ -164,6 +177,9 @@ double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument&
     const double heures = cumul(numero, bulletin);
     if (numero != Cumul::HeuresTravaillees || isRepris(bulletin))
         return heures;
+    ContexteEvaluation contexte(dossier_);
+    if (absentToutLeMois(contexte, *bulletin.paye))
+        return 0;
     const double ecart = heuresDuContrat(bulletin) - cumul(Cumul::HoraireContrat, bulletin);
     return ecart == 0 ? heures : std::max(0.0, ArrondiDecimales(2, heures + ecart));
 }

@@ -12,6 +12,8 @@
 
 namespace ravo {
 
+struct ContexteEvaluation;
+
 struct ZoneDeDocument {
     enum Cotisations { Aucune, Montant, Base, ValeurBase }; // what counts of a contribution
 
@@ -21,6 +23,10 @@ struct ZoneDeDocument {
     bool gains = true;                         // the amount of the other items counts
     Element valeur = Element::MontantSalarial; // or this, in its place
 };
+
+// Whether he was away for all of the month that it pays. Absences follow the calendar, and the hours
+// of his contract are the same in each month: their difference is no work.
+bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;

@@ -227,6 +227,57 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
+// The months have 20 to 23 of his days, with public holidays, and his contract the same hours.
+TEST_F(PapersOfAStay, CountNoHourOfAMonthThatHeWasAwayForAndAllOfAnother)
+{
+    const DayNumber ill = JourDepuisDate(1, 2, 2026), end = JourDepuisDate(31, 7, 2026);
+    const struct {
+        const char* who;
+        double hours;
+        const char* week; // 0000 is free on no weekday, 0001 on Wednesdays
+    } cases[] = {{"0001", 151.67, "0000"},
+                 {"0002", 169, "0000"},
+                 {"0003", 121.33, "0001"},
+                 {"0004", 104, ""},
+                 {"0005", 65, "0000"}};
+    for (const auto& [who, hours, week] : cases) {
+        hirePaid(who, 2600);
+        hoursAre(hours, 2600)(who);
+        edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = week; })(who);
+        isAbsent(who, "0110", {ill, end}, std::nullopt);
+    }
+    runMonths(8);
+    for (const auto& [who, hours, week] : cases) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = JourDepuisDate(31, 8, 2026);
+        attestation.compute(true);
+        for (const auto& month : attestation.image.FA_.Sal_12mois_) {
+            if (month.PeriodeDebut == 0)
+                continue;
+            const bool there = month.PeriodeDebut < ill || month.PeriodeDebut > end;
+            EXPECT_EQ(month.NbHeuresTrav, there ? hours : 0)
+                << who << ' ' << DateDepuisJour(month.PeriodeDebut).mois;
+        }
+    }
+}
+
+TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hirePaid("0001", 2000);
+    isAbsent("0001", "0110", {day(1, 12), day(1, 30)}, std::nullopt);
+    isAbsent("0001", "0110", {day(2, 2), day(2, 27)}, 70);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationMaladie maladie(dossier);
+    maladie.propose();
+    maladie.compute(true);
+    EXPECT_EQ(maladie.atteste(), (ArretAtteste{day(1, 9), day(2, 2)}));
+    EXPECT_FALSE(maladie.arretCorrige());
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {
