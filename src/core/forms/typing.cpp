@@ -88,9 +88,10 @@ QString inTypedCase(const DescripteurChamp& field, const QString& text)
 
 QString whyNumberRefused(const DescripteurChamp& field, const QString& text)
 {
-    if (text.trimmed().startsWith(u'-') && !allowsNegative(field))
-        return "Ce nombre ne peut pas être négatif.";
     const std::optional<double> number = parseNumber(text);
+    const QString typed = text.trimmed();
+    if (typed.startsWith(u'-') && (number || typed.size() == 1) && !allowsNegative(field))
+        return "Ce nombre ne peut pas être négatif.";
     if (!number)
         return "Cette zone attend un nombre.";
     if (!fitsField(field, ArrondiDecimales(decimalsOf(field), *number)))

@@ -139,6 +139,7 @@ private:
     TPresenceSociete sejour_; // the one that is printed, of a list that has them all
     std::optional<ValeursSalaire> ancienSalaire_;
     QHash<QString, QString> words_;
+    QString tempsPartiel_; // the law has the register name it
     std::vector<LigneDeFiche> lignes_;
     LigneDeFiche ligne_;
     QString titreDeListe_;
@@ -158,6 +159,7 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
     bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
     for (const char* word : printedWords)
         bind(word, words_[word]);
+    bind("tempsPartiel", tempsPartiel_);
     declareOptions();
     bind("liste", titreDeListe_);
     for (std::size_t column = 0; column < ligne_.size(); ++column) {
@@ -379,6 +381,9 @@ void EditionFiches::loadEmployee()
     }
     for (const char* word : printedWords)
         words_[word] = valeurSalarie(dossier_, word);
+    constexpr int partTime = 1;
+    tempsPartiel_ =
+        fiche.FP_ModaliteDExerciceDuTravail == partTime ? programText(u"DOCPAR") : QString();
 }
 
 } // namespace

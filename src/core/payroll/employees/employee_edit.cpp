@@ -117,6 +117,7 @@ void SaisieSalarie::takeAsRead()
     situation_.reset();
     retour_.reset();
     statutsProposes_.reset();
+    natureProposee_.clear();
 }
 
 void SaisieSalarie::takeMatricule(const QString& matricule)
@@ -197,6 +198,7 @@ void SaisieSalarie::proposeExercice(const Operand& horaire)
 void SaisieSalarie::changeModele(const F_BMOD& modele)
 {
     fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    proposeNature();
     proposeCategorieDEffectif();
     proposeStatuts();
     // A hire may well be saved before its model is known.
@@ -236,6 +238,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
     proposeTitulaire();
+    proposeNature();
     proposeCategorieDEffectif();
     proposeStatuts();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
@@ -286,6 +289,15 @@ void SaisieSalarie::proposeTitulaire()
 {
     if (creation_)
         SAL_G_CompleteLibelleCompte(fiche, propose_.titulaire);
+}
+
+void SaisieSalarie::proposeNature()
+{
+    auto& nature = fiche.FP_Contrat_.Nature;
+    const bool isChosen =
+        creation_ || fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
+    if (nature.isBlank() || nature.text() == natureProposee_)
+        nature = natureProposee_ = isChosen ? natureDuModele(fiche) : QString();
 }
 
 void SaisieSalarie::proposeCategorieDEffectif()

@@ -97,6 +97,9 @@ public:
     void changeModele(const F_BMOD& modele);
     // In a hire, the holder of the first account is himself, until another is typed.
     void proposeTitulaire();
+    // An apprentice's model gives the nature of his contract when it is chosen, unless another is
+    // typed.
+    void proposeNature();
     // The returns to the funds count him as an apprentice by his contract, and as an executive by
     // his payslip model, until something else is typed.
     void proposeCategorieDEffectif();
@@ -187,6 +190,7 @@ private:
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Propose propose_{};
     std::optional<int> statutsProposes_; // the last type of category whose statuses he was given
+    QString natureProposee_;
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early

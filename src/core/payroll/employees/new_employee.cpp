@@ -168,6 +168,13 @@ QString titreDuModele(const F_RENSSAL& fiche)
     return found(SCHERCHER(modeles, 1)) ? foldText(modeles->BM_Intitule.text()) : QString();
 }
 
+constexpr auto apprentissage = "04"; // TA_CodeDADSU of such a contract
+
+bool estDApprenti(const QString& modele)
+{
+    return modele.contains("APPRENTI");
+}
+
 bool estDeCadre(const QString& modele)
 {
     static const QRegularExpression cadre(R"((?<!NON.)\bCADRE)");
@@ -345,12 +352,22 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose)
     propose = banque._LibelleCompte_1;
 }
 
+QString natureDuModele(const F_RENSSAL& fiche)
+{
+    if (!estDApprenti(titreDuModele(fiche)))
+        return {};
+    for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {
+        if (code.TA_TypeTable == TypeTable::NatureContrat && code.TA_CodeDADSU == apprentissage)
+            return code.TA_Code;
+    }
+    return {};
+}
+
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
 {
     enum Categorie : Byte { Apprenti, Cadre = 3 };
-    constexpr auto apprentissage = "04";
     const QString modele = titreDuModele(fiche);
-    if (modele.contains("APPRENTI") ||
+    if (estDApprenti(modele) ||
         codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
             apprentissage)
         return Apprenti;

@@ -15,6 +15,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -284,8 +285,12 @@ QString passeManquant(ContexteEvaluation& contexte)
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
         !hasCotisationsPassees(contexte))
         missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
-    else if (const DayNumber depuis = brutManquantDepuis(contexte, mois))
-        missing << programText(u"CAL96").arg(FormateDate(depuis));
+    else if (const DayNumber depuis = brutManquantDepuis(contexte, mois)) {
+        // What leave alone depends on can be typed in his record.
+        FileOwner apart;
+        const bool isTyped = !finitParUneIndemnite(contexte) && !premierTrimestreDesConges(apart);
+        missing << programText(isTyped ? u"CAL99" : u"CAL96").arg(FormateDate(depuis));
+    }
     if (const double retenue = echeanceOubliee(contexte, mois))
         missing << programText(u"CAL94").arg(formatAmount(retenue, contexte.decimales.montant));
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));

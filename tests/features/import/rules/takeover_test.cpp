@@ -467,6 +467,19 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
+TEST_F(Takeover, AnApprenticeHasHisContractByItsShortNameOrByHisModel)
+{
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Nature du contrat;Modèle de bulletin;Salaire\n"
+                   "0001;ROUX;01/01/2026;Apprentissage;1;1200\n0002;BLIN;01/01/2026;;3;1200\n"
+                   "0003;FAUR;01/01/2026;;1;2000\n0004;LUNE;01/01/2026;PRO;3;1200\n");
+    QStringList natures;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+        natures << fiche.FP_Contrat_.Nature.text().trimmed();
+    EXPECT_EQ(natures, QStringList({"APPRENTI", "APPRENTI", "", "PRO"}));
+}
+
 // The car that he keeps on leave was in the gross pay of the former months too.
 TEST_F(Takeover, ADayOfLeaveDoesNotPayTheCarOfTheFormerMonths)
 {

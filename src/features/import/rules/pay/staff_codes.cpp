@@ -9,6 +9,8 @@
 #include "core/runtime/text_forms.h"
 #include "features/import/rules/spreadsheet.h"
 
+#include <QRegularExpression>
+
 namespace ravo {
 namespace {
 
@@ -68,11 +70,25 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         return std::ranges::any_of(
             each.noms, [&](const QString& nom) { return designe(cellule, nom.trimmed()); });
     };
-    const auto titled = std::ranges::find_if(all, hasTitle);
+    // "Apprentissage" for "Contrat d'apprentissage"
+    const auto endsTitle = [&](const Intitule& each) {
+        const QRegularExpression lastWords(
+            "\\b" + QRegularExpression::escape(foldText(cellule).trimmed()) + '$');
+        return foldText(each.noms[0]).trimmed().contains(lastWords);
+    };
+    const auto only = [&](const auto& accepts) {
+        const auto first = std::ranges::find_if(all, accepts);
+        const bool isOnly =
+            first != all.end() && std::find_if(first + 1, all.end(), accepts) == all.end();
+        return isOnly ? std::optional(first->code.trimmed()) : std::nullopt;
+    };
+    std::optional<QString> titled = only(hasTitle);
+    if (!titled && champ.NoFonction == ControleDeFiche::Nature && !cellule.trimmed().isEmpty())
+        titled = only(endsTitle);
     const bool fits = cellule.size() <= champ.LG &&
                       (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);
-    if (titled != all.end() && std::find_if(titled + 1, all.end(), hasTitle) == all.end())
-        known->second = titled->code.trimmed();
+    if (titled)
+        known->second = titled;
     else if (!fits)
         known->second = QString();
     return known->second;

@@ -11,6 +11,13 @@
 
 namespace ravo {
 
+namespace ControleDeFiche {
+constexpr int Nature = 66;
+constexpr int Convention = 68;
+constexpr int Etablissement = 70;
+constexpr int Modele = 71;
+} // namespace ControleDeFiche
+
 struct CodeDeFiche {
     int controle;
     int type; // of the units, or of the tables
@@ -24,7 +31,7 @@ inline constexpr CodeDeFiche unitesDesFiches[] = {{60, 0, ErreurImportation::Dep
 inline constexpr CodeDeFiche tablesDesFiches[] = {
     {65, TypeTable::MotifDepart, ErreurImportation::MotifDepart},
     {64, TypeTable::MotifAbsence, ErreurImportation::MotifAbsence},
-    {66, TypeTable::NatureContrat, ErreurImportation::NatureContrat},
+    {ControleDeFiche::Nature, TypeTable::NatureContrat, ErreurImportation::NatureContrat},
     {67, TypeTable::TypeEntree, 147},
     {69, TypeTable::Pays, 251},
     {74, TypeTable::FonctionEntreprise, 197},
@@ -36,11 +43,6 @@ inline constexpr CodeDeFiche tablesDesFiches[] = {
     {1274, TypeTable::QualificationBTP, ErreurImportation::CodeGRH},
     {1323, TypeTable::MotifPeriode, ErreurImportation::CodeGRH},
     {1346, TypeTable::StatutProfessionnel, ErreurImportation::CodeGRH}};
-namespace ControleDeFiche {
-constexpr int Convention = 68;
-constexpr int Etablissement = 70;
-constexpr int Modele = 71;
-} // namespace ControleDeFiche
 
 class IntitulesDesCodes {
 public:
