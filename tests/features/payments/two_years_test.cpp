@@ -135,5 +135,12 @@ TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceTheOpenOneIsPaid)
     EXPECT_TRUE(moisPrecedentOublie(mars, 0).startsWith("février 2026 : aucun paiement noté"));
 }
 
+TEST(AMonthThatNobodyWasPaidFor, IsNamedWhenItIsTheFirstOne)
+{
+    Life life;
+    life.run(Virements);
+    EXPECT_TRUE(life.user.told().contains("janvier 2026 : aucun paiement noté"));
+}
+
 } // namespace
 } // namespace ravo::test

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -84,11 +85,13 @@ QString nomDuMois(DayNumber debut)
     return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
 }
 
-// The line of a month that was left out whole, after one that was paid.
+// The line of a month that was left out whole, after one that was paid or as the first one here.
+// Older versions noted no payment, and another program's are not known.
 QString ligneDuMoisOublie(const Periode& mois, std::span<const Ecart> ecarts)
 {
     const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
-    return paye != 0 && isBefore(paye, mois.debut) && !ecarts.empty()
+    const bool follows = paye != 0 ? isBefore(paye, mois.debut) : mois.debut == premierMoisPaye();
+    return follows && !ecarts.empty()
                ? programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size())
                : QString();
 }
