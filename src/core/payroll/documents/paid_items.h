@@ -24,8 +24,8 @@ struct ZoneDeDocument {
     Element valeur = Element::MontantSalarial; // or this, in its place
 };
 
-// Whether he was away for all of the month that it pays. Absences follow the calendar, and the hours
-// of his contract are the same in each month: their difference is no work.
+// Whether he was away for all of the month that it pays. Absences follow the calendar, and the
+// hours of his contract are the same in each month: their difference is no work.
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 
 struct BulletinDeDocument : F_HAFF {

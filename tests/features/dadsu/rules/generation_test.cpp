@@ -163,6 +163,32 @@ TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
 
 // He changed in mid-month: the payslip of that month counts in one period, and in one part of his
 // provident contract.
+// July has 161 of his hours, and his contract pays 151.67 in each month.
+TEST_F(AnnualDeclaration, CountsNoHourOfAMonthThatHeWasAwayFor)
+{
+    constexpr int ofIllness = 101;
+    const std::vector<RecordNumber> one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    const auto hours = [&] {
+        EXPECT_EQ(generate(parametres), 0);
+        const auto periods = periodsOf("0001");
+        return periods.empty() ? 0 : periods.back().HeuresPayees.get();
+    };
+    const int whole = hours();
+    F_HCUM absence;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.SA_Matricule == "0001" && each.HU_Date == day(31, 7))
+            absence = each;
+    }
+    for (const int cumul : {ofIllness, Cumul::HeuresAbsence}) {
+        absence.HU_Constante = cumul;
+        absence.HU_ValeurCumul = 161;
+        store(absence);
+    }
+    EXPECT_NEAR(hours(), whole - 151.67, 1);
+}
+
 TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
 {
     F_HST_CHANGEMENT change;

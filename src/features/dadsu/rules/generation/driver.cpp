@@ -13,6 +13,8 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
@@ -607,17 +609,37 @@ double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
                                const std::array<TDefinitionHeures, 3>& cumuls, const Periode& jours,
                                const HistoriqueDePaie::Filtre& filtre)
 {
-    double sum = 0;
+    std::map<int, int> signs;
     for (const int cumul : cumuls_) {
         const int classe = BSEL_D_ClasseCumul(cumul);
         if (classe == CumulHorsClasse)
             continue;
         const int indice = BSEL_D_IndiceCumul(cumul);
-        const int sens = cumuls[classe].Plus.test(indice)    ? 1
-                         : cumuls[classe].Moins.test(indice) ? -1
-                                                             : 0;
-        if (sens != 0)
-            sum += sens * paie.cumul(cumul, jours, filtre);
+        if (cumuls[classe].Plus.test(indice))
+            signs[cumul] = 1;
+        else if (cumuls[classe].Moins.test(indice))
+            signs[cumul] = -1;
+    }
+    const auto wasAway = [this](const BulletinPaye& bulletin) {
+        ContexteEvaluation contexte(owner_);
+        return absentToutLeMois(contexte, bulletin);
+    };
+    double sum = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const DayNumber date = bulletin.affectation.HA_Date;
+        if (date < jours.debut || date > jours.fin || (filtre && !filtre(bulletin.affectation)))
+            continue;
+        double hours = 0;
+        bool lessAbsences = false;
+        for (const auto& [cumul, value] : bulletin.cumuls) {
+            const auto sign = signs.find(cumul);
+            if (sign == signs.end())
+                continue;
+            hours += sign->second * value;
+            lessAbsences |= sign->second < 0 && value > 0;
+        }
+        if (!lessAbsences || !wasAway(bulletin))
+            sum += hours;
     }
     return sum;
 }
