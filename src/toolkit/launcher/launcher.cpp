@@ -300,6 +300,10 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
 {
     if (!buildSelection())
         return ScreenAnswer::Stay;
+    if (choixVide && !pickedByHand_ && mode == SelectionManuelle::Mode::Choix) {
+        SelectionManuelle(traitement.tri, mode, filtre_).toutDemarquer();
+        pickedByHand_ = true;
+    }
     const auto before = traitement.tri.marques().positions();
     EVT_AfficheListeEvenements(traitement.tri, mode, filtre_);
     pickedByHand_ |= traitement.tri.marques().positions() != before;

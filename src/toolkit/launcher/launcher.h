@@ -66,6 +66,7 @@ public:
     QString masque;                // of the run report
     TObjetEdition edition{*this};  // printed when it has a mask
     bool lanceSansSalarie = false; // an empty selection does not stop the run
+    bool choixVide = false;        // it is often for a few: the list to tick begins with nobody
     bool lanceAussitot = false;    // command 1 runs as soon as the screen shows
     bool relance = false;          // set during a run: another one follows it
     // Asks the user what the run needs to know; false gives it up. A run on several companies asks

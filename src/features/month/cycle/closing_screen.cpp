@@ -77,8 +77,7 @@ public:
         bind(groupeLot, 3, detail_);
         bind(groupeLot, 5, memeDate_);
 
-        if (!monthly())
-            FIN_STD_DeclareCommande(Commande::ChoisirSalaries, [this] { return picks(); });
+        choixVide = !monthly();
         onValidate(detail_, [this](FieldCall& call) {
             avecCompteRendu = reportsAsItGoes(Detail(call.value.integer()));
             return Answer::Yes;
@@ -99,17 +98,6 @@ public:
 
 private:
     bool monthly() const { return mode_ == ModeCloture::Mensuelle; }
-    // It is for a few, so the list to tick begins with nobody.
-    ScreenAnswer picks()
-    {
-        constexpr auto choix = SelectionManuelle::Mode::Choix;
-        if (!pickedByHand_ && buildSelection()) {
-            SelectionManuelle(traitement.tri, choix, isInPay).toutDemarquer();
-            pickedByHand_ = true;
-        }
-        return AfficheEvenementsEdition(choix);
-    }
-
     // Several companies need not be in the same month.
     bool usesDate() const { return monthly() ? !EstModeTraitementLot() : memeDate_; }
 

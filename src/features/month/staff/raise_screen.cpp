@@ -38,6 +38,7 @@ class EcranAugmentation : public EcranDeChangement {
 public:
     EcranAugmentation() : EcranDeChangement(1)
     {
+        choixVide = true;
         bind(groupeChangement, 2, portee_);
         bind(groupeChangement, 3, regle_.taux);
         bind(groupeChangement, 4, regle_.arrondi);
