@@ -82,6 +82,13 @@ protected:
         return said;
     }
 
+    // The first month was closed with no payment, which the transfers of the next one tell.
+    void leaveUnpaidJanuary()
+    {
+        EXPECT_THAT(user.boxText(), Says("janvier 2026 : aucun paiement noté"));
+        user.press(Qt::Key_Return);
+    }
+
     // How many transfers a SEPA file announces, and their sum.
     static QString announced(const QString& path)
     {
@@ -160,6 +167,7 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
                 AllOf(Says("Angers, Banque de la Maine : 12 paiement(s), 30 748,24"),
                       Says("Nantes, Banque de la Maine : 6 paiement(s), 11 912,65")));
     user.press(Qt::Key_Return);
+    leaveUnpaidJanuary();
     EXPECT_EQ(announced(angers), "12 30748.24");
     EXPECT_EQ(announced(nantes), "6 11912.65");
 
@@ -263,6 +271,7 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("12 paiement(s)"));
     user.click("OK");
+    leaveUnpaidJanuary();
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(),
                 AllOf(Says("payés deux fois"), Says("30 748,24"), Says("11 912,65")));
