@@ -183,11 +183,16 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
 
 TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
 {
+    const auto takesAWeekOfWinter = [this] {
+        user.press(Qt::Key_F9);
+        EXPECT_THAT(user.boxText(), Says("congé principal"));
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(cumul(Cumul::CongesPris), 6);
+    };
     openPayslip();
     goTo(0, 1);
     enter({"200", "09/02/2026", "13/02/2026"});
-    user.press(Qt::Key_F9);
-    EXPECT_EQ(cumul(Cumul::CongesPris), 6);
+    takesAWeekOfWinter();
     goTo(1, 1);
     enter({"200", "13/02/2026", "13/02/2026"});
     user.press(Qt::Key_F9);
@@ -196,8 +201,7 @@ TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
     user.click("Non");
     goTo(1, 1);
     user.click("Supprimer la ligne");
-    user.press(Qt::Key_F9);
-    EXPECT_EQ(cumul(Cumul::CongesPris), 6);
+    takesAWeekOfWinter();
     leave();
 
     timeSheet([this] {
