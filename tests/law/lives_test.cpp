@@ -121,6 +121,8 @@ constexpr const char* kept[] = {
     "fixed 2026-12-01 2026-12-26, pays 2000 for 151.67 week 0 7 7 7 7 7 0",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-06-14 resignation, "
     "keeps 0.5 of 32000, leave 2026-01-19 2026-01-30, leave 2026-04-07 2026-04-18",
+    "permanent 2026-05-16, pays 2000 for 151.67 week 0 0 7 7 7 7 7, from 6 pays 3000 for 151.67, "
+    "unpaid 2026-05-20 2026-05-20 told 6",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
