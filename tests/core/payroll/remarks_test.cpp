@@ -846,9 +846,13 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         ASSERT_TRUE(written(SMODIFIER(sites)));
     };
     const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
-               taxe = HasSubstr("taxe sur les salaires");
+               taxe = HasSubstr("taxe sur les salaires"), repas = HasSubstr("prix d'un repas");
     isActive("4771Z", true);
-    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe)));
+    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe), Not(repas)));
+    isActive("5610A", true);
+    EXPECT_THAT(said(), repas);
+    types("PRIX_REPAS", 4.25);
+    EXPECT_THAT(said(), Not(repas));
     types("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
     types("TP_MOBILIT", 2);

@@ -237,6 +237,14 @@ double partNonDeduite(const BulletinCalcule& bulletin)
     return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
 }
 
+// His benefits in kind, but for the meals that come on top of the minimum wage.
+double avantagesComptes(const BulletinCalcule& bulletin)
+{
+    const double avantages = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::AvantagesEnNature);
+    const double repas = avantages != 0 ? valueOf(bulletin.contexte, "SMIC_REPAS").value_or(0) : 0;
+    return repas != 0 && estDansUnHotel(bulletin) ? avantages - repas : avantages;
+}
+
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
 // premiums that the minimum wage leaves out: what his hours are paid.
 double salaireDesHeures(const BulletinCalcule& bulletin)
@@ -253,13 +261,9 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
             salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
     }
     salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
-    double enNature = CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature);
-    const double repas = enNature != 0 ? valueOf(contexte, "SMIC_REPAS").value_or(0) : 0;
-    if (repas != 0 && estDansUnHotel(bulletin)) {
-        salaire -= repas;
-        enNature -= repas;
-    }
-    return salaire - enNature * partNonDeduite(bulletin);
+    const double enNature = avantagesComptes(bulletin);
+    return salaire - (CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) - enNature) -
+           enNature * partNonDeduite(bulletin);
 }
 
 struct Paye {
@@ -312,7 +316,7 @@ void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& m
         bulletin.say(u"CALJEU", salaire, formatAmount(paye.heures),
                      formatAmount(paye.salaire / heures), formatAmount(value("SMIC") * mois.part),
                      part);
-    else if (CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) != 0)
+    else if (avantagesComptes(bulletin) != 0)
         bulletin.say(u"CALAPN", salaire, formatAmount(due), part, formatAmount(due - paye.salaire));
     else
         bulletin.say(u"CALAPP", salaire, formatAmount(due), part);
