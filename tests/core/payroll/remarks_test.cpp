@@ -581,6 +581,19 @@ TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
     EXPECT_EQ(said(), "");
 }
 
+TEST_F(PayslipRemarks, ASecondApprenticeshipGivesNoLessThanTheFirst)
+{
+    hired(JourDepuisDate(1, 9, 2024))(him);
+    contractIs("APPRENTI")(him);
+    modelIs(3)(him);
+    isBornOn(JourDepuisDate(12, 5, 2006))(him);
+    contractStarts(day(1))(him);
+    salaryIs(783.9)(him);
+    EXPECT_THAT(said(), HasSubstr("a droit à 929,75, soit 51,00 % du SMIC"));
+    salaryIs(929.75)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("du SMIC")));
+}
+
 TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
 {
     const auto asked = HasSubstr("Il n'est plus apprenti");

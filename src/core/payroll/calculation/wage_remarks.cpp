@@ -145,8 +145,18 @@ double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
     const int age = yearsBetween(naissance, addDays(DonneDebutDeMois(jour), -1));
     if (isApprentice && yearsBetween(naissance, debut) >= fullPay)
         return 1;
-    if (isApprentice)
-        return parts[std::min(yearsBetween(debut, jour), 2)][(age >= 18) + (age >= 21)];
+    if (isApprentice) {
+        const auto partAt = [&](DayNumber since, DayNumber day, int years) {
+            return parts[std::min(yearsBetween(since, day), 2)][(years >= 18) + (years >= 21)];
+        };
+        // A second contract with the same employer gives no less than the first one did.
+        const DayNumber embauche = bulletin.fiche().FP_Societe_.DateDEmbauche;
+        const DayNumber veille = addDays(debut, -1);
+        const double avant = embauche != 0 && embauche < debut
+                                 ? partAt(embauche, veille, yearsBetween(naissance, veille))
+                                 : 0;
+        return std::max(avant, partAt(debut, jour, age));
+    }
     // Article D6325-15
     if (isProfessionnalisation(bulletin))
         return yearsBetween(naissance, jour) >= fullPay ? 1 : age >= 21 ? 0.7 : 0.55;
