@@ -396,10 +396,11 @@ public:
         due.paidHours += more.hours;
         due.overtime += more.overtime;
         due.overtimePay += more.pay;
-        // A part-timer's raise his part of the ceiling, up to that of a full-timer (CSS, R242-2).
+        // A part-timer's raise his part of the month's ceiling, up to that of a full-timer (CSS,
+        // R242-2).
         if (more.hours != 0 && terms.hours < legalHours)
-            due.ceiling = std::min(due.ceiling * legalHours / terms.hours,
-                                   due.ceiling + more.hours / legalHours);
+            due.ceiling += std::min(settled_[month].ceiling * (legalHours / terms.hours - 1),
+                                    more.hours / legalHours);
         due.extras = all.premium + all.car + bonus + yearly + more.pay;
         years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus + more.pay;
         years_[leaveYearOf(of)].premiums += all.premium;
