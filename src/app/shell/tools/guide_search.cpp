@@ -11,6 +11,8 @@ namespace {
 
 constexpr const char* listOfWords = "mots";
 constexpr int shortestPlural = 5;
+constexpr double rounding = 1e-6;
+constexpr double surely = 100; // more than all its words together
 
 struct Paragraph {
     QString chapter;
@@ -18,10 +20,10 @@ struct Paragraph {
     QString text;
     QString subject{};    // how it begins, and its words in the list
     QStringList listed{}; // these words, folded
-    int found = 0;
+    QString folded{};
+    double weight = 0;
+    double subjectWeight = 0;
 };
-
-enum Rank { Listed, Subject, Mentioned };
 
 QString readChapter(const QString& file)
 {
@@ -86,28 +88,42 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
     return all;
 }
 
-// Each finds the words that begin with it; a plural finds the singular too.
-std::vector<QRegularExpression> wordsToFind(const QString& typed)
+// Without the small words; a plural finds the singular too.
+QStringList wordsToFind(const QString& typed)
 {
     static const QRegularExpression others("[^A-Z0-9]+");
     static const QStringList small{"A",  "AU", "AUX", "D",  "DE",  "DES",  "DU",  "EN", "ET", "L",
                                    "LA", "LE", "LES", "OU", "PAR", "POUR", "SUR", "UN", "UNE"};
-    std::vector<QRegularExpression> words;
+    QStringList words;
     for (QString word : foldText(typed).split(others, Qt::SkipEmptyParts)) {
-        if (small.contains(word))
-            continue;
         if (word.size() >= shortestPlural && (word.endsWith('S') || word.endsWith('X')))
             word.chop(1);
-        words.emplace_back("\\b" + word);
+        if (!small.contains(word))
+            words << word;
     }
     return words;
 }
 
-int countFound(const std::vector<QRegularExpression>& words, const QString& text)
+// A word counts for more when few paragraphs have it. One that none has finds those that begin with
+// it.
+void weigh(std::vector<Paragraph>& all, const QString& word)
 {
-    const QString folded = foldText(text);
-    return int(std::ranges::count_if(
-        words, [&](const QRegularExpression& word) { return folded.contains(word); }));
+    for (const char* end : {"[SX]?\\b", ""}) {
+        const QRegularExpression toFind("\\b" + word + end);
+        std::vector<Paragraph*> having;
+        for (Paragraph& paragraph : all) {
+            if (paragraph.folded.contains(toFind))
+                having.push_back(&paragraph);
+        }
+        for (Paragraph* paragraph : having) {
+            const double weight = 1.0 / double(having.size());
+            paragraph->weight += weight;
+            if (foldText(paragraph->subject).contains(toFind))
+                paragraph->subjectWeight += weight;
+        }
+        if (!having.empty())
+            return;
+    }
 }
 
 QString linkTo(const Paragraph& paragraph)
@@ -143,20 +159,24 @@ QString withNamedLinks(QString markdown)
 
 QString paragraphsAbout(const QString& words, const QString& contentsFile)
 {
-    const std::vector<QRegularExpression> toFind = wordsToFind(words);
     std::vector<Paragraph> all = readGuide(contentsFile);
-    int most = 1;
+    for (Paragraph& paragraph : all)
+        paragraph.folded = foldText(paragraph.text + ' ' + paragraph.subject);
+    for (const QString& word : wordsToFind(words))
+        weigh(all, word);
+    const QString typed = foldText(words.simplified());
     for (Paragraph& paragraph : all) {
-        paragraph.found = countFound(toFind, paragraph.text + ' ' + paragraph.subject);
-        most = std::max(most, paragraph.found);
-    }
-    std::erase_if(all, [&](const Paragraph& paragraph) { return paragraph.found < most; });
-    const auto rank = [&, typed = foldText(words.simplified())](const Paragraph& paragraph) {
         if (paragraph.listed.contains(typed))
-            return Listed;
-        return countFound(toFind, paragraph.subject) == most ? Subject : Mentioned;
-    };
-    std::ranges::stable_sort(all, {}, rank);
+            paragraph.subjectWeight = surely;
+    }
+    const double most = std::ranges::max(all, {}, &Paragraph::weight).weight - rounding;
+    const double subject =
+        std::ranges::max(all, {}, &Paragraph::subjectWeight).subjectWeight - rounding;
+    std::erase_if(all, [&](const Paragraph& paragraph) {
+        return paragraph.weight == 0 ||
+               (paragraph.weight < most && paragraph.subjectWeight < subject);
+    });
+    std::ranges::stable_sort(all, std::greater(), &Paragraph::subjectWeight);
 
     QString page = "# " + words.toHtmlEscaped() + "\n\n";
     if (all.empty())
