@@ -208,7 +208,7 @@ struct Remark {
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
-constexpr int seizure = 8560, alimony = 8565;
+constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -367,6 +367,9 @@ const Remark remarks[] = {
     {"soit 70,00 % du SMIC, le minimum à son âge",
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004)), salaryIs(1002.67)},
      {salaryIs(1276.12)}},
+    {"« Titres-restaurant » en compte 200,00, pour un mois de 31 jours",
+     {typed(vouchers, Element::Nombre, 200)},
+     {typed(vouchers, Element::Nombre, 20)}},
     {"Son salaire de 240,00 est payé comme celui d'un mois",
      {salaryIs(240), isPaidByTheDay},
      {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},
