@@ -233,6 +233,10 @@ const Remark remarks[] = {
     {"personne n'a tapé les siennes",
      {isPaidByTheHour(151.67, 13), hireDateIs(day(10)), leavesOn(day(11), "FIN")},
      {typed(Cumul::HeuresPeriode, 12)}},
+    // a Saturday
+    {"Il arrive le 10/01/2026, un jour où son planning n'a aucune heure",
+     {hireDateIs(day(10))},
+     {hireDateIs(day(12))}},
     {"sans motif de départ",
      {fixedTermUntil(day(31)), leavesOn(day(31), "")},
      {leavesOn(day(31), "FIN")}},

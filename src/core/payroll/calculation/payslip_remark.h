@@ -80,6 +80,7 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin);
 
 // Hours, planned and worked: hours_remarks.cpp
 void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);

@@ -304,6 +304,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkMissingIndemnity(bulletin);
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
+                              remarkUnplannedArrival,
                               remarkDaysToSettle,
                               remarkLeaveAfterDeparture,
                               remarkEndedContract,
