@@ -355,6 +355,9 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    {"un apprenti dont la date de naissance manque",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(0), salaryIs(783.9)},
+     {isBornOn(JourDepuisDate(12, 5, 2006))}},
     // A quarter of his meals can't be taken off his wage.
     {"donnez-lui 9,90 de plus",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(741),
