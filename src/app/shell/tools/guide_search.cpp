@@ -84,7 +84,7 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
         const auto place = std::ranges::find_if(all, [&](const Paragraph& paragraph) {
             return paragraph.chapter == word.captured(3) &&
                    (section.isEmpty() || paragraph.place == section) &&
-                   paragraph.name.startsWith(beginning);
+                   (paragraph.name.startsWith(beginning) || paragraph.place == beginning);
         });
         if (place != all.end()) {
             place->subject += ' ' + foldText(word.captured(1));
