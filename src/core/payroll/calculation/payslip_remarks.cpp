@@ -274,7 +274,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
     const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
-    if (taken <= 0 || left >= 0)
+    if (taken <= 0 || left >= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
     const double earned = bulletin.fiche().FP_Conges_.AcquisEnCours +
                           CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
