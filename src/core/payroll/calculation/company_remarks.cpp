@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -44,6 +45,20 @@ bool manqueUneConvention(DonneesDePaie& donnees)
         const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
         if (fiche.FP_Affectation2_Convention.Convention.isBlank() &&
             (!site || site->CO_Convention.isBlank()))
+            return true;
+    }
+    return false;
+}
+
+// Whoever typed somebody's account means to pay by transfer, and not only from the bank's site.
+bool manqueUnCompte()
+{
+    constexpr int virement = 0;
+    if (hasRecord(SPREMIERE(openFile<F_RIB>(), 1)))
+        return false;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Salaire_.ModeDePayement == virement &&
+            !fiche.FP_Banque_.Sal_[0].Code_Banque.isBlank())
             return true;
     }
     return false;
@@ -150,6 +165,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (manqueUneConvention(donnees))
         missing << programText(u"CALCCN");
+    if (manqueUnCompte())
+        missing << programText(u"CALBAN");
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
     if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);

@@ -3,9 +3,15 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/runtime/text_forms.h"
 #include "features/import/rules/spreadsheet.h"
 
@@ -14,11 +20,6 @@
 namespace ravo {
 namespace {
 
-struct Intitule {
-    QString code;
-    QStringList noms;
-};
-
 template <typename Codes>
 const CodeDeFiche* find(const Codes& codes, int controle)
 {
@@ -26,8 +27,20 @@ const CodeDeFiche* find(const Codes& codes, int controle)
     return at == std::end(codes) ? nullptr : &*at;
 }
 
-std::vector<Intitule> intitulesDe(int controle)
+// Whose line it is. A new employee has no name yet.
+bool isMatricule(const DescripteurChamp& champ)
 {
+    constexpr int groupe = 101;
+    return champ.CodeFile == groupe && champ.CodeChamp == 1 &&
+           champ.NoFonction != ControleDeFiche::NouveauMatricule;
+}
+
+} // namespace
+
+std::vector<IntitulesDesCodes::Intitule>
+IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
+{
+    const int controle = champ.NoFonction;
     std::vector<Intitule> all;
     if (const CodeDeFiche* unite = find(unitesDesFiches, controle)) {
         for (const F_ORG& each : records(openFile<F_ORG>(), 1)) {
@@ -48,11 +61,30 @@ std::vector<Intitule> intitulesDe(int controle)
     } else if (controle == ControleDeFiche::Modele) {
         for (const F_BMOD& each : records(openFile<F_BMOD>(), 1))
             all.push_back({QString::number(each.BM_Code), {each.BM_Intitule}});
+    } else if (controle == ControleDePaie::Nature) {
+        for (const F_GHR& each : records(openFile<F_GHR>(), 1))
+            all.push_back({each.NE_Code, {each.NE_Intitule}});
+    } else if (controle == ControleDePaie::Motif) {
+        for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
+            if (each.TA_TypeTable == TypeTable::MotifAbsence)
+                all.push_back({each.TA_Code, {each.TA_Intitule}});
+        }
+    } else if (controle == ControleDePaie::Element) {
+        for (const F_RUB& each : records(openFile<F_RUB>(), 1))
+            all.push_back({QString::number(each.RU_Rubrique), {each.RU_Intitule}});
+        for (const F_CST& each : records(openFile<F_CST>(), 1)) {
+            if (each.CT_TypeCst == ConstanteCumul && isVariableDuMois(each))
+                all.push_back({each.CT_Code.text(), {each.CT_Intitule}});
+        }
+    } else if (isMatricule(champ)) {
+        for (const F_SAL& each : records(openFile<F_SAL>(), 1)) {
+            const QString nom = each.SA_Nom, prenom = each.SA_Prenom;
+            all.push_back(
+                {each.SA_Matricule, {nom, nom + ' ' + prenom, prenom + ' ' + nom}});
+        }
     }
     return all;
 }
-
-} // namespace
 
 std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
                                                  const QString& cellule)
@@ -60,7 +92,10 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
     const auto [known, isNew] = connus_.try_emplace({champ.NoFonction, cellule});
     if (!isNew)
         return known->second;
-    const std::vector<Intitule> all = intitulesDe(champ.NoFonction);
+    const auto [list, isFirst] = listes_.try_emplace(champ.NoFonction);
+    if (isFirst)
+        list->second = intitulesDe(champ);
+    const std::vector<Intitule>& all = list->second;
     const auto isCode = [&](const Intitule& each) {
         return foldText(each.code).trimmed() == foldText(cellule).trimmed();
     };
@@ -89,7 +124,7 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
                       (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);
     if (titled)
         known->second = titled;
-    else if (!fits)
+    else if (!fits && !isMatricule(champ))
         known->second = QString();
     return known->second;
 }
