@@ -16,7 +16,7 @@ namespace {
 
 // A write may move the record in the index that is walked.
 template <typename R, typename Compte>
-bool follow(int longueur, Compte R::* compte)
+bool follow(int longueur, Compte R::*compte)
 {
     std::vector<RecordNumber> places;
     for (const R& each : records(openFile<R>(), 1))

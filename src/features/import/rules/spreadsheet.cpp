@@ -29,7 +29,7 @@ constexpr int timeLimit = 120'000;
 constexpr rlim_t largestSheet = 100 << 20;
 constexpr const char* firstRows = "--export-range=A1:ALL50000";
 constexpr char16_t marker = u'.';
-constexpr int significant = 12; // digits of a number
+constexpr int significant = 12;  // digits of a number
 constexpr int mostEmptyRows = 3; // in the middle of a table
 
 bool isEmptyRow(const QStringList& cells)
@@ -511,10 +511,10 @@ void Classeur::findColumns(const Cellules& titres)
         const std::optional<std::size_t> field = champDuLibelle(titres[i]);
         if (field)
             colonnes_[*field] = i;
-        remarques_.push_back({1, titres[i],
-                              field ? programText(u"IMDLIB").arg(champs_[*field].cle)
-                                    : programText(u"IMDCOL"),
-                              false});
+        remarques_.push_back(
+            {1, titres[i],
+             field ? programText(u"IMDLIB").arg(champs_[*field].cle) : programText(u"IMDCOL"),
+             false});
     }
 }
 

@@ -27,7 +27,8 @@ QString withoutBlanks(QString number)
 QStringList wordsOf(const QString& text)
 {
     QString words = foldText(text);
-    std::ranges::replace_if(words, [](QChar c) { return !c.isLetterOrNumber(); }, u' ');
+    std::ranges::replace_if(
+        words, [](QChar c) { return !c.isLetterOrNumber(); }, u' ');
     return words.split(u' ', Qt::SkipEmptyParts);
 }
 

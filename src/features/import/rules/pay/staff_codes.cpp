@@ -27,12 +27,14 @@ const CodeDeFiche* find(const Codes& codes, int controle)
     return at == std::end(codes) ? nullptr : &*at;
 }
 
-// Whose line it is. A new employee has no name yet.
+// Whose line it is. A new employee has no name yet, and a badge has none.
 bool isMatricule(const DescripteurChamp& champ)
 {
     constexpr int groupe = 101;
+    using namespace ControleDeFiche;
+    constexpr std::array autres{NouveauMatricule, Badge, BadgeDePointage};
     return champ.CodeFile == groupe && champ.CodeChamp == 1 &&
-           champ.NoFonction != ControleDeFiche::NouveauMatricule;
+           std::ranges::count(autres, champ.NoFonction) == 0;
 }
 
 } // namespace
@@ -63,7 +65,7 @@ IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
             all.push_back({QString::number(each.BM_Code), {each.BM_Intitule}});
     } else if (controle == ControleDePaie::Nature) {
         for (const F_GHR& each : records(openFile<F_GHR>(), 1))
-            all.push_back({each.NE_Code, {each.NE_Intitule}});
+            all.push_back({each.NE_Code, {each.NE_Intitule, each.NE_IntituleCourt}});
     } else if (controle == ControleDePaie::Motif) {
         for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
             if (each.TA_TypeTable == TypeTable::MotifAbsence)
@@ -79,8 +81,7 @@ IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
     } else if (isMatricule(champ)) {
         for (const F_SAL& each : records(openFile<F_SAL>(), 1)) {
             const QString nom = each.SA_Nom, prenom = each.SA_Prenom;
-            all.push_back(
-                {each.SA_Matricule, {nom, nom + ' ' + prenom, prenom + ' ' + nom}});
+            all.push_back({each.SA_Matricule, {nom, nom + ' ' + prenom, prenom + ' ' + nom}});
         }
     }
     return all;
@@ -105,11 +106,12 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         return std::ranges::any_of(
             each.noms, [&](const QString& nom) { return designe(cellule, nom.trimmed()); });
     };
-    // "Apprentissage" for "Contrat d'apprentissage"
+    // "Apprentissage" for "Contrat d'apprentissage", "Maladie" for "Absence pour maladie (heures)"
     const auto endsTitle = [&](const Intitule& each) {
+        static const QRegularExpression unit(" *\\(.*\\)$");
         const QRegularExpression lastWords(
             "\\b" + QRegularExpression::escape(foldText(cellule).trimmed()) + '$');
-        return foldText(each.noms[0]).trimmed().contains(lastWords);
+        return foldText(each.noms[0].trimmed().remove(unit)).contains(lastWords);
     };
     const auto only = [&](const auto& accepts) {
         const auto first = std::ranges::find_if(all, accepts);
@@ -118,7 +120,9 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         return isOnly ? std::optional(first->code.trimmed()) : std::nullopt;
     };
     std::optional<QString> titled = only(hasTitle);
-    if (!titled && champ.NoFonction == ControleDeFiche::Nature && !cellule.trimmed().isEmpty())
+    const bool isNature =
+        champ.NoFonction == ControleDeFiche::Nature || champ.NoFonction == ControleDePaie::Nature;
+    if (!titled && isNature && !cellule.trimmed().isEmpty())
         titled = only(endsTitle);
     const bool fits = cellule.size() <= champ.LG &&
                       (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);

@@ -18,6 +18,8 @@ constexpr int Convention = 68;
 constexpr int Etablissement = 70;
 constexpr int Modele = 71;
 constexpr int NouveauMatricule = 52;
+constexpr int Badge = 173;
+constexpr int BadgeDePointage = 28;
 } // namespace ControleDeFiche
 
 namespace ControleDePaie {
