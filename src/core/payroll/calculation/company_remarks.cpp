@@ -2,7 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -11,6 +13,7 @@
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -268,6 +271,24 @@ QString grillesAValider(DayNumber jusquAu)
 {
     const QStringList grilles = grillesCompletes(jusquAu);
     return grilles.isEmpty() ? QString() : programText(u"CAL106").arg(grilles.join(", "));
+}
+
+QString embauchesOubliees(DayNumber jusquAu)
+{
+    constexpr int farMonths = 12;
+    QStringList noms;
+    FileOwner apart;
+    const auto fiche = apart.files().add<F_RENSSAL>();
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (salarie.SA_Etat_Paie != EtatPaie::HorsPaie || salarie.SA_Bulletin == 0 ||
+            !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Fiche))
+            continue;
+        const DayNumber embauche = fiche->FP_Societe_.DateDEmbauche;
+        if (!fiche->FP_Etab_.MiseEnSommeil &&
+            (embauche == 0 || embauche > AjouteMois(jusquAu, farMonths)))
+            noms << nomComplet(*fiche);
+    }
+    return noms.isEmpty() ? QString() : programText(u"CALEMB").arg(noms.join(", "));
 }
 
 QString pretsADebloquer(DayNumber jusquAu)

@@ -642,17 +642,23 @@ std::vector<F_GHRSAL> ImportPaie::absencesImportees(int salarie, const std::vect
     std::map<QString, std::vector<Periode>> mois;
     Periode jours{DateSansFin, 0};
     for (const Evenement& lu : lus) {
+        if (valeurEvenement(lu.evenement) < 0) // it corrects one, and leaves the others
+            continue;
         const Periode siens{DonneDebutDeMois(lu.evenement.EV_PeriodeDebut),
                             DonneFinDeMois(lu.evenement.EV_PeriodeFin)};
         mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
+    if (mois.empty())
+        return {};
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(file, salarie, jours);
+    // Once a month is paid, a file that repeats nothing only brings what was forgotten.
     std::erase_if(stored, [&](const F_GHRSAL& e) {
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
-               e.IdGHrSal > dernierAvant(file);
+               e.IdGHrSal > dernierAvant(file) || valeurEvenement(e) < 0 ||
+               (!repeteDesAbsences_ && e.EV_DateValidite < ouvert);
     });
-    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
         const F_GHRSAL absence = absenceEntiere(donnees_, parties);
