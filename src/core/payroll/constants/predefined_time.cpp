@@ -81,6 +81,7 @@ enum SubTempsDeTravail {
     SemainesDeConges, // up to the last day that the payslip pays
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
+    HoraireDAvant,    // that his contract had on the eve of the payslip's month
 };
 
 // From the weekly model of the event's first day.
@@ -192,6 +193,12 @@ double plannedTime(const DemandePredefinie& demande)
     return asked(known[days]);
 }
 
+double hoursOfLastMonth(ContexteEvaluation& contexte)
+{
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    return contratDuJour(contexte, addDays(mois, -1)).heures;
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -217,6 +224,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
+    case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
