@@ -389,8 +389,8 @@ TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
                 -398.1, 0.01);
 }
 
-// Two people live alike, and something is typed on a contribution of one of them: his next payslips are
-// those of the other.
+// Two people live alike, and something is typed on a contribution of one of them: his next payslips
+// are those of the other.
 TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
 {
     struct Typed {

@@ -275,7 +275,8 @@ void partagePlafond(ContexteCalcul& contexte)
     const double before = valueOf(contexte, Cumul::PlafondSalarie);
     const double own = ofPlan(contexte, "PLAF_COTIS").value_or(before);
     const double month = ofPlan(contexte, "PLAF_MOIS").value_or(0);
-    const double whole = month > 0 ? own * ofPlan(contexte, "PLAFOND").value_or(month) / month : own;
+    const double whole =
+        month > 0 ? own * ofPlan(contexte, "PLAFOND").value_or(month) / month : own;
     const double shared =
         ArrondiDecimales(contexte.decimales.montant, whole * brut / (brut + ailleurs));
     if (shared < own)

@@ -167,8 +167,8 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
     return heures;
 }
 
-// Each month pays the average of his year: who leaves before the weeks without hours has worked more
-// than he was paid.
+// Each month pays the average of his year: who leaves before the weeks without hours has worked
+// more than he was paid.
 void remarkAnnualHours(const BulletinCalcule& bulletin)
 {
     constexpr double weeksInAMonth = 52 / 12.0;
@@ -188,8 +188,8 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth)
         return;
     const int decimals = contexte.decimales.montant;
-    const double montant = ArrondiDecimales(
-        decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const double montant =
+        ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
     const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;

@@ -119,8 +119,7 @@ void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
     const std::vector<const F_RUB*> items = calculatedContributions(salarie);
     const auto lines = salarie.bulletin.save();
     const auto* stored = salarie.donnees.modele(salarie.salarie->SA_Bulletin);
-    const auto modele =
-        stored ? withoutGiven(salarie.donnees, stored->lignes, items) : nullptr;
+    const auto modele = stored ? withoutGiven(salarie.donnees, stored->lignes, items) : nullptr;
     if (!dropTyped(salarie, items) && !modele)
         return;
 

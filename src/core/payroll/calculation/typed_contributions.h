@@ -1,5 +1,6 @@
-// What is typed on a contribution, or given by a model in place of its item, concerns one payslip. Those
-// that follow regularise the year as if the calculation had given that payslip its own figures.
+// What is typed on a contribution, or given by a model in place of its item, concerns one payslip.
+// Those that follow regularise the year as if the calculation had given that payslip its own
+// figures.
 #pragma once
 
 #include "core/datamodel/records/F_COTSAL.h"

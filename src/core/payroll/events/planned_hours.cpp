@@ -336,8 +336,8 @@ std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
         return false;
     // A summer may have two weeks of work in its middle, where a rotation has no end.
     for (auto first = free.begin(); first != free.end();) {
-        const auto next = std::adjacent_find(
-            first, free.end(), [](int a, int b) { return b - a > longestRotation; });
+        const auto next = std::adjacent_find(first, free.end(),
+                                             [](int a, int b) { return b - a > longestRotation; });
         const auto after = next == free.end() ? next : std::next(next);
         const int last = *std::prev(after);
         const bool atOnce = last - *first + 1 == after - first;

@@ -456,8 +456,9 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     const DayNumber august = JourDepuisDate(3, 8, 2026);
     hire({"", 52, 858, {5, 0, 7, 5, 0}}, 208);
     plan(208, [&](const SemaineCalendrier& semaine) {
-        return semaine.debut >= JourDepuisDate(6, 7, 2026) && semaine.debut <= addDays(august, 21) &&
-               semaine.debut != august && semaine.debut != addDays(august, 7);
+        return semaine.debut >= JourDepuisDate(6, 7, 2026) &&
+               semaine.debut <= addDays(august, 21) && semaine.debut != august &&
+               semaine.debut != addDays(august, 7);
     });
     EXPECT_EQ(leave({august, addDays(august, 12)}, itsDates).first, 11) << "without 15 August";
     fiche().FP_Societe_.DateDepart = jan(31);
