@@ -4,6 +4,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
@@ -223,11 +224,16 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
-    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
-    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
-        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
-    const HeuresNonPayees semaines = heuresNonPayees(contexte, groupe, range);
+    const F_RENSSAL& fiche = bulletin.fiche();
+    HeuresNonPayees semaines;
+    if (aDesEvenements(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                       fiche.FP_GHR_DateDerEnregHS)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        const Periode range = periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin);
+        for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
+            bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+        semaines = heuresNonPayees(contexte, groupe, range);
+    }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkKindOfExtraHours(bulletin);
