@@ -60,7 +60,7 @@ double partOfWeek(const Contract& contract, Day day)
     double ofWeek = 0;
     for (Day each = monday; each < monday + weeks(1); each += days(1))
         ofWeek += hoursOn(contract, each);
-    return hours == 0 ? 0 : hours / ofWeek;
+    return ofWeek == 0 ? 1 / 7.0 : hours / ofWeek;
 }
 
 bool worksOn(const Contract& contract, Day day)

@@ -12,7 +12,7 @@ bool isPublicHoliday(Day day);
 const Terms& termsOf(const Contract& contract, Month month);
 // Planned for a day by his contract, whether it has begun, has ended or is suspended.
 double hoursOn(const Contract& contract, Day day);
-// Of the hours of its week.
+// Of the hours of its week, or of its days when it has none: leave is earned all the same.
 double partOfWeek(const Contract& contract, Day day);
 bool worksOn(const Contract& contract, Day day);
 

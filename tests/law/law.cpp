@@ -197,7 +197,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
             hours += ofDay;
             withheld += ofDay;
             length += 1;
-            const double ofWeek = part * partOfWeek(contract, day);
+            const double ofWeek =
+                hoursOn(contract, day) == 0 ? 0 : part * partOfWeek(contract, day);
             weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
             illWeeks += absence.kind == Away::Illness ? ofWeek : 0;
             if (isPaidTwice && day == firstDay(month) + days(14))

@@ -139,6 +139,8 @@ constexpr const char* kept[] = {
     // The week of the change has the days off of both plannings.
     "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
     "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, ill 2026-10-05 2026-10-05",
+    "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
+    "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, left 2026-11-11 resignation",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
