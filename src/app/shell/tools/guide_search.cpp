@@ -89,7 +89,8 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
         });
         if (place != all.end()) {
             place->subject += ' ' + foldText(word.captured(1));
-            place->listed << wordsToFind(word.captured(1));
+            for (const QString& one : word.captured(1).split(", "))
+                place->listed << wordsToFind(one);
         }
     }
 }
