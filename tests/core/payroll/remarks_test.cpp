@@ -373,12 +373,13 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {contractIs("SAISON")}},
+    // Hours without dates; the plan counts the leave of the others.
     {"il acquiert 2,50 jours de congés : tapez 0",
-     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
-     {typed(Cumul::CongesAcquis, 0)}},
+     {typed(bonus, amount, 200), typed(absentHours, 154)},
+     {isAway("0100", {day(1), day(31)}, 154), typed(absentHours, 0)}},
     // Short-time work earns leave.
     {"il acquiert 2,50 jours de congés",
-     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
+     {typed(bonus, amount, 200), typed(absentHours, 154)},
      {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
