@@ -155,8 +155,15 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
         heures->VB_.ValeurCum_.Intermediaire <= contrat)
         return;
+    // Without a planning nobody knows the days of whoever comes once or twice a week: a month may
+    // have five of each.
+    constexpr double twoDays = 16;
+    constexpr int weeks = 5;
+    const double semaine = heuresParSemaine(contrat);
+    const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0;
+    const double possibles = anyDay ? semaine * weeks : contrat;
     const double trop =
-        heures->VB_.ValeurCum_.Intermediaire - std::max(contrat, heuresPrevuesDuMois(bulletin));
+        heures->VB_.ValeurCum_.Intermediaire - std::max(possibles, heuresPrevuesDuMois(bulletin));
     if (trop > negligible)
         bulletin.say(u"CALHCP", formatAmount(trop));
 }

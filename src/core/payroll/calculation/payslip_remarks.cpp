@@ -314,6 +314,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkSalaryNotKept,
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,
+                              remarkBenefitOfTheArrival,
                               remarkInstalment,
                               remarkSeizure,
                               remarkExemptSums,

@@ -46,6 +46,16 @@ void correctJanuary()
     ASSERT_FALSE(corrigeHistorique(employee, {*line}));
 }
 
+// Days of a closed month that nobody knew of then.
+void closeAlone(const QString& matricule, DayNumber day)
+{
+    FileOwner owner;
+    ClotureParLot closing(owner, {.mode = ModeCloture::Individuelle, .date = day});
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+    ASSERT_FALSE(closing.BCLO_G_TermineCloture().erreur);
+}
+
 // February was forgotten, then March is corrected after it was sent.
 TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
 {
@@ -95,6 +105,9 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(1, 2026, 1));
     EXPECT_NE(declare(refuses).toutDeclare, 0) << "he has decided again";
+
+    closeAlone("0001", JourDepuisDate(20, 2, 2026));
+    EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
 }
 
 } // namespace
