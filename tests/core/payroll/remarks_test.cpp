@@ -207,7 +207,8 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
+constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
+              profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
@@ -379,8 +380,11 @@ const Remark remarks[] = {
      {works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
-     {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200), has(netOfIt)},
      {typed(420, amount, 250)}},
+    {"va avec « IJ nettes, maintien partiel »",
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200), typed(420, amount, 250)},
+     {has(netOfIt)}},
     // eight days of illness, after a year
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},

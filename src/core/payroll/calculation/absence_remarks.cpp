@@ -144,6 +144,26 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
                      impot->RU_Intitule.text());
 }
 
+// What comes off the gross pay is added to the net: else he, or the employer, pays for them.
+void remarkNetBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr int paidToHim = 8510;
+    constexpr std::array<std::pair<int, int>, 2> grossAndNet{{{430, 8200}, {435, 8210}}};
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const auto isActive = [&](const F_RUB* rubrique) {
+        return LigneBulletin(*bulletin.contexte.bulletin, *rubrique).estActive();
+    };
+    const F_RUB* toHim = donnees.rubrique(paidToHim);
+    for (const auto& [gross, net] : grossAndNet) {
+        const F_RUB *brutes = donnees.rubrique(gross), *nettes = donnees.rubrique(net);
+        if (brutes && nettes && toHim && isActive(brutes) && !isActive(nettes) &&
+            LigneBulletin(*bulletin.contexte.bulletin, *brutes).valeur(Element::MontantSalarial) >
+                0)
+            bulletin.say(u"CALIJN", brutes->RU_Intitule.text(), nettes->RU_Intitule.text(),
+                         toHim->RU_Intitule.text());
+    }
+}
+
 } // namespace
 
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
@@ -160,8 +180,10 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         return total;
     };
     const double received = onThisOne(benefits);
-    if (received > 0)
+    if (received > 0) {
         remarkTaxedBenefits(bulletin);
+        remarkNetBenefits(bulletin);
+    }
     double beyond = received - onThisOne(kept);
     if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
         return;
