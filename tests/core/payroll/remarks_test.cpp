@@ -638,6 +638,21 @@ TEST_F(PayslipRemarks, TheTaxOnAdvancedBenefitsIsNamedAfterTwoMonthsOfAStoppage)
     EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
+// The law doesn't ask for it after a birth.
+TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn)
+{
+    constexpr int keptSalary = 420;
+    constexpr auto missed = "était payé le mois dernier pour cet arrêt";
+    hired(day(1))(him);
+    isAbsent(him, "0130", {day(12), day(15, 2)}, 175);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    typed(keptSalary, amount, 1000)(him);
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr(missed));
+    typed(keptSalary, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+}
+
 // He left, came back for a Saturday, and it is learnt once the month is closed.
 TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
 {

@@ -47,21 +47,47 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
     return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
 }
 
+// The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
+// unless somebody typed that nothing is due.
+bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    const DayNumber debut = bulletin.periode.debut;
+    if (!ligne.estActive() || ligne.operande(montant).isEntered() ||
+        std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
+            return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
+        }))
+        return false;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        const LignePayee* kept = paye.ligne(rubrique.RU_Rubrique);
+        return kept && kept->valeurs[std::size_t(montant)] > 0;
+    });
+}
+
 } // namespace
 
-// Seasonal workers have no right to it (article L1226-1).
+// The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
+// it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const bool isAccident = value("H_ACCIDENT") > 0;
-    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0 ||
-        estOccasionnel(bulletin) || isOfficer(bulletin))
+    if (value("H_MALADIE") <= 0 || value("ABS_MAINTI") != 0 || isOfficer(bulletin))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
-    const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
-    if (rubrique && arret != 0)
+    if (!rubrique)
+        return;
+    const bool isAccident = value("H_ACCIDENT") > 0;
+    const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
+    const DayNumber arret = byLaw ? arretAMaintenir(contexte, bulletin.periode, isAccident) : 0;
+    if (arret != 0)
         bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
+    else if (wasKeptLastMonth(bulletin, *rubrique))
+        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text());
 }
 
 namespace {
