@@ -110,5 +110,25 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
 }
 
+// An item of a fund without a code, as the contribution to a leave fund.
+TEST(NextPeriod, NothingLeftToDeclareStillNamesWhatNoDeclarationTakes)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, 2600);
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    rubriques->RU_CodeDUCS.clear();
+    ASSERT_TRUE(written(SMODIFIER(rubriques)));
+    const auto declare = [] { return DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()}); };
+    const BilanDUCS january = declare();
+    EXPECT_EQ(january.issue, BilanDUCS::Calculee);
+    EXPECT_FALSE(january.oublis.empty());
+    const BilanDUCS again = declare();
+    EXPECT_NE(again.toutDeclare, 0);
+    ASSERT_EQ(again.oublis.size(), january.oublis.size());
+    EXPECT_NEAR(again.oublis.begin()->second, january.oublis.begin()->second, 0.005);
+}
+
 } // namespace
 } // namespace ravo::test
