@@ -27,7 +27,10 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
     const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
-    if (left > 0)
+    // It waits for a month that pays him, unless there is none.
+    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0 ||
+                        bulletin.fiche().FP_Societe_.DateDepart != 0;
+    if (left > 0 && isPaid)
         bulletin.say(u"CAL40", formatAmount(left, decimals));
     else if (left < 0 && du.Intermediaire < 0)
         bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));

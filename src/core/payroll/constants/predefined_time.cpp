@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/absence_prices.h"
@@ -82,6 +83,7 @@ enum SubTempsDeTravail {
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
     HoraireDAvant,    // that his contract had on the eve of the payslip's month
+    NombreTape,       // on the item of the payslip that CT_Operande2 numbers
 };
 
 // From the weekly model of the event's first day.
@@ -199,6 +201,19 @@ double hoursOfLastMonth(ContexteEvaluation& contexte)
     return contratDuJour(contexte, addDays(mois, -1)).heures;
 }
 
+// The items give no values yet while the cumuls before them are worked out.
+double typedNumber(const DemandePredefinie& demande)
+{
+    const F_RUB* rubrique = demande.contexte.donnees->rubrique(demande.second);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*demande.contexte.bulletin, *rubrique);
+    if (!ligne.estActive() || !ligne.has(Element::Nombre))
+        return 0;
+    const Operand& nombre = ligne.operande(Element::Nombre);
+    return nombre.isEntered() && !nombre.isCode() ? nombre.value() : 0;
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -225,6 +240,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
+    case NombreTape:            return typedNumber(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
