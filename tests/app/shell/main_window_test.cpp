@@ -1,5 +1,7 @@
 // The main window itself: its windows, its help, its preferences, quitting.
 #include "app/shell/commands/main_menu.h"
+#include "app/shell/tools/guide_search.h"
+#include "app/shell/tools/help_window.h"
 #include "core/forms/user_settings.h"
 #include "core/platform/paths.h"
 #include "core/session/commands.h"
@@ -7,8 +9,11 @@
 #include "toolkit/screens/bars/menu_catalogue.h"
 #include "toolkit/screens/bars/navigation_bar.h"
 
+#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTest>
+#include <QTextBlock>
 #include <QTextBrowser>
 
 namespace ravo::test {
@@ -94,6 +99,48 @@ TEST_F(MainWindowTest, HelpShowsTheChapterOfTheScreen)
         help = QApplication::activeModalWidget()->findChild<QTextBrowser*>();
     ASSERT_TRUE(help);
     EXPECT_THAT(help->toPlainText(), Says("Payer les salaires et les acomptes"));
+}
+
+TEST_F(MainWindowTest, HelpFindsAWordAndFollowsALinkToItsParagraph)
+{
+    user.press(Qt::Key_F1);
+    auto* help = window().findChild<QTextBrowser*>();
+    ASSERT_TRUE(help);
+    auto* words = help->window()->findChild<QLineEdit*>();
+    ASSERT_TRUE(words);
+    const auto find = [&](const QString& typed) {
+        words->setText(typed);
+        QTest::keyClick(words, Qt::Key_Return);
+        return help->toPlainText();
+    };
+    EXPECT_THAT(find("astreintes"), Says("Une astreinte : tapez"));
+    EXPECT_THAT(find("mutuelle dispense"), Says("La mutuelle : "));
+    EXPECT_THAT(find("xylophone"), Says("Le guide n'a pas ce mot"));
+    help->setSource(QUrl("plan.md#les-cas-du-mois/une-saisie-sur-salaire"));
+    EXPECT_THAT(help->cursorForPosition(QPoint(help->width() / 2, 1)).block().text(),
+                Says("Une saisie sur salaire"));
+}
+
+TEST_F(MainWindowTest, EachWordOfTheGuidesListFindsItsParagraphFirst)
+{
+    QFile list(QFileInfo(guideFile()).path() + "/guide/mots.md");
+    ASSERT_TRUE(list.open(QIODevice::ReadOnly));
+    const QRegularExpression row("^\\| (.+) \\| \\[(.+)\\]\\(.+\\) \\|$",
+                                 QRegularExpression::MultilineOption);
+    const QRegularExpression marks("^(- |\\d\\. |### \\[)");
+    int words = 0;
+    for (const auto& word : row.globalMatch(QString::fromUtf8(list.readAll()))) {
+        // The title, the first section and its first paragraph
+        const QStringList parts = paragraphsAbout(word.captured(1), guideFile()).split("\n\n");
+        EXPECT_TRUE(std::ranges::any_of(
+            parts.mid(1, 2),
+            [&](QString part) {
+                return placeName(part.remove(marks)).startsWith(placeName(word.captured(2)));
+            }))
+            << word.captured(1).toStdString() << ": " << parts.value(2).toStdString();
+        ++words;
+    }
+    EXPECT_GT(words, 100);
 }
 
 void expectDistinctHotKeys(const QList<QAction*>& rows)

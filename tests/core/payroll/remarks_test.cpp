@@ -60,6 +60,11 @@ Geste isBornOn(DayNumber jour)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Naissance_.Date = jour; });
 }
 
+Geste contractStarts(DayNumber jour)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.DateDebutt = jour; });
+}
+
 Geste lacks(int item)
 {
     return [=](const QString& matricule) {
@@ -203,7 +208,7 @@ struct Remark {
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
-constexpr int seizure = 8560, alimony = 8565;
+constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -228,6 +233,10 @@ const Remark remarks[] = {
     {"personne n'a tapé les siennes",
      {isPaidByTheHour(151.67, 13), hireDateIs(day(10)), leavesOn(day(11), "FIN")},
      {typed(Cumul::HeuresPeriode, 12)}},
+    // a Saturday
+    {"Il arrive le 10/01/2026, un jour où son planning n'a aucune heure",
+     {hireDateIs(day(10))},
+     {hireDateIs(day(12))}},
     {"sans motif de départ",
      {fixedTermUntil(day(31)), leavesOn(day(31), "")},
      {leavesOn(day(31), "FIN")}},
@@ -346,6 +355,28 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    {"un apprenti dont la date de naissance manque",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(0), salaryIs(783.9)},
+     {isBornOn(JourDepuisDate(12, 5, 2006))}},
+    // A quarter of his meals can't be taken off his wage.
+    {"donnez-lui 9,90 de plus",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(741),
+      typed(meals, Element::Nombre, 8)},
+     {salaryIs(750.9)}},
+    // 17 of the month's 31 days are of his second year.
+    {"passe de 43,00 à 51,00 % du SMIC, le 15/01/2026",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)),
+      contractStarts(JourDepuisDate(15, 1, 2025)), salaryIs(783.9)},
+     {typed(100, amount, 863.88)}},
+    {"passe de 90,00 à 100,00 % du SMIC, le 20/01/2026",
+     {isBornOn(JourDepuisDate(20, 1, 2008)), salaryIs(1640.73)},
+     {typed(100, amount, 1711.3)}},
+    {"soit 70,00 % du SMIC, le minimum à son âge",
+     {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004)), salaryIs(1002.67)},
+     {salaryIs(1276.12)}},
+    {"« Titres-restaurant » en compte 200,00, pour un mois de 31 jours",
+     {typed(vouchers, Element::Nombre, 200)},
+     {typed(vouchers, Element::Nombre, 20)}},
     {"Son salaire de 240,00 est payé comme celui d'un mois",
      {salaryIs(240), isPaidByTheDay},
      {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},
@@ -544,6 +575,48 @@ TEST_F(PayslipRemarks, ACarAndAFlatAreNamedForAPartOfTheMonth)
     EXPECT_THAT(said(), Not(HasSubstr(asked)));
     typed(car, amount, 280)("0002");
     EXPECT_THAT(said(), HasSubstr("tapez 130,00"));
+}
+
+TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
+{
+    constexpr int car = 600;
+    hired(day(13))(him);
+    typed(car, amount, 250)(him);
+    EXPECT_THAT(said(), HasSubstr("tapez 153,23"));
+    typed(car, amount, 153.23)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("est encore de 153,23"));
+    typed(car, amount, 250)(him);
+    EXPECT_EQ(said(), "");
+}
+
+TEST_F(PayslipRemarks, ASecondApprenticeshipGivesNoLessThanTheFirst)
+{
+    hired(JourDepuisDate(1, 9, 2024))(him);
+    contractIs("APPRENTI")(him);
+    modelIs(3)(him);
+    isBornOn(JourDepuisDate(12, 5, 2006))(him);
+    contractStarts(day(1))(him);
+    salaryIs(783.9)(him);
+    EXPECT_THAT(said(), HasSubstr("a droit à 929,75, soit 51,00 % du SMIC"));
+    salaryIs(929.75)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("du SMIC")));
+}
+
+TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
+{
+    const auto asked = HasSubstr("Il n'est plus apprenti");
+    hired(JourDepuisDate(1, 9, 2024))(him);
+    contractIs("APPRENTI")(him);
+    modelIs(3)(him);
+    runMonths(1);
+    EXPECT_THAT(said(), Not(asked));
+    contractIs("CDI")(him);
+    modelIs(1)(him);
+    EXPECT_THAT(said(), asked);
+    contractStarts(day(1, 2))(him);
+    EXPECT_THAT(said(), Not(asked));
 }
 
 // From 12 January to 12 March the employer withholds it: 20 days of March are left.
@@ -796,9 +869,13 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         ASSERT_TRUE(written(SMODIFIER(sites)));
     };
     const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
-               taxe = HasSubstr("taxe sur les salaires");
+               taxe = HasSubstr("taxe sur les salaires"), repas = HasSubstr("prix d'un repas");
     isActive("4771Z", true);
-    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe)));
+    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe), Not(repas)));
+    isActive("5610A", true);
+    EXPECT_THAT(said(), repas);
+    types("PRIX_REPAS", 4.25);
+    EXPECT_THAT(said(), Not(repas));
     types("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
     types("TP_MOBILIT", 2);

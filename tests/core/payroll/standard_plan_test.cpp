@@ -1060,6 +1060,10 @@ TEST_F(StandardPlan, LeaveHasTheMealsThatHeHasAtWork)
     enterCumul(Cumul::CongesPris, 6);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(510), 600 + 6 * 16 * meal / 20, 0.03);
+    // A raise doesn't raise their price.
+    enterCumul(Cumul::SalaireMensuel, 3900);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 900 + 6 * 16 * meal / 20, 0.03);
 }
 
 // Four weeks are a month (L3141-4), and a part of a day is one (L3141-7); less has its part.

@@ -244,6 +244,10 @@ TEST_F(UsualCases, GiveWhatIsDue)
         {"the employer's relief on them", 3900, ModeleCadre,
          [&] { enter(240, Element::Nombre, 4); },
          [this] { return value(7510, Element::MontantPatronal); }, -42},
+        {"who belongs to the scheme of Alsace-Moselle", 2000, ModeleNonCadre,
+         [&] { fiche().FP_AlsaceMoselle = 1; }, netSocial, 1535.25},
+        {"an apprentice there, who owes only his health cover", 900, ModeleApprenti,
+         [&] { fiche().FP_AlsaceMoselle = 1; }, netSocial, 880},
         {"what customers leave by card", 2000, ModeleNonCadre, [&] { pays(8070, 100); }, netSocial,
          1661.25},
         {"short-time work, at the net minimum wage", 2000, ModeleNonCadre,
@@ -314,6 +318,69 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
     EXPECT_EQ(value(500, Element::Nombre), -3);
     EXPECT_EQ(value(510, Element::Nombre), -3);
     EXPECT_EQ(cumul(Cumul::CongesPris), -3);
+}
+
+// L3141-32: a fund pays his leave and counts his days, whatever his payslip's model has. For the
+// employer it is hours without pay, but for New Year's Day, and D241-10 CSS raises the general
+// reduction.
+TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode week{day(5, 1), day(9, 1)};
+    const struct {
+        const char* matricule;
+        double hours, salary;
+        Periode leave;
+        double typed, away; // days of the month's 22
+    } cases[] = {{"1", 151.67, 2200, week, 0, 5},
+                 {"2", 169, 2750, week, 6, 5},
+                 {"3", 169, 2750, {day(2, 1), day(31, 1)}, 0, 21},
+                 {"4", 104, 1450, week, 6, 5},
+                 {"5", 151.67, 2200, {day(5, 1), day(5, 1)}, 0.5, 0.5}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.matricule);
+        hirePaid(c.matricule, c.salary);
+        enterCumul(Cumul::HoraireContrat, c.hours);
+        fiche().FP_Conges_.ResteAPrendre = 7; // from before he was a member
+        addEvent("0200", c.leave, c.typed, [&](F_GHRSAL& e) {
+            if (c.typed == 0)
+                e.CT_Nombre = Operand::ofCode(u"CG_JOURS");
+        });
+        ASSERT_TRUE(calculate());
+        const double ordinary = cumul(Cumul::Brut), days = cumul(Cumul::CongesPris);
+        EXPECT_GT(days, 0);
+
+        fiche().FP_CodeCaisseDeCongesPayes = 1;
+        ASSERT_TRUE(calculate());
+        const double worked = 1 - c.away / 22;
+        const double overtime = std::max(0.0, c.hours - 151.67);
+        EXPECT_NEAR(cumul(Cumul::Brut), c.salary * worked, 0.01);
+        EXPECT_NEAR(value(105, Element::Nombre), overtime * worked, 0.01);
+        EXPECT_NEAR(cumul(Cumul::HeuresRemunerees), c.hours * worked, 3);
+        EXPECT_EQ(cumul(Cumul::CongesPris), 0);
+        EXPECT_EQ(cumul(Cumul::CongesAcquis), 0);
+        EXPECT_EQ(value(510), 0);
+        const double raised = value(7600, Element::MontantPatronal);
+        EXPECT_EQ(lot.anomalies, QStringList());
+        EXPECT_EQ(remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)}), QStringList());
+        fiche().FP_Societe_.DateDepart = day(31, 1);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(520), 0);
+        fiche().FP_Societe_.DateDepart = 0;
+
+        // Nobody pays him twice, or not at all, when the box was ticked by mistake.
+        fiche().FP_CodeCaisseDeCongesPayes = 0;
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), ordinary);
+        EXPECT_EQ(cumul(Cumul::CongesPris), days);
+
+        // Those hours, without the fund.
+        hirePaid(QString("1") + c.matricule, c.salary);
+        enterCumul(Cumul::HoraireContrat, c.hours);
+        addEvent("0100", c.leave, c.away * c.hours * 12 / 260);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(7600, Element::MontantPatronal) / 0.9, raised, 0.02);
+    }
 }
 
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)

@@ -1,19 +1,24 @@
 #include "app/shell/tools/help_window.h"
 
+#include "app/shell/tools/guide_search.h"
 #include "core/forms/screen_reader.h"
 #include "core/platform/paths.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QApplication>
 #include <QFileInfo>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTextTable>
+#include <QVBoxLayout>
 
 namespace ravo {
 namespace {
@@ -107,27 +112,21 @@ QImage framed(QImage picture)
     return picture;
 }
 
-class GuideWindow : public QTextBrowser {
+class GuidePage : public QTextBrowser {
 public:
-    explicit GuideWindow(QWidget* frame) : QTextBrowser(frame)
-    {
-        setWindowFlag(Qt::Window);
-        setAttribute(Qt::WA_DeleteOnClose);
-        setWindowTitle("Aide de Ravo");
-        setFrameShape(NoFrame);
-        resize(windowSize);
-        show(QString());
-        new QShortcut(QKeySequence::Back, this, this, &QTextBrowser::backward);
-        new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
-    }
+    explicit GuidePage(QWidget* window) : QTextBrowser(window) { setFrameShape(NoFrame); }
 
     // A chapter, or the contents.
     void show(const QString& chapter)
     {
         setSource(chapter.isEmpty() ? contents_ : contents_.resolved(QUrl(chapter)));
-        QTextBrowser::show();
-        raise();
-        activateWindow();
+    }
+
+    void find(const QString& words)
+    {
+        QUrl answers = contents_.resolved(QUrl("guide/mots.md"));
+        answers.setQuery(words, QUrl::DecodedMode);
+        setSource(words.isEmpty() ? contents_ : answers);
     }
 
 protected:
@@ -138,13 +137,19 @@ protected:
         QTextBrowser::doSetSource(page_, QTextDocument::MarkdownResource);
         document()->setDocumentMargin(margin);
         styleParagraphs();
+        const QString place = page_.fragment(QUrl::FullyDecoded);
+        scrollTo(place.section('/', 0, 0), place.section('/', 1));
     }
 
     QVariant loadResource(int type, const QUrl& name) override
     {
-        if (type == QTextDocument::MarkdownResource && page_ != contents_)
-            return "[‹ Sommaire](" + contents_.toEncoded() + ")\n\n" +
-                   QTextBrowser::loadResource(type, name).toByteArray();
+        if (type == QTextDocument::MarkdownResource) {
+            const QString text = page_.hasQuery()
+                                     ? paragraphsAbout(page_.query(QUrl::FullyDecoded), guideFile())
+                                     : QTextBrowser::loadResource(type, name).toByteArray();
+            const QString back = "[‹ Sommaire](" + contents_.toEncoded() + ")\n\n";
+            return ((page_ == contents_ ? "" : back) + withNamedLinks(text)).toUtf8();
+        }
         if (type != QTextDocument::ImageResource)
             return QTextBrowser::loadResource(type, name);
         const QImage picture(page_.resolved(name).toLocalFile());
@@ -152,6 +157,30 @@ protected:
     }
 
 private:
+    // The paragraph of that section, or of the whole chapter, that begins with the link's words.
+    void scrollTo(const QString& section, const QString& words)
+    {
+        QTextBlock place;
+        bool isInside = section.isEmpty();
+        for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
+            const int level = block.blockFormat().headingLevel();
+            const QString name = placeName(block.text());
+            if (level > 0 && !section.isEmpty()) {
+                if (isInside)
+                    break;
+                isInside = name == section;
+                if (isInside)
+                    place = block;
+            } else if (isInside && level != 1 && !words.isEmpty() && name.startsWith(words)) {
+                place = block;
+                break;
+            }
+        }
+        if (place.isValid())
+            verticalScrollBar()->setValue(
+                int(document()->documentLayout()->blockBoundingRect(place).top()));
+    }
+
     void styleParagraphs()
     {
         QTextCharFormat heading;
@@ -174,6 +203,41 @@ private:
 
     const QUrl contents_ = QUrl::fromLocalFile(guideFile());
     QUrl page_;
+};
+
+class GuideWindow : public QWidget {
+public:
+    explicit GuideWindow(QWidget* frame) : QWidget(frame, Qt::Window)
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle("Aide de Ravo");
+        resize(windowSize);
+        words_->setPlaceholderText("Chercher un mot : acompte, panier, nuit…");
+        words_->setClearButtonEnabled(true);
+        auto* rows = new QVBoxLayout(this);
+        rows->addWidget(words_);
+        rows->addWidget(page_);
+        connect(words_, &QLineEdit::returnPressed, this, [this] { page_->find(words_->text()); });
+        new QShortcut(QKeySequence::Find, words_, [this] {
+            words_->setFocus();
+            words_->selectAll();
+        });
+        new QShortcut(QKeySequence::Back, this, page_, &QTextBrowser::backward);
+        new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
+    }
+
+    void show(const QString& chapter)
+    {
+        QWidget::show();
+        page_->show(chapter);
+        page_->setFocus();
+        raise();
+        activateWindow();
+    }
+
+private:
+    QLineEdit* words_ = new QLineEdit(this);
+    GuidePage* page_ = new GuidePage(this);
 };
 
 } // namespace

@@ -79,7 +79,7 @@ bool isOnShortTime(const ContexteEvaluation& contexte)
 } // namespace
 
 // A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
-// accident or a birth is the cause.
+// accident or a birth is the cause. A leave fund counts its own days.
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 {
     constexpr int ofAnIllness = 2;
@@ -87,7 +87,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
     if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || isOfficer(bulletin) ||
-        isOnShortTime(contexte))
+        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 || isOnShortTime(contexte))
         return;
     const double away = value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
@@ -229,25 +229,68 @@ double partPerdue(const BulletinCalcule& bulletin, const PresenceDuMois& presenc
 
 // Of a month that he was there for in part, a car counts by the day, and a flat by a quarter for
 // each week that began.
-void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& presence,
-                        const F_RUB& rubrique, double montant)
+double partDeLAvantage(const PresenceDuMois& presence, const F_RUB& rubrique)
 {
     constexpr int week = 7, weeksOfAMonth = 4;
-    constexpr double negligible = 1;
-    const int decimals = bulletin.contexte.decimales.montant;
     const auto& [mois, sien] = presence;
     const int days = daysBetween(sien.debut, sien.fin) + 1;
     const int weeks = std::min(weeksOfAMonth, (days + week - 1) / week);
-    const double part = rubrique.RU_Rubrique == logementEnNature
-                            ? double(weeks) / weeksOfAMonth
-                            : double(days) / (daysBetween(mois.debut, mois.fin) + 1);
+    return rubrique.RU_Rubrique == logementEnNature
+               ? double(weeks) / weeksOfAMonth
+               : double(days) / (daysBetween(mois.debut, mois.fin) + 1);
+}
+
+// What a whole month is worth when this amount is already that of a part. Nothing else tells that
+// it was corrected: a car is worth whole euros a month, and a flat tenths of them, which a part of
+// them hardly ever is.
+std::optional<double> valeurDuMoisEntier(const F_RUB& rubrique, double montant, double part)
+{
+    const int decimals = rubrique.RU_Rubrique == logementEnNature ? 1 : 0;
+    const double whole = ArrondiDecimales(decimals, montant / part);
+    if (part >= 1 || ArrondiDecimales(decimals, montant) == montant ||
+        ArrondiDecimales(2, whole * part) != montant)
+        return std::nullopt;
+    return whole;
+}
+
+void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& presence,
+                        const F_RUB& rubrique, double montant)
+{
+    constexpr double negligible = 1;
+    const int decimals = bulletin.contexte.decimales.montant;
+    const double part = partDeLAvantage(presence, rubrique);
     const double due = ArrondiDecimales(decimals, montant * part);
-    if (montant - due >= negligible)
+    if (montant - due >= negligible && !valeurDuMoisEntier(rubrique, montant, part))
         bulletin.say(u"CALAVN", rubrique.RU_Intitule.text(), formatAmount(montant, decimals),
-                     QString::number(days), formatAmount(due, decimals));
+                     QString::number(daysBetween(presence.sien.debut, presence.sien.fin) + 1),
+                     formatAmount(due, decimals));
 }
 
 } // namespace
+
+// Whoever arrived last month has a whole month of his car now, and the part that was typed then is
+// kept.
+void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber embauche = bulletin.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber veille = addDays(DonneDebutDeMois(bulletin.periode.debut), -1);
+    const Periode arrivee{DonneDebutDeMois(veille), veille};
+    if (embauche <= arrivee.debut || embauche > arrivee.fin ||
+        CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) == 0)
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (sensDuCumul(*rubrique, Cumul::AvantagesEnNature) == 0 || !ligne.estActive() ||
+            !ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        const double montant = ligne.valeur(Element::MontantSalarial);
+        const double part = partDeLAvantage({arrivee, {embauche, veille}}, *rubrique);
+        if (const auto whole = valeurDuMoisEntier(*rubrique, montant, part))
+            bulletin.say(u"CALAVE", rubrique->RU_Intitule.text(), formatAmount(montant),
+                         formatAmount(*whole));
+    }
+}
 
 // What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
 // the pay goes with the days that earn it.

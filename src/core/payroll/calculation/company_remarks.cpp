@@ -70,12 +70,28 @@ bool manqueUnCompte()
 // The headcount that the plan brings; another one was typed.
 constexpr double effectifDuPlan = 5;
 
+// The division of its activity in the national list; 0 for none.
+int divisionDActivite(const F_ETA* site)
+{
+    return site ? site->ET_CodeNAF2008.text().left(2).toInt() : 0;
+}
+
 // Health and social work, which seldom charge VAT, owe a tax on wages in its place.
 bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
 {
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
-    const int division = principal ? principal->ET_CodeNAF2008.text().left(2).toInt() : 0;
+    const int division = divisionDActivite(principal);
     return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
+}
+
+// A meal in kind is worth less in hotels, cafés and restaurants than the plan's.
+std::optional<double> repasDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 5.5;
+    const int division =
+        divisionDActivite(donnees.etablissement(parametresSociete().ET_Etablissement));
+    const auto prix = valeurDeLaSociete(donnees, "PRIX_REPAS");
+    return (division == 55 || division == 56) && prix == duPlan ? prix : std::nullopt;
 }
 
 // What the plan brings for the health cover, as long as nobody typed any of the company's own
@@ -177,6 +193,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CALMOB");
     if (manqueLaTaxeSurLesSalaires(donnees))
         missing << programText(u"CALTXS");
+    if (const auto repas = repasDuPlan(donnees))
+        missing << programText(u"CALNOU").arg(formatAmount(*repas));
     if (const auto mutuelle = mutuelleDuPlan(donnees))
         missing << programText(u"CALMUT").arg(formatAmount(*mutuelle));
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));

@@ -250,6 +250,8 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
     computeHours(contexte);
     evaluate(contexte, {Cumul::CongesAcquis, Cumul::FormationAcquise, Cumul::ReposAcquis,
                         Cumul::CongesSupplementaires});
+    if (contexte.fiche->FP_CodeCaisseDeCongesPayes != 0) // it counts his days
+        CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, 0);
     evaluateIfDefined(contexte, CountersEarned);
     computeSalary(contexte);
     evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, SpareAfterSalary});

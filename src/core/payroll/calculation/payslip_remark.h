@@ -20,7 +20,8 @@ constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
 constexpr int activitePartielle = 550, primeDePartage = 555;
-constexpr int logementEnNature = 602, impotPreleve = 8700;
+constexpr int logementEnNature = 602, repasEnNature = 604;
+constexpr int titresRestaurant = 8650, impotPreleve = 8700;
 constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
@@ -57,6 +58,7 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
+void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
 
 // Departures: departure_remarks.cpp
@@ -78,6 +80,7 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin);
 
 // Hours, planned and worked: hours_remarks.cpp
 void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);

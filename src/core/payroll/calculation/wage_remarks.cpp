@@ -81,8 +81,17 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
 {
     const QString nature = natureDeclaree(bulletin);
     const F_RUB* exoneration = exonerationDesApprentis(bulletin);
-    if (exoneration && !nature.isEmpty() && isExempted(bulletin) != (nature == apprentissage))
-        bulletin.say(isExempted(bulletin) ? u"CAL102" : u"CAL103", exoneration->RU_Intitule.text());
+    if (!exoneration || nature.isEmpty())
+        return;
+    const LigneBulletin ligne(*bulletin.contexte.bulletin, *exoneration);
+    if (ligne.estActive() != (nature == apprentissage))
+        return bulletin.say(ligne.estActive() ? u"CAL102" : u"CAL103",
+                            exoneration->RU_Intitule.text());
+    // Whoever was one this year has a new contract, with a general reduction of its own.
+    const DayNumber debut = debutDuContrat(bulletin.fiche());
+    if (nature != apprentissage && ligne && ligne.totaux(Element::MontantSalarial)->annee != 0 &&
+        DateDepuisJour(debut).annee < DateDepuisJour(bulletin.periode.debut).annee)
+        bulletin.say(u"CALFAP", FormateDate(debut));
 }
 
 // These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the
@@ -103,42 +112,90 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
 
 namespace {
 
-// Officers have no unemployment insurance, and representatives no hours. Those who are under 18, or
-// under 26 with a contract of professionalisation (D6325-15), and apprentices may be paid less.
+// Officers have no unemployment insurance, and representatives no hours. Apprentices are paid less.
 bool hasMinimumWage(const BulletinCalcule& bulletin)
 {
     constexpr int representant = 5; // of the activities that his record offers
-    const int fullPay = isProfessionnalisation(bulletin) ? 26 : 18;
-    const auto& naissance = bulletin.fiche().FP_Naissance_.Date;
-    const bool isYoung =
-        naissance != 0 && isBefore(bulletin.periode.fin, AjouteMois(naissance, 12 * fullPay));
-    return !isYoung && bulletin.fiche().FP_ModaliteDeLActivite != representant &&
-           !isExempted(bulletin) && natureDeclaree(bulletin) != apprentissage &&
+    return bulletin.fiche().FP_ModaliteDeLActivite != representant && !isExempted(bulletin) &&
+           natureDeclaree(bulletin) != apprentissage &&
            valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
 }
 
-// The part of the minimum wage that an apprentice has, by his age and the year of his contract
-// (article D6222-26). 0 when they aren't known. A birthday counts from the next month on.
-double partDeLApprenti(const BulletinCalcule& bulletin)
+int yearsBetween(DayNumber from, DayNumber day)
+{
+    int years = 0;
+    while (!isBefore(day, AjouteMois(from, 12 * (years + 1))))
+        ++years;
+    return years;
+}
+
+// By his age and the year of his contract (article D6222-26). Who has no date of birth is taken for
+// an adult: less may be too little.
+double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
 {
     // Before 18, before 21, and from then on
     constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
-    constexpr int fullPay = 26;
-    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
-    const DayNumber debut = debutDuContrat(bulletin.fiche());
-    if (naissance == 0 || debut == 0)
-        return 0;
-    const DayNumber mois = DonneDebutDeMois(bulletin.periode.fin);
-    const auto yearsUntil = [](DayNumber from, DayNumber day) {
-        int years = 0;
-        while (!isBefore(day, AjouteMois(from, 12 * (years + 1))))
-            ++years;
-        return years;
+    constexpr int adult = 21, fullPay = 26;
+    const DayNumber naissance = fiche.FP_Naissance_.Date;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber debut = debutDuContrat(fiche);
+    const auto ageOn = [&](DayNumber day) {
+        return naissance == 0 ? adult : yearsBetween(naissance, day);
     };
-    if (yearsUntil(naissance, debut) >= fullPay)
+    const auto partAt = [&](DayNumber since, DayNumber day, int age) {
+        return parts[std::min(yearsBetween(since, day), 2)][(age >= 18) + (age >= adult)];
+    };
+    if (debut == 0)
+        return 0;
+    if (ageOn(debut) >= fullPay)
         return 1;
-    const int age = yearsUntil(naissance, addDays(mois, -1));
-    return parts[std::min(yearsUntil(debut, mois), 2)][(age >= 18) + (age >= 21)];
+    // A birthday counts from the next month on, a year of the contract from its first day.
+    const double part = partAt(debut, jour, ageOn(addDays(DonneDebutDeMois(jour), -1)));
+    // A second contract with the same employer gives no less than the first one did.
+    const DayNumber veille = addDays(debut, -1);
+    return embauche != 0 && embauche < debut
+               ? std::max(part, partAt(embauche, veille, ageOn(veille)))
+               : part;
+}
+
+// What somebody young has on a day of the minimum wage.
+double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
+{
+    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
+    if (natureDeclaree(bulletin) == apprentissage)
+        return partDeLApprenti(bulletin.fiche(), jour);
+    if (naissance == 0)
+        return 1;
+    const int age = yearsBetween(naissance, jour);
+    // Article D6325-15. That birthday counts from the next month on too.
+    if (isProfessionnalisation(bulletin) && age < 26)
+        return yearsBetween(naissance, addDays(DonneDebutDeMois(jour), -1)) >= 21 ? 0.7 : 0.55;
+    // Article D3231-3
+    return age >= 18 ? 1 : age >= 17 ? 0.9 : 0.8;
+}
+
+// That of the days of his payslip, where a birthday or a new year of his contract may raise it.
+struct PartDuMois {
+    double part = 0, avant = 0, apres = 0;
+    DayNumber depuis = 0; // when it rises; 0 for a month without that
+};
+
+PartDuMois partDuMois(const BulletinCalcule& bulletin)
+{
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const DayNumber depart = presence.DateDepart;
+    const DayNumber debut = std::max(bulletin.periode.debut, presence.DateDEmbauche.get());
+    const DayNumber fin =
+        depart >= debut ? std::min(bulletin.periode.fin, depart) : bulletin.periode.fin;
+    PartDuMois mois{.avant = partDuSmic(bulletin, debut), .apres = partDuSmic(bulletin, fin)};
+    mois.part = mois.apres;
+    if (mois.avant == mois.apres || fin < debut)
+        return mois;
+    for (mois.depuis = fin; partDuSmic(bulletin, addDays(mois.depuis, -1)) == mois.apres;)
+        mois.depuis = addDays(mois.depuis, -1);
+    const double days = daysBetween(debut, fin) + 1;
+    mois.part -= (mois.apres - mois.avant) * daysBetween(debut, mois.depuis) / days;
+    return mois;
 }
 
 } // namespace
@@ -170,8 +227,9 @@ void remarkDailyWage(const BulletinCalcule& bulletin)
     const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
     const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier && salaire > 0 && heures > 0 &&
-        (heures <= longestDay ||
-         ArrondiDecimales(2, salaire / heures) < valueOf(contexte, "SMIC").value_or(0)) &&
+        (heures <= longestDay || ArrondiDecimales(2, salaire / heures) <
+                                     valueOf(contexte, "SMIC").value_or(0) *
+                                         partDuSmic(bulletin, bulletin.periode.debut)) &&
         hasMinimumWage(bulletin))
         bulletin.say(u"CALJOU", formatAmount(salaire));
 }
@@ -191,6 +249,21 @@ bool estDansUnHotel(const BulletinCalcule& bulletin)
            conventions->CO_CodeDADSU.text().trimmed() == hotels;
 }
 
+// What an employer can't take off an apprentice's wage of the benefits in kind that he gives him
+// (article D6222-33).
+double partNonDeduite(const BulletinCalcule& bulletin)
+{
+    return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
+}
+
+// His benefits in kind, but for the meals that come on top of the minimum wage.
+double avantagesComptes(const BulletinCalcule& bulletin)
+{
+    const double avantages = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::AvantagesEnNature);
+    const double repas = avantages != 0 ? valueOf(bulletin.contexte, "SMIC_REPAS").value_or(0) : 0;
+    return repas != 0 && estDansUnHotel(bulletin) ? avantages - repas : avantages;
+}
+
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
 // premiums that the minimum wage leaves out: what his hours are paid.
 double salaireDesHeures(const BulletinCalcule& bulletin)
@@ -207,8 +280,9 @@ double salaireDesHeures(const BulletinCalcule& bulletin)
             salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
     }
     salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
-    const double repas = valueOf(contexte, "SMIC_REPAS").value_or(0);
-    return repas != 0 && estDansUnHotel(bulletin) ? salaire - repas : salaire;
+    const double enNature = avantagesComptes(bulletin);
+    return salaire - (CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) - enNature) -
+           enNature * partNonDeduite(bulletin);
 }
 
 struct Paye {
@@ -228,6 +302,45 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
     }
     return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + std::max(0.0, salaire),
             CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
+}
+
+// A birthday or a new year of his contract raises it within the month.
+void remarkRisingPart(const BulletinCalcule& bulletin, const PartDuMois& mois, double salaire,
+                      double due)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            return bulletin.say(
+                u"CALAGE", formatAmount(salaire), formatAmount(mois.avant * 100),
+                formatAmount(mois.apres * 100), FormateDate(mois.depuis), formatAmount(due),
+                formatAmount(ligne.valeur(Element::MontantSalarial) + due - salaire),
+                rubrique->RU_Intitule.text());
+    }
+}
+
+// `heures` counts those of his contract that have a premium with it.
+void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& mois,
+                            const Paye& paye, double heures)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double due =
+        ArrondiDecimales(2, value("SMIC_MENS") * mois.part * heures / value("H_LEGALES"));
+    const QString salaire = formatAmount(paye.salaire), part = formatAmount(mois.part * 100);
+    if (mois.depuis != 0)
+        remarkRisingPart(bulletin, mois, paye.salaire, due);
+    else if (natureDeclaree(bulletin) != apprentissage)
+        bulletin.say(u"CALJEU", salaire, formatAmount(paye.heures),
+                     formatAmount(paye.salaire / heures), formatAmount(value("SMIC") * mois.part),
+                     part);
+    else if (bulletin.fiche().FP_Naissance_.Date == 0)
+        bulletin.say(u"CALNAI", salaire);
+    else if (avantagesComptes(bulletin) != 0)
+        bulletin.say(u"CALAPN", salaire, formatAmount(due), part, formatAmount(due - paye.salaire));
+    else
+        bulletin.say(u"CALAPP", salaire, formatAmount(due), part);
 }
 
 } // namespace
@@ -250,27 +363,30 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     if (isInPart &&
         (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
         return;
-    const auto [salaire, hours] =
-        isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
+    const Paye paye = isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
                                : 0;
-    const double hour = hours > 0 ? ArrondiDecimales(2, salaire / (hours + premium)) : smic;
-    if (natureDeclaree(bulletin) == apprentissage) {
-        constexpr double rounding = 0.01;
-        const double part = partDeLApprenti(bulletin);
-        if (hour < smic * part - rounding)
-            bulletin.say(
-                u"CALAPP", formatAmount(salaire),
-                formatAmount(value("SMIC_MENS") * part * (hours + premium) / value("H_LEGALES")),
-                formatAmount(part * 100));
+    const double counted = paye.heures + premium;
+    const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
+    const bool isApprentice = natureDeclaree(bulletin) == apprentissage;
+    if (hour >= smic ||
+        (!isApprentice && (type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))))
         return;
-    }
-    if (hour >= smic || type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))
+    PartDuMois mois = partDuMois(bulletin);
+    if (isInPart && mois.depuis != 0)
+        mois = {.part = mois.avant}; // his contract is compared, not what these days are paid
+    // Of a month with two parts, somebody may have counted the working days.
+    constexpr double rounding = 0.01, workingDays = 20;
+    const double tolerance =
+        (isApprentice ? rounding : 0) + smic * (mois.apres - mois.avant) / workingDays;
+    if (hour >= ArrondiDecimales(2, smic * mois.part) - tolerance)
         return;
-    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(salaire), formatAmount(hours),
-                 formatAmount(hour), formatAmount(smic));
+    if (isApprentice || mois.part < 1)
+        return remarkPartOfTheMinimum(bulletin, mois, paye, counted);
+    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(paye.salaire),
+                 formatAmount(paye.heures), formatAmount(hour), formatAmount(smic));
 }
 
 // A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading

@@ -294,8 +294,14 @@ bool heuresTapees(ContexteEvaluation& contexte)
 bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
-    return prevues.somme({lundi, addDays(lundi, DaysInAWeek - 1)},
-                         HeuresPrevues::CommeLesAutresJours) == 0;
+    const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
+    if (prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours) != 0)
+        return false;
+    // Between two plannings, he may have the days off of both.
+    double heures = 0;
+    for (DayNumber day = semaine.debut; day <= semaine.fin; day = addDays(day, 1))
+        heures += prevues.selonLePlanDu(lundi, day);
+    return heures == 0;
 }
 
 bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test)

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -24,6 +25,7 @@
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -245,7 +247,9 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||
-        (!monthly && kept && !historique.reporteLesVersements()))
+        (!monthly && kept && !historique.reporteLesVersements()) ||
+        // That month may have been declared without it.
+        (kept && isBefore(DonneFinDeMois(date), monthEnd) && !marqueBulletinsARevoir(date)))
         return IssueCloture::Echec;
     if (!effacees.empty()) {
         for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next

@@ -1,0 +1,207 @@
+#include "app/shell/tools/guide_search.h"
+
+#include "core/runtime/text_forms.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace ravo {
+namespace {
+
+constexpr const char* listOfWords = "mots";
+constexpr qsizetype shortestRoot = 5;
+constexpr qsizetype longestEnding = 4;
+constexpr double rounding = 1e-6;
+constexpr double surely = 100; // more than all its words together
+
+struct Paragraph {
+    QString chapter;
+    QString section;
+    QString place; // the section, and the paragraph's own words, as links name them
+    QString name;
+    QString text;
+    QString subject{};           // how it begins, and its words in the list, folded
+    QList<QStringList> listed{}; // each of these, as it is looked for
+    QString folded{};
+    double weight = 0;
+    double subjectWeight = 0;
+};
+
+// Without the small words; a plural finds the singular too, and "13ème" finds "13e".
+QStringList wordsToFind(const QString& typed)
+{
+    static const QRegularExpression others("[^A-Z0-9]+");
+    static const QRegularExpression ordinal("(?<=\\d)EME\\b");
+    static const QStringList small{"A",   "AU",   "AUX", "D",   "DE", "DES", "DU",  "ELLE",
+                                   "EN",  "ET",   "IL",  "L",   "LA", "LE",  "LES", "OU",
+                                   "PAR", "POUR", "QUI", "SUR", "UN", "UNE"};
+    QStringList words;
+    for (QString word : foldText(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
+        if (word.size() >= shortestRoot && (word.endsWith('S') || word.endsWith('X')))
+            word.chop(1);
+        if (!small.contains(word))
+            words << word;
+    }
+    return words;
+}
+
+QString readChapter(const QString& file)
+{
+    QFile source(file);
+    return source.open(QIODevice::ReadOnly) ? QString::fromUtf8(source.readAll()) : QString();
+}
+
+// Tables and pictures are no answers.
+void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QString& markdown)
+{
+    static const QRegularExpression between("\\n\\s*\\n|\\n(?=- |\\d\\. )");
+    static const QRegularExpression subject("^(?:- |\\d\\. )?\\*\\*(.+?)\\*\\*",
+                                            QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression bullet("^(- |\\d\\. )");
+    QString section;
+    for (QString text : markdown.split(between, Qt::SkipEmptyParts)) {
+        text = text.trimmed();
+        if (text.startsWith('#'))
+            section = text.section(' ', 1);
+        else if (!text.startsWith('|') && !text.startsWith('!'))
+            all.push_back({.chapter = chapter,
+                           .section = section,
+                           .place = placeName(section),
+                           .name = placeName(QString(text).remove(bullet)),
+                           .text = text,
+                           .subject = foldText(subject.match(text).captured(1))});
+    }
+}
+
+void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
+{
+    static const QRegularExpression row("^\\| (.+) \\| \\[(.+)\\]\\((.+)\\.md#?(.*)\\) \\|$",
+                                        QRegularExpression::MultilineOption);
+    for (const QRegularExpressionMatch& word : row.globalMatch(list)) {
+        const QString section = word.captured(4);
+        const QString beginning = placeName(word.captured(2));
+        const auto place = std::ranges::find_if(all, [&](const Paragraph& paragraph) {
+            return paragraph.chapter == word.captured(3) &&
+                   (section.isEmpty() || paragraph.place == section) &&
+                   (paragraph.name.startsWith(beginning) || paragraph.place == beginning);
+        });
+        if (place != all.end()) {
+            place->subject += ' ' + foldText(word.captured(1));
+            place->listed << wordsToFind(word.captured(1));
+        }
+    }
+}
+
+std::vector<Paragraph> readGuide(const QString& contentsFile)
+{
+    static const QRegularExpression link("\\(guide/([\\w-]+)\\.md");
+    const QString folder = QFileInfo(contentsFile).path() + "/guide/";
+    QStringList chapters;
+    for (const QRegularExpressionMatch& found : link.globalMatch(readChapter(contentsFile)))
+        chapters << found.captured(1);
+    chapters.removeDuplicates();
+    chapters.removeOne(listOfWords);
+
+    std::vector<Paragraph> all;
+    for (const QString& chapter : chapters)
+        addParagraphs(all, chapter, readChapter(folder + chapter + ".md"));
+    addWordsOfTheList(all, readChapter(folder + listOfWords + ".md"));
+    return all;
+}
+
+// A word counts for more when few paragraphs have it.
+bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word)
+{
+    std::vector<Paragraph*> having;
+    for (Paragraph& paragraph : all) {
+        if (paragraph.folded.contains(word))
+            having.push_back(&paragraph);
+    }
+    for (Paragraph* paragraph : having) {
+        const double weight = 1.0 / double(having.size());
+        paragraph->weight += weight;
+        if (paragraph->subject.contains(word))
+            paragraph->subjectWeight += weight;
+    }
+    return !having.empty();
+}
+
+// One that no paragraph has finds those of its family: "démissionné" finds "démission".
+void weigh(std::vector<Paragraph>& all, const QString& word)
+{
+    if (weigh(all, QRegularExpression("\\b" + word + "[SX]?\\b")))
+        return;
+    const qsizetype shortest =
+        std::max(std::min(word.size(), shortestRoot), word.size() - longestEnding);
+    for (qsizetype length = word.size(); length >= shortest; --length) {
+        if (weigh(all, QRegularExpression("\\b" + word.left(length))))
+            return;
+    }
+}
+
+QString linkTo(const Paragraph& paragraph)
+{
+    return QString("[%1](%2.md#%3)").arg(paragraph.section, paragraph.chapter, paragraph.place);
+}
+
+} // namespace
+
+QString placeName(const QString& text)
+{
+    static const QRegularExpression marks("[^\\w\\s-]",
+                                          QRegularExpression::UseUnicodePropertiesOption);
+    QString name = text.toLower();
+    return name.remove(marks).simplified().replace(' ', '-');
+}
+
+QString withNamedLinks(QString markdown)
+{
+    static const QRegularExpression link("\\[([^\\]]+)\\]\\(([^)\\s#]*\\.md)?(#[^)\\s]*)?\\)");
+    qsizetype from = 0;
+    for (QRegularExpressionMatch found; (found = link.match(markdown, from)).hasMatch();) {
+        const QString place = found.captured(3).isEmpty() ? "#" : found.captured(3);
+        const QString named =
+            QString("[%1](%2%3/%4)")
+                .arg(found.captured(1), found.captured(2), place, placeName(found.captured(1)));
+        markdown.replace(found.capturedStart(), found.capturedLength(), named);
+        from = found.capturedStart() + named.size();
+    }
+    return markdown;
+}
+
+QString paragraphsAbout(const QString& words, const QString& contentsFile)
+{
+    std::vector<Paragraph> all = readGuide(contentsFile);
+    for (Paragraph& paragraph : all)
+        paragraph.folded = foldText(paragraph.text) + ' ' + paragraph.subject;
+    const QStringList typed = wordsToFind(words);
+    for (const QString& word : typed)
+        weigh(all, word);
+    double most = 0;
+    double mostOfSubject = 0;
+    for (Paragraph& paragraph : all) {
+        if (paragraph.listed.contains(typed))
+            paragraph.subjectWeight = surely;
+        most = std::max(most, paragraph.weight);
+        mostOfSubject = std::max(mostOfSubject, paragraph.subjectWeight);
+    }
+    std::erase_if(all, [&](const Paragraph& paragraph) {
+        return paragraph.weight == 0 || (paragraph.weight < most - rounding &&
+                                         paragraph.subjectWeight < mostOfSubject - rounding);
+    });
+    std::ranges::stable_sort(all, std::greater(), &Paragraph::subjectWeight);
+
+    QString page = "# " + words.toHtmlEscaped() + "\n\n";
+    if (all.empty())
+        page += "Le guide n'a pas ce mot. Essayez-en un autre, ou [la liste des mots](mots.md).";
+    QString last;
+    for (Paragraph& paragraph : all) {
+        if (const QString link = linkTo(paragraph); link != last)
+            page += "### " + (last = link) + "\n\n";
+        page += paragraph.text.replace("](#", "](" + paragraph.chapter + ".md#") + "\n\n";
+    }
+    return page;
+}
+
+} // namespace ravo
