@@ -73,7 +73,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     const int decimals = contexte.decimales.montant;
     const F_CST* plafond = contexte.donnees->constanteDuCumul(Cumul::PlafondSalarie);
     const std::optional<double> mensuel = valueOf(contexte, "PLAF_MOIS");
-    if (plafond && mensuel) {
+    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0) {
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));

@@ -13,6 +13,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -244,6 +245,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
         return IssueCloture::Echec;
+    if (kept && period != FinDePaie::AnneePrecedente)
+        noteEcartsTapes(fichiers_, salarie_);
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||

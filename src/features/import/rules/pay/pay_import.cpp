@@ -25,6 +25,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
@@ -246,6 +247,11 @@ void ImportPaie::takeEvenement(bool pointage)
         return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
+    if (nature->NE_ImprimableBulletin) { // as the leave that it may repeat is stored
+        ContexteEvaluation contexte(owner_);
+        confieLeConge(contexte, evenement_);
+        nature = donnees_.nature(evenement_.NE_CodeNature);
+    }
     if (pointage && isSeuil(evenement_.NE_CodeNature) &&
         !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
         return journal_.refuse(texteErreur(HeuresCalculees));
