@@ -368,6 +368,11 @@ TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(520), 0);
         fiche().FP_Societe_.DateDepart = 0;
+        enterCumul(Cumul::CongesPris, 2);
+        ASSERT_TRUE(calculate());
+        EXPECT_THAT(remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)}).join('|').toStdString(),
+                    ::testing::HasSubstr("sa caisse paie aussi"));
+        enterCumul(Cumul::CongesPris, 0);
 
         // Nobody pays him twice, or not at all, when the box was ticked by mistake.
         fiche().FP_CodeCaisseDeCongesPayes = 0;
