@@ -76,7 +76,8 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
                (contract.leavingTold > month || &contract == &life.contracts.back());
     };
     for (const auto& [name, amount] : contributions) {
-        double missing = 0, gross = 0, paidGross = 0, ofYear = 0;
+        double missing = 0, gross = 0, paidGross = 0;
+        double ofYear = 0, ofFormer = 0; // the gross pay, and that before the current contract
         bool atNextRate = false;
         for (std::size_t month = 0; month < due.size(); ++month) {
             // What comes after a departure belongs to its year.
@@ -84,17 +85,25 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
                     return isPaidAfter(each, Month(month));
                 })) {
                 missing = atNextRate ? 0 : missing;
-                ofYear = 0;
+                ofYear = ofFormer = 0;
             }
+            if (std::ranges::any_of(life.contracts, [&](const Contract& each) {
+                    return monthOf(each.hired) == Month(month + 1);
+                }))
+                ofFormer = ofYear;
             missing += due[month].*amount - paid[month].*amount;
             gross += due[month].gross();
             paidGross += paid[month].gross();
             ofYear += due[month].gross();
             const double allowed =
                 2 * rounding * double(month + 1) + mostOfPay * std::abs(gross - paidGross);
-            const double step = amount == &Due::reduction ? stepOfReduction * ofYear : 0;
             atNextRate = std::abs(missing) > allowed;
-            if (!atNextRate || std::abs(std::abs(missing) - step) <= allowed)
+            // Each contract has a rate of its own, unless it goes on with the other.
+            const bool isOneStep = std::ranges::any_of(
+                std::array{ofYear, ofFormer, ofYear - ofFormer}, [=](double its) {
+                    return std::abs(std::abs(missing) - stepOfReduction * its) <= allowed;
+                });
+            if (!atNextRate || (amount == &Due::reduction && isOneStep))
                 continue;
             return Difference{life, name, missing < 0,
                               QString("%1: month %2 has %3 for %4 (%5 %6)")

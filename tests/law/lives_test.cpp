@@ -121,6 +121,18 @@ constexpr const char* kept[] = {
     "fixed 2026-12-01 2026-12-26, pays 2000 for 151.67 week 0 7 7 7 7 7 0",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-06-14 resignation, "
     "keeps 0.5 of 32000, leave 2026-01-19 2026-01-30, leave 2026-04-07 2026-04-18",
+    "permanent 2026-05-16, pays 2000 for 151.67 week 0 0 7 7 7 7 7, from 6 pays 3000 for 151.67, "
+    "unpaid 2026-05-20 2026-05-20 told 6",
+    "permanent 2026-01-01, pays 2000 for 169, from 8 pays 3000 for 151.67, "
+    "unpaid 2026-07-21 2026-07-21 told 8",
+    "permanent 2026-01-01, pays 2000 for 151.67, from 4 pays 3000 for 169, "
+    "unpaid 2026-03-23 2026-03-23 told 4",
+    "permanent hourly 2026-01-01, pays 49.3 for 169, twice 7",
+    "permanent 2026-01-01, pays 5210 for 151.67, hours 10 12 8, twice 10",
+    "permanent 2026-01-08, pays 2000 for 151.67, left 2026-02-12 resignation",
+    // The week of the change has the days off of both plannings.
+    "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
+    "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, ill 2026-10-05 2026-10-05",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "

@@ -127,15 +127,17 @@ TEST_F(MainWindowTest, EachWordOfTheGuidesListFindsItsParagraphFirst)
     ASSERT_TRUE(list.open(QIODevice::ReadOnly));
     const QRegularExpression row("^\\| (.+) \\| \\[(.+)\\]\\(.+\\) \\|$",
                                  QRegularExpression::MultilineOption);
+    const QRegularExpression marks("^(- |\\d\\. |### \\[)");
     int words = 0;
     for (const auto& word : row.globalMatch(QString::fromUtf8(list.readAll()))) {
-        const QString first = paragraphsAbout(word.captured(1), guideFile())
-                                  .split("\n\n", Qt::SkipEmptyParts)
-                                  .value(2);
-        EXPECT_TRUE(placeName(first)
-                        .remove(QRegularExpression("^[-\\d]+"))
-                        .startsWith(placeName(word.captured(2))))
-            << word.captured(1).toStdString() << ": " << first.toStdString();
+        // The title, the first section and its first paragraph
+        const QStringList parts = paragraphsAbout(word.captured(1), guideFile()).split("\n\n");
+        EXPECT_TRUE(std::ranges::any_of(
+            parts.mid(1, 2),
+            [&](QString part) {
+                return placeName(part.remove(marks)).startsWith(placeName(word.captured(2)));
+            }))
+            << word.captured(1).toStdString() << ": " << parts.value(2).toStdString();
         ++words;
     }
     EXPECT_GT(words, 100);

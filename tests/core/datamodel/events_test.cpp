@@ -205,7 +205,8 @@ TEST_F(EventRecords, OnlyTheWeeksThatDifferAreStoredAndAnEmployeeInheritsThem)
     fiche.FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
     fiche.FP_Societe_.DateDEmbauche = JourDepuisDate(15, 12, 2025);
     ASSERT_TRUE(GHR_CreeCalendrierSalarie(fiche));
-    EXPECT_EQ(all<F_GHRCAL>().size(), 1u + 7); // from his hiring; the last stops with January
+    EXPECT_EQ(all<F_GHRCAL>().size(),
+              1u + 9); // from the month of his hiring; the last stops with January
     const PlanningAnnuel salarie{TypeCalendrier::PlanningSalarie, 0, "", 7};
     EXPECT_EQ(GHR_ConstruitCalendrierAnnuel(calendriers, salarie)[1].heures, 28);
 }

@@ -217,7 +217,7 @@ struct Remark {
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
-constexpr int seizure = 8560, alimony = 8565;
+constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
 const Remark remarks[] = {
@@ -254,6 +254,10 @@ const Remark remarks[] = {
     {"personne n'a tapé les siennes",
      {isPaidByTheHour(151.67, 13), hireDateIs(day(10)), leavesOn(day(11), "FIN")},
      {typed(Cumul::HeuresPeriode, 12)}},
+    // a Saturday
+    {"Il arrive le 10/01/2026, un jour où son planning n'a aucune heure",
+     {hireDateIs(day(10))},
+     {hireDateIs(day(12))}},
     {"sans motif de départ",
      {fixedTermUntil(day(31)), leavesOn(day(31), "")},
      {leavesOn(day(31), "FIN")}},
@@ -372,6 +376,9 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    {"un apprenti dont la date de naissance manque",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(0), salaryIs(783.9)},
+     {isBornOn(JourDepuisDate(12, 5, 2006))}},
     // A quarter of his meals can't be taken off his wage.
     {"donnez-lui 9,90 de plus",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(741),
@@ -388,6 +395,9 @@ const Remark remarks[] = {
     {"soit 70,00 % du SMIC, le minimum à son âge",
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004)), salaryIs(1002.67)},
      {salaryIs(1276.12)}},
+    {"« Titres-restaurant » en compte 200,00, pour un mois de 31 jours",
+     {typed(vouchers, Element::Nombre, 200)},
+     {typed(vouchers, Element::Nombre, 20)}},
     {"Son salaire de 240,00 est payé comme celui d'un mois",
      {salaryIs(240), isPaidByTheDay},
      {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},

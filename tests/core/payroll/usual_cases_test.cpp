@@ -1,5 +1,6 @@
 // What every small company meets in a year, beside plain wages: each case gives the amount that is
 // due.
+#include "core/datamodel/records/F_MUL.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -385,6 +386,69 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
     EXPECT_EQ(cumul(Cumul::CongesPris), -3);
 }
 
+// L3141-32: a fund pays his leave and counts his days, whatever his payslip's model has. For the
+// employer it is hours without pay, but for New Year's Day, and D241-10 CSS raises the general
+// reduction.
+TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode week{day(5, 1), day(9, 1)};
+    const struct {
+        const char* matricule;
+        double hours, salary;
+        Periode leave;
+        double typed, away; // days of the month's 22
+    } cases[] = {{"1", 151.67, 2200, week, 0, 5},
+                 {"2", 169, 2750, week, 6, 5},
+                 {"3", 169, 2750, {day(2, 1), day(31, 1)}, 0, 21},
+                 {"4", 104, 1450, week, 6, 5},
+                 {"5", 151.67, 2200, {day(5, 1), day(5, 1)}, 0.5, 0.5}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.matricule);
+        hirePaid(c.matricule, c.salary);
+        enterCumul(Cumul::HoraireContrat, c.hours);
+        fiche().FP_Conges_.ResteAPrendre = 7; // from before he was a member
+        addEvent("0200", c.leave, c.typed, [&](F_GHRSAL& e) {
+            if (c.typed == 0)
+                e.CT_Nombre = Operand::ofCode(u"CG_JOURS");
+        });
+        ASSERT_TRUE(calculate());
+        const double ordinary = cumul(Cumul::Brut), days = cumul(Cumul::CongesPris);
+        EXPECT_GT(days, 0);
+
+        fiche().FP_CodeCaisseDeCongesPayes = 1;
+        ASSERT_TRUE(calculate());
+        const double worked = 1 - c.away / 22;
+        const double overtime = std::max(0.0, c.hours - 151.67);
+        EXPECT_NEAR(cumul(Cumul::Brut), c.salary * worked, 0.01);
+        EXPECT_NEAR(value(105, Element::Nombre), overtime * worked, 0.01);
+        EXPECT_NEAR(cumul(Cumul::HeuresRemunerees), c.hours * worked, 3);
+        EXPECT_EQ(cumul(Cumul::CongesPris), 0);
+        EXPECT_EQ(cumul(Cumul::CongesAcquis), 0);
+        EXPECT_EQ(value(510), 0);
+        const double raised = value(7600, Element::MontantPatronal);
+        EXPECT_EQ(lot.anomalies, QStringList());
+        EXPECT_EQ(remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)}), QStringList());
+        fiche().FP_Societe_.DateDepart = day(31, 1);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(520), 0);
+        fiche().FP_Societe_.DateDepart = 0;
+
+        // Nobody pays him twice, or not at all, when the box was ticked by mistake.
+        fiche().FP_CodeCaisseDeCongesPayes = 0;
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), ordinary);
+        EXPECT_EQ(cumul(Cumul::CongesPris), days);
+
+        // Those hours, without the fund.
+        hirePaid(QString("1") + c.matricule, c.salary);
+        enterCumul(Cumul::HoraireContrat, c.hours);
+        addEvent("0100", c.leave, c.away * c.hours * 12 / 260);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(7600, Element::MontantPatronal) / 0.9, raised, 0.02);
+    }
+}
+
 TEST_F(UsualCases, AHealthCoverOfHisOwnLasts)
 {
     hirePaid("1", 2000);
@@ -451,6 +515,88 @@ TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal),
                 -398.1, 0.01);
+}
+
+// Two people live alike, and something is typed on a contribution of one of them: his next payslips
+// are those of the other.
+TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
+{
+    struct Typed {
+        int rubrique;
+        Element element;
+        double valeur;
+    };
+    using enum Element;
+    const std::pair<double, std::vector<Typed>> cases[] = {
+        {576,
+         {{2200, Base, 180},
+          {2600, Base, 180},
+          {5100, Base, 0},
+          {7600, MontantPatronal, 0},
+          {7610, MontantPatronal, 0}}},
+        {5000, {{2200, Base, 3000}, {5110, Base, 0}, {5300, Base, 10}}},
+        {1900, {{7600, MontantPatronal, -50}}},
+        {2000, {{2200, MontantSalarial, 10}, {2200, MontantPatronal, 20}}}};
+    const auto name = [](std::size_t rank, bool twin) {
+        return QString::number(10 * (rank + 1) + twin).rightJustified(4, '0');
+    };
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+        for (const bool twin : {false, true})
+            hirePaid(name(rank, twin), cases[rank].first);
+    }
+    const DonneesPartagees plan = donneesDePaie(owner());
+    for (int month = 1; month <= 4; ++month) {
+        calculateAll();
+        for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+            for (const F_RUB* item : plan->rubriquesActives()) {
+                if (item->RU_type != RubriqueCotisation)
+                    continue;
+                for (const Element element : {Base, MontantSalarial, MontantPatronal}) {
+                    select(name(rank, true));
+                    const double his = value(item->RU_Rubrique, element);
+                    select(name(rank, false));
+                    EXPECT_NEAR(value(item->RU_Rubrique, element), his, 0.011)
+                        << rank << " month " << month << " item " << item->RU_Rubrique;
+                }
+            }
+            if (month > 2)
+                continue;
+            for (const Typed& each : cases[rank].second)
+                typed(each.rubrique, each.element, each.valeur)(name(rank, false));
+        }
+        runMonths(1);
+    }
+    select(name(0, false));
+    EXPECT_EQ(line(2200).totaux(Base)->annee, 2 * 180 + 2 * 576) << "what was typed is paid";
+}
+
+// R242-3 of the social security code: the ceiling of a full-timer, shared as the pay is.
+TEST_F(UsualCases, SeveralEmployersShareTheCeiling)
+{
+    const struct {
+        DayNumber from, until;
+        double there, base;
+    } cases[] = {{0, 0, 2000, 2184.55},
+                 {day(1, 2), 0, 2000, 2400},
+                 {0, JourDepuisDate(31, 12, 2025), 2000, 2400},
+                 {day(17, 1), 0, 4000, 2217.06}, // 15 days of 31
+                 {0, 0, 500, 2400}};
+    int number = 0;
+    for (const auto& c : cases) {
+        const QString him = QString("%1").arg(++number, 4, 10, QChar('0'));
+        hirePaid(him, 2400);
+        enterCumul(Cumul::HoraireContrat, 104);
+        const auto employeurs = openFile<F_MUL>();
+        PoseCleSalarieOrdre(*employeurs, him, 1);
+        employeurs->MU_DebutPeriodeEmploi = c.from;
+        employeurs->MU_FinPeriodeEmploi = c.until;
+        employeurs->MU_MontantBrut = c.there;
+        ASSERT_TRUE(written(SCREER(employeurs)));
+        fiche().FP_NbFichesMUL = 1;
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(2200, Element::Base), c.base, 0.01) << number;
+        EXPECT_EQ(value(2210, Element::Base), 2400) << number;
+    }
 }
 
 // A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in

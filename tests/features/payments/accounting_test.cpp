@@ -17,6 +17,7 @@
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
+#include <QDir>
 #include <QFile>
 
 namespace ravo::test {
@@ -137,6 +138,21 @@ TEST_F(AccountingJournal, TheTransferBalancesAndHoldsThePayslipsOnce)
     dynamic_cast<TObjetEditionEcritures&>(*again).dejaTransferes = true;
     EXPECT_EQ(again->execute(), ResultatEdition::Faite);
     EXPECT_EQ(readTransfer(141).size(), lines.size());
+}
+
+TEST_F(AccountingJournal, LastYearsFileOfTheSameMonthIsKeptWithoutAQuestion)
+{
+    const QString name = productPath(TObjetEditionEcritures::fichierDeTransfert(january.fin));
+    QDir().mkpath(QFileInfo(name).path());
+    QFile earlier(name);
+    ASSERT_TRUE(earlier.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(earlier.setFileTime(toQDate(january.debut).addMonths(-11).startOfDay(),
+                                    QFileDevice::FileModificationTime));
+    earlier.close();
+    EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    const QString year = QString::number(DateDepuisJour(january.debut).annee - 1);
+    EXPECT_TRUE(QFile::exists(QString(name).replace(".PNM", "-" + year + ".PNM")));
+    EXPECT_FALSE(readTransfer(141).empty());
 }
 
 // A model that leaves out a site leaves its payslips to be booked by another.

@@ -10,18 +10,42 @@ namespace ravo {
 namespace {
 
 constexpr const char* listOfWords = "mots";
-constexpr int shortestPlural = 5;
+constexpr qsizetype shortestRoot = 5;
+constexpr qsizetype longestEnding = 4;
+constexpr std::size_t mostAnswers = 12;
+constexpr double rounding = 1e-6;
+constexpr double surely = 100; // more than all its words together
 
 struct Paragraph {
     QString chapter;
     QString section;
+    QString place; // the section, and the paragraph's own words, as links name them
+    QString name;
     QString text;
-    QString subject{};    // how it begins, and its words in the list
-    QStringList listed{}; // these words, folded
-    int found = 0;
+    QString subject{};           // how it begins, and its words in the list, folded
+    QList<QStringList> listed{}; // each of these, as it is looked for
+    QString folded{};
+    double weight = 0;
+    double subjectWeight = 0;
 };
 
-enum Rank { Listed, Subject, Mentioned };
+// Without the small words; a plural finds the singular too, and "13ème" finds "13e".
+QStringList wordsToFind(const QString& typed)
+{
+    static const QRegularExpression others("[^A-Z0-9]+");
+    static const QRegularExpression ordinal("(?<=\\d)EME\\b");
+    static const QStringList small{"A",   "AU",   "AUX", "D",   "DE", "DES", "DU",  "ELLE",
+                                   "EN",  "ET",   "IL",  "L",   "LA", "LE",  "LES", "OU",
+                                   "PAR", "POUR", "QUI", "SUR", "UN", "UNE"};
+    QStringList words;
+    for (QString word : foldText(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
+        if (word.size() >= shortestRoot && (word.endsWith('S') || word.endsWith('X')))
+            word.chop(1);
+        if (!small.contains(word))
+            words << word;
+    }
+    return words;
+}
 
 QString readChapter(const QString& file)
 {
@@ -35,20 +59,20 @@ void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QS
     static const QRegularExpression between("\\n\\s*\\n|\\n(?=- |\\d\\. )");
     static const QRegularExpression subject("^(?:- |\\d\\. )?\\*\\*(.+?)\\*\\*",
                                             QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression bullet("^(- |\\d\\. )");
     QString section;
     for (QString text : markdown.split(between, Qt::SkipEmptyParts)) {
         text = text.trimmed();
         if (text.startsWith('#'))
             section = text.section(' ', 1);
         else if (!text.startsWith('|') && !text.startsWith('!'))
-            all.push_back({chapter, section, text, subject.match(text).captured(1)});
+            all.push_back({.chapter = chapter,
+                           .section = section,
+                           .place = placeName(section),
+                           .name = placeName(QString(text).remove(bullet)),
+                           .text = text,
+                           .subject = foldText(subject.match(text).captured(1))});
     }
-}
-
-QString beginning(const Paragraph& paragraph)
-{
-    static const QRegularExpression bullet("^(- |\\d\\. )");
-    return placeName(QString(paragraph.text).remove(bullet));
 }
 
 void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
@@ -56,15 +80,16 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
     static const QRegularExpression row("^\\| (.+) \\| \\[(.+)\\]\\((.+)\\.md#?(.*)\\) \\|$",
                                         QRegularExpression::MultilineOption);
     for (const QRegularExpressionMatch& word : row.globalMatch(list)) {
+        const QString section = word.captured(4);
+        const QString beginning = placeName(word.captured(2));
         const auto place = std::ranges::find_if(all, [&](const Paragraph& paragraph) {
             return paragraph.chapter == word.captured(3) &&
-                   (word.captured(4).isEmpty() ||
-                    placeName(paragraph.section) == word.captured(4)) &&
-                   beginning(paragraph).startsWith(placeName(word.captured(2)));
+                   (section.isEmpty() || paragraph.place == section) &&
+                   (paragraph.name.startsWith(beginning) || paragraph.place == beginning);
         });
         if (place != all.end()) {
-            place->subject += ' ' + word.captured(1);
-            place->listed << foldText(word.captured(1));
+            place->subject += ' ' + foldText(word.captured(1));
+            place->listed << wordsToFind(word.captured(1));
         }
     }
 }
@@ -86,34 +111,39 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
     return all;
 }
 
-// Each finds the words that begin with it; a plural finds the singular too.
-std::vector<QRegularExpression> wordsToFind(const QString& typed)
+// A word counts for more when few paragraphs have it.
+bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word)
 {
-    static const QRegularExpression others("[^A-Z0-9]+");
-    static const QStringList small{"A",  "AU", "AUX", "D",  "DE",  "DES",  "DU",  "EN", "ET", "L",
-                                   "LA", "LE", "LES", "OU", "PAR", "POUR", "SUR", "UN", "UNE"};
-    std::vector<QRegularExpression> words;
-    for (QString word : foldText(typed).split(others, Qt::SkipEmptyParts)) {
-        if (small.contains(word))
-            continue;
-        if (word.size() >= shortestPlural && (word.endsWith('S') || word.endsWith('X')))
-            word.chop(1);
-        words.emplace_back("\\b" + word);
+    std::vector<Paragraph*> having;
+    for (Paragraph& paragraph : all) {
+        if (paragraph.folded.contains(word))
+            having.push_back(&paragraph);
     }
-    return words;
+    for (Paragraph* paragraph : having) {
+        const double weight = 1.0 / double(having.size());
+        paragraph->weight += weight;
+        if (paragraph->subject.contains(word))
+            paragraph->subjectWeight += weight;
+    }
+    return !having.empty();
 }
 
-int countFound(const std::vector<QRegularExpression>& words, const QString& text)
+// One that no paragraph has finds those of its family: "démissionné" finds "démission".
+void weigh(std::vector<Paragraph>& all, const QString& word)
 {
-    const QString folded = foldText(text);
-    return int(std::ranges::count_if(
-        words, [&](const QRegularExpression& word) { return folded.contains(word); }));
+    if (weigh(all, QRegularExpression("\\b" + word + "[SX]?\\b")))
+        return;
+    const qsizetype shortest =
+        std::max(std::min(word.size(), shortestRoot), word.size() - longestEnding);
+    for (qsizetype length = word.size(); length >= shortest; --length) {
+        if (weigh(all, QRegularExpression("\\b" + word.left(length))))
+            return;
+    }
 }
 
 QString linkTo(const Paragraph& paragraph)
 {
-    return QString("[%1](%2.md#%3)")
-        .arg(paragraph.section, paragraph.chapter, placeName(paragraph.section));
+    return QString("[%1](%2.md#%3)").arg(paragraph.section, paragraph.chapter, paragraph.place);
 }
 
 } // namespace
@@ -143,20 +173,28 @@ QString withNamedLinks(QString markdown)
 
 QString paragraphsAbout(const QString& words, const QString& contentsFile)
 {
-    const std::vector<QRegularExpression> toFind = wordsToFind(words);
     std::vector<Paragraph> all = readGuide(contentsFile);
-    int most = 1;
+    for (Paragraph& paragraph : all)
+        paragraph.folded = foldText(paragraph.text) + ' ' + paragraph.subject;
+    const QStringList typed = wordsToFind(words);
+    for (const QString& word : typed)
+        weigh(all, word);
+    double most = 0;
+    double mostOfSubject = 0;
     for (Paragraph& paragraph : all) {
-        paragraph.found = countFound(toFind, paragraph.text + ' ' + paragraph.subject);
-        most = std::max(most, paragraph.found);
-    }
-    std::erase_if(all, [&](const Paragraph& paragraph) { return paragraph.found < most; });
-    const auto rank = [&, typed = foldText(words.simplified())](const Paragraph& paragraph) {
         if (paragraph.listed.contains(typed))
-            return Listed;
-        return countFound(toFind, paragraph.subject) == most ? Subject : Mentioned;
-    };
-    std::ranges::stable_sort(all, {}, rank);
+            paragraph.subjectWeight = surely;
+        most = std::max(most, paragraph.weight);
+        mostOfSubject = std::max(mostOfSubject, paragraph.subjectWeight);
+    }
+    std::erase_if(all, [&](const Paragraph& paragraph) {
+        return paragraph.weight == 0 || (paragraph.weight < most - rounding &&
+                                         paragraph.subjectWeight < mostOfSubject - rounding);
+    });
+    std::ranges::stable_sort(all, std::greater(), &Paragraph::subjectWeight);
+    // Mentions help when nothing better is found, or when they are few.
+    if (all.size() > mostAnswers && all.front().subjectWeight > 0)
+        std::erase_if(all, [](const Paragraph& paragraph) { return paragraph.subjectWeight == 0; });
 
     QString page = "# " + words.toHtmlEscaped() + "\n\n";
     if (all.empty())

@@ -189,10 +189,11 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const auto calendriers = openFile<F_GHRCAL>();
     const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
-    // An absence of those months may still be learnt, also in another year.
+    // An absence of those months may still be learnt, also in another year. Its price takes the
+    // hours of the whole month, whichever day he was hired on.
     constexpr int monthsKept = 12;
-    const DayNumber first =
-        std::max(AjouteMois(debutMois, -monthsKept), DayNumber(ancienne.FP_Societe_.DateDEmbauche));
+    const DayNumber first = std::max(AjouteMois(debutMois, -monthsKept),
+                                     DonneDebutDeMois(ancienne.FP_Societe_.DateDEmbauche));
     const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
         calendriers, {type, modele.value_or(0), code, salarie}, first);
 

@@ -25,7 +25,8 @@ bool carriesPastAmounts(const F_COTSAL& ligne)
     const auto& rub = ligne.CB_Rub_;
     return hasPast(rub.Plafond_) || hasPast(rub.Plancher_) || hasPast(rub.RapportTB_) ||
            hasPast(rub.RapportTC_) || hasPast(rub.Basecal_) || hasPast(rub.Montantsal_) ||
-           hasPast(rub.Montantpar_) || rub.ValeurBase != 0 || rub.Assiette != 0;
+           hasPast(rub.Montantpar_) || rub.ValeurBase != 0 || rub.Assiette != 0 ||
+           rub.AssietteMens != 0;
 }
 
 void clearCurrentValues(F_BNSSAL& ligne)

@@ -79,7 +79,7 @@ bool isOnShortTime(const ContexteEvaluation& contexte)
 } // namespace
 
 // A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
-// accident or a birth is the cause.
+// accident or a birth is the cause. A leave fund counts its own days.
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 {
     constexpr int ofAnIllness = 2;
@@ -87,7 +87,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
     if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || isOfficer(bulletin) ||
-        isOnShortTime(contexte))
+        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 || isOnShortTime(contexte))
         return;
     const double away = value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");

@@ -43,6 +43,10 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte);
 void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte);
 void CALCUL_TermineCalcul(ContexteCalcul& contexte);
 
+// Whoever works for several employers has one ceiling for them all, shared as his pay is (article
+// R242-3 of the social security code). The gross pay is known, and no contribution yet.
+void partagePlafond(ContexteCalcul& contexte);
+
 void CALCUL_CalculeRubriques(ContexteCalcul& contexte);
 
 // Spreads the amounts of the current item into the cumuls that it names.

@@ -1,10 +1,13 @@
 // The cumuls that are not fed by items but evaluated, in a fixed order, around them.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_MUL.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -211,6 +214,26 @@ void completeFromItems(ContexteCalcul& contexte)
         CALCCST_EcritValeurCumul(contexte, Cumul::PlafondSalarie, *ceiling);
 }
 
+// For the days that this payslip pays. Their monthly pay was typed in the employee's record.
+double paidByOtherEmployers(ContexteCalcul& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    const int joursDuMois =
+        daysBetween(DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)) + 1;
+    const auto employeurs = contexte.donnees->file<F_MUL>();
+    PoseCleSalarieOrdre(*employeurs, contexte.salarie->SA_Matricule, 0);
+    double sum = 0;
+    for (const F_MUL& employeur : recordsOf(employeurs, 1, &F_MUL::SA_Matricule)) {
+        const DayNumber fin = employeur.MU_FinPeriodeEmploi;
+        const Periode chezLui{std::max(jours.debut, employeur.MU_DebutPeriodeEmploi.get()),
+                              fin == 0 ? jours.fin : std::min(jours.fin, fin)};
+        if (chezLui.debut <= chezLui.fin)
+            sum += employeur.MU_MontantBrut * (daysBetween(chezLui.debut, chezLui.fin) + 1) /
+                   joursDuMois;
+    }
+    return sum;
+}
+
 void computeSalary(ContexteCalcul& contexte)
 {
     CALCCST_EcritValeurCumul(contexte, Cumul::SalaireHoraire, 0);
@@ -240,6 +263,26 @@ void computeSalary(ContexteCalcul& contexte)
 
 } // namespace
 
+// That of a full-timer is shared, and a part-timer's own one stays the limit.
+void partagePlafond(ContexteCalcul& contexte)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::PlafondSalarie);
+    const double brut = valueOf(contexte, Cumul::Brut);
+    const bool typed = cumul && !cumul->VB_.ElementCum.isCode();
+    const double ailleurs = !cumul || typed || brut <= 0 ? 0 : paidByOtherEmployers(contexte);
+    if (ailleurs <= 0)
+        return;
+    const double before = valueOf(contexte, Cumul::PlafondSalarie);
+    const double own = ofPlan(contexte, "PLAF_COTIS").value_or(before);
+    const double month = ofPlan(contexte, "PLAF_MOIS").value_or(0);
+    const double whole =
+        month > 0 ? own * ofPlan(contexte, "PLAFOND").value_or(month) / month : own;
+    const double shared =
+        ArrondiDecimales(contexte.decimales.montant, whole * brut / (brut + ailleurs));
+    if (shared < own)
+        CALCCST_EcritValeurCumul(contexte, Cumul::PlafondSalarie, before - own + shared);
+}
+
 void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
 {
     contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Cumuls);
@@ -250,6 +293,8 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
     computeHours(contexte);
     evaluate(contexte, {Cumul::CongesAcquis, Cumul::FormationAcquise, Cumul::ReposAcquis,
                         Cumul::CongesSupplementaires});
+    if (contexte.fiche->FP_CodeCaisseDeCongesPayes != 0) // it counts his days
+        CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, 0);
     evaluateIfDefined(contexte, CountersEarned);
     computeSalary(contexte);
     evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, SpareAfterSalary});

@@ -148,7 +148,8 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     };
     constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
     constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
-    constexpr std::array<Somme, 6> sommes{{{550, {7130, 7140}},
+    constexpr std::array<Somme, 7> sommes{{{550, {7130, 7140}},
+                                           {551, {7130, 7140}},
                                            {556, {csgDuPartage, 7160}},
                                            {557, {csgDuPartage, 7160}},
                                            {558, {csgDesCheques}},

@@ -12,6 +12,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -125,6 +126,80 @@ void remarkRest(const BulletinCalcule& bulletin)
                  rappel->RU_Intitule.text());
 }
 
+// His season starts after its longest stretch without hours: the summer, at a school or a club.
+DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
+{
+    constexpr int week = 7, longestSeason = 14; // in months: up to the end of the next summer
+    const DayNumber first = DonneLundiDeLaSemaine(AjouteMois(depart, -longestSeason));
+    const HeuresPrevues prevues(contexte, {first, addDays(depart, week)});
+    DayNumber debut = first;
+    int free = 0, longest = 0;
+    for (DayNumber lundi = first; lundi <= depart; lundi = addDays(lundi, week)) {
+        if (estSansHeures(prevues, lundi)) {
+            ++free;
+            continue;
+        }
+        if (free >= longest && free > 0) {
+            longest = free;
+            debut = lundi;
+        }
+        free = 0;
+    }
+    return debut;
+}
+
+// In months whose first and last may be cut, which he is paid by their weekdays.
+double heuresPayees(ContexteEvaluation& contexte, Periode jours)
+{
+    const auto weekdays = [](Periode each) {
+        int count = 0;
+        for (int rank = each.debut; rank <= each.fin; ++rank)
+            count += JourDeLaSemaine(DayNumber(rank)) > Dimanche;
+        return count;
+    };
+    double heures = 0;
+    for (DayNumber mois = DonneDebutDeMois(jours.debut); mois <= jours.fin;
+         mois = AjouteMois(mois, 1)) {
+        const Periode entier{mois, DonneFinDeMois(mois)};
+        const Periode sien{std::max(mois, jours.debut), std::min(entier.fin, jours.fin)};
+        heures += contratDuJour(contexte, sien.debut).heures * weekdays(sien) / weekdays(entier);
+    }
+    return heures;
+}
+
+// Each month pays the average of his year: who leaves before the weeks without hours has worked
+// more than he was paid.
+void remarkAnnualHours(const BulletinCalcule& bulletin)
+{
+    constexpr double weeksInAMonth = 52 / 12.0;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
+        isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
+        return;
+    const Periode jours{std::max(debutDeSaison(contexte, depart), debutDuContrat(fiche)), depart};
+    const double prevues =
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double payees = heuresPayees(contexte, jours);
+    const double dues = ArrondiDecimales(2, prevues - payees);
+    // The average itself is no nearer than that.
+    if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double montant =
+        ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
+    constexpr double nearly = 0.99;
+    if ((ligne && ligne.valeur(Element::MontantSalarial) >= montant * nearly) ||
+        (enPlus && enPlus->VB_.ValeurCum_.Intermediaire >= dues * nearly))
+        return;
+    bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(depart), formatAmount(prevues),
+                 formatAmount(payees), formatAmount(montant, decimals), rappel->RU_Intitule.text());
+}
+
 } // namespace
 
 // What his last payslip leaves open.
@@ -153,6 +228,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
     remarkRest(bulletin);
+    remarkAnnualHours(bulletin);
     remarkLoans(bulletin);
 }
 

@@ -44,6 +44,30 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
                      FormateDate(stay.fin));
 }
 
+// Whoever works on Saturdays, and has the usual week, would be paid for the weekdays that are left
+// of the month.
+void remarkUnplannedArrival(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber arrivee = bulletin.fiche().FP_Societe_.DateDEmbauche;
+    const JourSemaine jour = JourDeLaSemaine(arrivee);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if ((jour != Samedi && jour != Dimanche) || arrivee == DonneDebutDeMois(arrivee) ||
+        isBefore(arrivee, bulletin.periode.debut) || isBefore(bulletin.periode.fin, arrivee) ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        return;
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (std::ranges::any_of(contexte.donnees->rubriquesActives(), isWorkedOut) &&
+        HeuresPrevues(contexte, {arrivee, arrivee})
+                .employe(arrivee, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(u"CALARR", FormateDate(arrivee));
+}
+
 namespace {
 
 // The plan counts the tenth that has the lower premium by the month. A contract by the week has its

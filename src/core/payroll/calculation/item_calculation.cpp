@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -165,7 +166,10 @@ private:
         double value = 0;
         if (needed && formulaUses(rubrique_.RU_Formule, element)) {
             const auto closed = isContribution_ ? ligne_.totaux(element) : std::nullopt;
-            contexte_.dejaCotise = closed ? closed->mois + closed->annee : 0;
+            contexte_.dejaCotise =
+                closed ? closed->mois + closed->annee -
+                             ecartTape(*ligne_.cotisation(), rubrique_, element, *contexte_.fiche)
+                       : 0;
             value =
                 ArrondiDecimales(contexte_.decimales.of(element), CALCUL_ChoisitOperande(element));
         }
@@ -371,8 +375,11 @@ void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
         startJournalOfItem(contexte, *rubrique, ligne.estActive());
         if (!ligne.estActive())
             continue;
-        if (std::exchange(previousType, rubrique->RU_type) != rubrique->RU_type)
+        if (std::exchange(previousType, rubrique->RU_type) != rubrique->RU_type) {
             totals = {};
+            if (rubrique->RU_type == RubriqueCotisation && contexte.fiche->FP_NbFichesMUL != 0)
+                partagePlafond(contexte);
+        }
 
         // The reset has marked the line for writing.
         contexte.rubrique = rubrique;

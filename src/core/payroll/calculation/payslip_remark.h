@@ -20,7 +20,8 @@ constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
 constexpr int activitePartielle = 550, primeDePartage = 555;
-constexpr int logementEnNature = 602, impotPreleve = 8700;
+constexpr int logementEnNature = 602, repasEnNature = 604;
+constexpr int titresRestaurant = 8650, impotPreleve = 8700;
 constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
@@ -79,6 +80,7 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin);
 
 // Hours, planned and worked: hours_remarks.cpp
 void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);

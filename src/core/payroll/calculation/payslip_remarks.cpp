@@ -73,7 +73,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     const int decimals = contexte.decimales.montant;
     const F_CST* plafond = contexte.donnees->constanteDuCumul(Cumul::PlafondSalarie);
     const std::optional<double> mensuel = valueOf(contexte, "PLAF_MOIS");
-    if (plafond && mensuel) {
+    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0) {
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
@@ -240,6 +240,25 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
     }
 }
 
+// A digit too many: 200 vouchers in a month take half of a pay.
+void remarkTooManyMeals(const BulletinCalcule& bulletin)
+{
+    constexpr int mealsADay = 2;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber fin = bulletin.periode.fin;
+    const int days = daysBetween(DonneDebutDeMois(fin), DonneFinDeMois(fin)) + 1;
+    for (const int code : {repasEnNature, titresRestaurant}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double nombre = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+        if (nombre > mealsADay * days)
+            bulletin.say(u"CALNBR", rubrique->RU_Intitule.text(), formatAmount(nombre),
+                         QString::number(days));
+    }
+}
+
 // In the first month, whoever has a past must bring it. Later only his leave may still tell that it
 // was never given; others may take theirs in advance.
 void remarkPastElsewhere(const BulletinCalcule& bulletin)
@@ -255,7 +274,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
     const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
-    if (taken <= 0 || left >= 0)
+    if (taken <= 0 || left >= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
     const double earned = bulletin.fiche().FP_Conges_.AcquisEnCours +
                           CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
@@ -285,6 +304,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkMissingIndemnity(bulletin);
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
+                              remarkUnplannedArrival,
                               remarkDaysToSettle,
                               remarkLeaveAfterDeparture,
                               remarkEndedContract,
@@ -311,6 +331,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkHugeSalary,
                               remarkUntypedHours,
                               remarkTypedVariables,
+                              remarkTooManyMeals,
                               remarkForgottenOvertime,
                               remarkUnearnedRest,
                               remarkUnrecordedEvents,

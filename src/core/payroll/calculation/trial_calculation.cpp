@@ -7,13 +7,26 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/calculation/payslip_calculation.h"
-#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 
-#include <QScopedValueRollback>
-
 namespace ravo {
+
+SansQuestions::SansQuestions() : screens_(ecransDuCalcul())
+{
+    const auto noAnswer = [this](const QString&, DayNumber) {
+        asked_ = true;
+        return false;
+    };
+    const auto noValue = [this](const QString&, DayNumber) {
+        asked_ = true;
+        return std::optional<double>();
+    };
+    ecransDuCalcul() = {.montreAnomalie = {},
+                        .confirme = noAnswer,
+                        .enterValeur = noValue,
+                        .confirmeDate = noAnswer};
+}
 
 bool computeEssai(FileOwner& fichiers, const std::function<bool()>& avant)
 {
@@ -25,26 +38,13 @@ bool computeEssai(FileOwner& fichiers, const std::function<bool()>& avant)
     Transaction undone;
     if (undone.failed() || (avant && !avant()))
         return false;
-    // Nobody is asked: a payslip that needs an answer cannot be tried.
-    bool asked = false;
-    const auto noAnswer = [&asked](const QString&, DayNumber) {
-        asked = true;
-        return false;
-    };
-    const auto noValue = [&asked](const QString&, DayNumber) {
-        asked = true;
-        return std::optional<double>();
-    };
-    const QScopedValueRollback screens(ecransDuCalcul(), {.montreAnomalie = {},
-                                                          .confirme = noAnswer,
-                                                          .enterValeur = noValue,
-                                                          .confirmeDate = noAnswer});
+    SansQuestions silence;
     ContexteLot silent;
     const F_RENSSAL& fiche = *employeeSet(fichiers).add<F_RENSSAL>();
     const DemandeCalcul demande{
         .lot = &silent, .dates = datesDePaie(fiche), .typeBulletin = fiche.FP_TypeDuBulletin};
     return !SUPERCAL_CalculeBulletinSalarie(fichiers, demande).ecritureRefusee &&
-           !undone.failed() && !asked;
+           !undone.failed() && !silence.asked();
 }
 
 std::vector<std::pair<int, double>> montantsDuBulletin(TBaseF& set)

@@ -2,6 +2,10 @@
 // payslips are the same when their amounts are.
 #pragma once
 
+#include "core/payroll/constants/evaluator.h"
+
+#include <QScopedValueRollback>
+
 #include <functional>
 #include <utility>
 #include <vector>
@@ -10,6 +14,17 @@ namespace ravo {
 
 class FileOwner;
 class TBaseF;
+
+// Meanwhile nobody is asked: a payslip that needs an answer cannot be tried.
+class SansQuestions {
+public:
+    SansQuestions();
+    bool asked() const { return asked_; }
+
+private:
+    bool asked_ = false;
+    QScopedValueRollback<EcransDuCalcul> screens_;
+};
 
 // On the owner's current employee, with the dates of his record. `avant` writes what has to count
 // with him, and answers whether it could. False when no trial can be made: it would ask a question,

@@ -129,40 +129,49 @@ int yearsBetween(DayNumber from, DayNumber day)
     return years;
 }
 
-// The part of the minimum wage that somebody young has on a day. That of an apprentice goes by his
-// age and the year of his contract (article D6222-26), and is 0 when they aren't known.
-double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
+// By his age and the year of his contract (article D6222-26). Who has no date of birth is taken for
+// an adult: less may be too little.
+double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
 {
     // Before 18, before 21, and from then on
     constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
-    constexpr int fullPay = 26;
-    const bool isApprentice = natureDeclaree(bulletin) == apprentissage;
-    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
-    const DayNumber debut = debutDuContrat(bulletin.fiche());
-    if (naissance == 0 || debut == 0)
-        return isApprentice ? 0 : 1;
-    // A birthday counts from the next month on, a year of the contract from its first day.
-    const int age = yearsBetween(naissance, addDays(DonneDebutDeMois(jour), -1));
-    if (isApprentice && yearsBetween(naissance, debut) >= fullPay)
+    constexpr int adult = 21, fullPay = 26;
+    const DayNumber naissance = fiche.FP_Naissance_.Date;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber debut = debutDuContrat(fiche);
+    const auto ageOn = [&](DayNumber day) {
+        return naissance == 0 ? adult : yearsBetween(naissance, day);
+    };
+    const auto partAt = [&](DayNumber since, DayNumber day, int age) {
+        return parts[std::min(yearsBetween(since, day), 2)][(age >= 18) + (age >= adult)];
+    };
+    if (debut == 0)
+        return 0;
+    if (ageOn(debut) >= fullPay)
         return 1;
-    if (isApprentice) {
-        const auto partAt = [&](DayNumber since, DayNumber day, int years) {
-            return parts[std::min(yearsBetween(since, day), 2)][(years >= 18) + (years >= 21)];
-        };
-        // A second contract with the same employer gives no less than the first one did.
-        const DayNumber embauche = bulletin.fiche().FP_Societe_.DateDEmbauche;
-        const DayNumber veille = addDays(debut, -1);
-        const double avant = embauche != 0 && embauche < debut
-                                 ? partAt(embauche, veille, yearsBetween(naissance, veille))
-                                 : 0;
-        return std::max(avant, partAt(debut, jour, age));
-    }
-    // Article D6325-15
-    if (isProfessionnalisation(bulletin))
-        return yearsBetween(naissance, jour) >= fullPay ? 1 : age >= 21 ? 0.7 : 0.55;
+    // A birthday counts from the next month on, a year of the contract from its first day.
+    const double part = partAt(debut, jour, ageOn(addDays(DonneDebutDeMois(jour), -1)));
+    // A second contract with the same employer gives no less than the first one did.
+    const DayNumber veille = addDays(debut, -1);
+    return embauche != 0 && embauche < debut
+               ? std::max(part, partAt(embauche, veille, ageOn(veille)))
+               : part;
+}
+
+// What somebody young has on a day of the minimum wage.
+double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
+{
+    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
+    if (natureDeclaree(bulletin) == apprentissage)
+        return partDeLApprenti(bulletin.fiche(), jour);
+    if (naissance == 0)
+        return 1;
+    const int age = yearsBetween(naissance, jour);
+    // Article D6325-15. That birthday counts from the next month on too.
+    if (isProfessionnalisation(bulletin) && age < 26)
+        return yearsBetween(naissance, addDays(DonneDebutDeMois(jour), -1)) >= 21 ? 0.7 : 0.55;
     // Article D3231-3
-    const int years = yearsBetween(naissance, jour);
-    return years >= 18 ? 1 : years >= 17 ? 0.9 : 0.8;
+    return age >= 18 ? 1 : age >= 17 ? 0.9 : 0.8;
 }
 
 // That of the days of his payslip, where a birthday or a new year of his contract may raise it.
@@ -326,6 +335,8 @@ void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& m
         bulletin.say(u"CALJEU", salaire, formatAmount(paye.heures),
                      formatAmount(paye.salaire / heures), formatAmount(value("SMIC") * mois.part),
                      part);
+    else if (bulletin.fiche().FP_Naissance_.Date == 0)
+        bulletin.say(u"CALNAI", salaire);
     else if (avantagesComptes(bulletin) != 0)
         bulletin.say(u"CALAPN", salaire, formatAmount(due), part, formatAmount(due - paye.salaire));
     else

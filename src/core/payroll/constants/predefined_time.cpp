@@ -12,6 +12,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -51,6 +52,7 @@ enum SubEvenement {
     HeuresDuContratPassees, // of the months already paid, whose first day comes next
     PremierMois,
     PartDesMoisPasses, // of its calendar days
+    HeuresDuConge,
     DateValeur = 50,
     DateValidite,
 };
@@ -72,6 +74,7 @@ enum SubTempsDeTravail {
     CoefficientFonction,
     TypeDeContrat,
     AlsaceMoselle,
+    PartDeLEmployeur,  // of his yearly pay, in %: a leave fund pays the rest
     HeuresDuMois = 20, // that the salary pays in the month of the payslip's first day: the planned
                        // ones, unless it has absences and weeks without hours
     HeuresAPayer,      // on the days that the payslip pays
@@ -80,6 +83,7 @@ enum SubTempsDeTravail {
     SemainesDeConges, // up to the last day that the payslip pays
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
+    HoraireDAvant,    // that his contract had on the eve of the payslip's month
     JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
     PartDuForfait,    // that they are of a full time; 1 for whoever has none
 };
@@ -148,6 +152,7 @@ double eventValue(const DemandePredefinie& demande)
     case PremierMois:
         return demande.date(DonneDebutDeMois(joursComptes(F_GHRSAL(e)).debut));
     case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
+    case HeuresDuConge:     return heuresDuConge(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
@@ -190,6 +195,12 @@ double plannedTime(const DemandePredefinie& demande)
     if (!known.contains(days))
         known[days] = plannedTime(contexte, periode);
     return asked(known[days]);
+}
+
+double hoursOfLastMonth(ContexteEvaluation& contexte)
+{
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    return contratDuJour(contexte, addDays(mois, -1)).heures;
 }
 
 constexpr double anneeDeForfait = 218;
@@ -236,10 +247,12 @@ double workingTimeValue(const DemandePredefinie& demande)
     case TypeDeContrat:         return typeDeContrat(demande);
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
+    case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
     case JoursDuForfait:        return joursDuForfait(demande);
     case PartDuForfait:         return partDuForfait(demande);
     case HeuresDuMois:

@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/history_sums.h"
@@ -225,8 +226,11 @@ double openElement(ContexteEvaluation& contexte, const F_CST& constante, const F
     const int mask = somme.CRB_MontantsACumuler;
     if (!ligne.has(element))
         return 0;
-    if (const std::optional<TotauxElement> totals = ligne.totaux(element))
+    if (std::optional<TotauxElement> totals = ligne.totaux(element)) {
+        if (ligne.cotisation() && contexte.calculDeBulletin)
+            totals->annee -= ecartTape(*ligne.cotisation(), rubrique, element, *contexte.fiche);
         return masked(contexte, constante, mask, ligne.valeur(element), *totals);
+    }
     const bool wanted =
         periodKind(constante) != PeriodeConstante::DeDateADate || mask & MontantIntermediaire;
     return wanted ? ligne.valeur(element).get() : 0;

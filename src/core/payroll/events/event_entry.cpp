@@ -50,18 +50,6 @@ bool refuseLArret(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return sien;
 }
 
-bool deleteValorisations(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
-{
-    const auto valeurs = contexte.donnees->file<F_VALEURSGHRSAL>();
-    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
-        if (!found(readRecord(valeurs, ligne.NoEnreg)) || !written(SDETRUIRE(valeurs))) {
-            contexte.reportEcritureRefusee(valeurs);
-            return false;
-        }
-    }
-    return true;
-}
-
 // What is stored now of those natures on those days.
 std::vector<F_GHRSAL> absencesStockees(ContexteEvaluation& contexte,
                                        std::span<const F_GHRSAL> saisis)

@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/runtime/calendar.h"
@@ -47,6 +48,9 @@ public:
         std::vector<F_GHRSAL> evenements = storedEvents();
         if (!isControl())
             deleteCancelled(evenements);
+        if (mode_ == ModeEvenements::Calcul && !demande_.evenementSeul &&
+            confieLesConges(contexte_, evenements))
+            evenements = storedEvents();
         if (mode_ == ModeEvenements::Calcul && !demande_.evenementSeul &&
             decoupeLesAbsences(contexte_, evenements))
             evenements = storedEvents();

@@ -112,6 +112,18 @@ void deleteEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
         contexte.reportEcritureRefusee(contexte.donnees->file<F_GHRSAL>());
 }
 
+bool deleteValorisations(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const auto valeurs = contexte.donnees->file<F_VALEURSGHRSAL>();
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        if (!found(readRecord(valeurs, ligne.NoEnreg)) || !written(SDETRUIRE(valeurs))) {
+            contexte.reportEcritureRefusee(valeurs);
+            return false;
+        }
+    }
+    return true;
+}
+
 void roundHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature)
 {
     GHR_ArrondiHorairesEvenement(

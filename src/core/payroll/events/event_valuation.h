@@ -37,6 +37,8 @@ F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature
 bool createEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement);
 bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 void deleteEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+// Its valuation lines alone, as when it takes another nature.
+bool deleteValorisations(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
 void roundHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature);
 

@@ -294,8 +294,14 @@ bool heuresTapees(ContexteEvaluation& contexte)
 bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
-    return prevues.somme({lundi, addDays(lundi, DaysInAWeek - 1)},
-                         HeuresPrevues::CommeLesAutresJours) == 0;
+    const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
+    if (prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours) != 0)
+        return false;
+    // Between two plannings, he may have the days off of both.
+    double heures = 0;
+    for (DayNumber day = semaine.debut; day <= semaine.fin; day = addDays(day, 1))
+        heures += prevues.selonLePlanDu(lundi, day);
+    return heures == 0;
 }
 
 bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test)
@@ -334,13 +340,14 @@ std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
     }
     if (int(free.size()) == weeks)
         return false;
+    // A summer may have two weeks of work in its middle, where a rotation has no end.
     for (auto first = free.begin(); first != free.end();) {
-        const auto next =
-            std::adjacent_find(first, free.end(), [](int a, int b) { return b != a + 1; });
+        const auto next = std::adjacent_find(first, free.end(),
+                                             [](int a, int b) { return b - a > longestRotation; });
         const auto after = next == free.end() ? next : std::next(next);
         const int last = *std::prev(after);
-        if ((first == free.begin() || *first - *std::prev(first) > longestRotation) &&
-            (after == free.end() || *after - last > longestRotation))
+        const bool atOnce = last - *first + 1 == after - first;
+        if (atOnce || (*first >= longestRotation && weeks - last > longestRotation))
             return true;
         first = after;
     }

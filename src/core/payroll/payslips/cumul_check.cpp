@@ -232,7 +232,7 @@ void recompteTotaux(SalarieEnPaie& salarie, const std::function<bool(int mode)>&
     for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>()) {
         const F_RUB* rubrique = salarie.donnees.rubrique(ligne->CB_Numero);
         if (rubrique && concerne(rubrique->RU_Cloture))
-            ligne->CB_Rub_.Assiette = 0;
+            ligne->CB_Rub_.Assiette = ligne->CB_Rub_.AssietteMens = 0;
     }
     const Comparison rebuilt(salarie, true, concerne);
 }

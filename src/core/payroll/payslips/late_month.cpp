@@ -61,6 +61,7 @@ void putTotalsBack(F_COTSAL& line, const F_COTSAL& before)
     rub.Montantsal_ = old.Montantsal_;
     rub.Montantpar_ = old.Montantpar_;
     rub.Assiette = old.Assiette;
+    rub.AssietteMens = old.AssietteMens;
     putTotalsBack(rub.Plafond_, old.Plafond_);
     putTotalsBack(rub.Plancher_, old.Plancher_);
     putTotalsBack(rub.RapportTB_, old.RapportTB_);

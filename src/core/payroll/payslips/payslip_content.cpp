@@ -222,6 +222,7 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
 
     const auto month = [&](int numero) { return totalOf(salarie.cumul(numero), DuMois); };
     const SoldeConges solde = soldeDesConges(salarie);
+    contenu.congesParLaCaisse = salarie.fiche.FP_CodeCaisseDeCongesPayes != 0;
     contenu.congesAcquis = ArrondiDecimales(2, month(Cumul::CongesAcquis));
     contenu.congesPris = month(Cumul::CongesPris);
     // A remainder of the computation would print as -0,00.

@@ -90,6 +90,7 @@ struct ContenuBulletin {
     double congesPris = 0;
     double congesRestants = 0;
     double congesEnCours = 0;
+    bool congesParLaCaisse = false; // which counts his days
     std::array<Mention, 3> zonesLibres;
 
     bool operator==(const ContenuBulletin&) const = default;

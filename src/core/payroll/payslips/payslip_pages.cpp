@@ -28,8 +28,11 @@ ValueRef cellOf(Rows& rows, int number, const Values& values)
 ValueRef valueOf(ContenuBulletin& c, LigneImprimee& line, int group, int number)
 {
     const auto mention = [](Mention& m, int n) { return nth(n, {m.titre, m.valeur}); };
+    constexpr int premierDesConges = 13;
     switch (group) {
     case Heading:
+        if (number >= premierDesConges && c.congesParLaCaisse)
+            return {};
         return nth(number,
                    {c.employeur, c.adresseEmployeur, c.immatriculation, c.salarie, c.adresseSalarie,
                     c.mois, c.debut, c.fin, c.paiement, c.monnaie, c.netAPayer, c.netEnLettres,

@@ -89,6 +89,7 @@ Target targetOf(int element, F_RENSSAL& f)
     case SecondeModalite:     return {f.FP_ModaliteDeRemuneration, 542};
     case ModaliteActivite:    return {f.FP_ModaliteDeLActivite, 543};
     case Situation:           return {f.FP_SituationAdministrative, 356};
+    case CaisseDeConges:      return {f.FP_CodeCaisseDeCongesPayes, yesNoTable};
     case BulletinModele:      return {f.FP_Salaire_.BulletinModele};
     case DecalculeCalcules:
     case DecalculeEdites:     return {f.FP_Salaire_.EtaPaie, tableLibellesEtatPaie};

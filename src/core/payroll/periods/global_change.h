@@ -55,6 +55,7 @@ enum : int {
     ModaliteActivite = 45,
     Situation = 46,
     BulletinModele = 47, // it follows a category, and is not chosen by itself
+    CaisseDeConges = 48,
     DecalculeCalcules = 253,
     DecalculeEdites = 254,
 };

@@ -6,12 +6,14 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -24,6 +26,7 @@
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -242,10 +245,14 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
         return IssueCloture::Echec;
+    if (kept && period != FinDePaie::AnneePrecedente)
+        noteEcartsTapes(fichiers_, salarie_);
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||
-        (!monthly && kept && !historique.reporteLesVersements()))
+        (!monthly && kept && !historique.reporteLesVersements()) ||
+        // That month may have been declared without it.
+        (kept && isBefore(DonneFinDeMois(date), monthEnd) && !marqueBulletinsARevoir(date)))
         return IssueCloture::Echec;
     if (!effacees.empty()) {
         for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next

@@ -145,7 +145,7 @@ void clearEndedTotals(SalarieEnPaie& salarie, int leaveMonth)
     for (const F_RUB* rubrique : salarie.rubriques()) {
         F_COTSAL* ligne = salarie.bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique);
         if (ligne && finDAnnee(rubrique->RU_Cloture, leaveMonth))
-            ligne->CB_Rub_.Assiette = 0;
+            ligne->CB_Rub_.Assiette = ligne->CB_Rub_.AssietteMens = 0;
     }
 }
 

@@ -66,6 +66,8 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
 {
     if (clause.keyword == "conge") {
         nature.NE_ImprimableBulletin = 1;
+    } else if (clause.keyword == "caisse-conges") {
+        nature.NE_UniteCaisseCP = Byte(1 + clause.choice(0, {"heures", "jours"}));
     } else if (clause.keyword == "arret") {
         nature.NE_ArretsDeTravail = 1;
         nature.NE_JoursDeCarence = clause.integer(0, 0, LongestWait);

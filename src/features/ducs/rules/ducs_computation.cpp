@@ -5,6 +5,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/computation/payslips.h"
@@ -81,7 +82,7 @@ public:
             return ends(BilanDUCS::Echec);
         if (const auto issue =
                 selonCaisse ? choosePeriodes(portee_, registre_, bilan_) : std::nullopt)
-            return ends(write(registre_) ? *issue : BilanDUCS::Echec);
+            return ends(nommeLesOublis() && write(registre_) ? *issue : BilanDUCS::Echec);
 
         DeclarationsDues dues(portee_, registre_, bilan_);
         const std::optional<BilanDUCS::Issue> stopped = readPaies(
@@ -117,6 +118,17 @@ private:
     {
         bilan_.issue = issue;
         return bilan_;
+    }
+
+    // What no declaration takes is still due when all of them are made.
+    bool nommeLesOublis()
+    {
+        if (bilan_.toutDeclare == 0)
+            return true;
+        portee_.options.periode = {DonneDebutDeMois(bilan_.toutDeclare), bilan_.toutDeclare};
+        DeclarationsDues dues(portee_, registre_, bilan_);
+        return !readPaies(portee_.options.plage, portee_.options.periode, tables_,
+                          [&](const PaieDUCS& paie) { dues.add(paie); });
     }
 
     bool write(const RegistreDUCS& registre) const

@@ -357,7 +357,7 @@ private:
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.toutDeclare != 0)
+        if (bilan.toutDeclare != 0 && oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(bilan.toutDeclare));
         else if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
                  bilan.autres.isEmpty() && bilan.purgees.isEmpty())

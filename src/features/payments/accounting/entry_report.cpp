@@ -34,6 +34,7 @@ enum Message {
     UnSeulMois,
     BulletinsCorriges,
     DejaComptabilises = 5647,
+    AutreMois = 5649,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -41,6 +42,22 @@ constexpr int longuestPiece = 254;
 
 enum Champ { Transferer = 303, Imprimer };
 constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
+
+// Each year has the same twelve names. A file that is older than its month is an earlier year's,
+// and is kept under that year's name.
+void keepEarlierYear(const QString& fichier, DayNumber fin)
+{
+    const QFileInfo earlier(productPath(fichier));
+    const QDate month = toQDate(DonneDebutDeMois(fin));
+    const QDate written = earlier.lastModified().date();
+    if (!earlier.exists() || written >= month)
+        return;
+    const int year = written.year() - (written.month() < month.month());
+    QFile::rename(earlier.filePath(), QString("%1/%2-%3.%4")
+                                          .arg(earlier.path(), earlier.completeBaseName())
+                                          .arg(year)
+                                          .arg(earlier.suffix()));
+}
 
 } // namespace
 
@@ -192,9 +209,13 @@ bool TObjetEditionEcritures::composeRangs()
         conclut(RienATransferer);
         return false;
     }
-    if (!confirmeLesEcarts() || (writeFichier() && !journal_->isEmpty() &&
-                                 (!confirmeLeRemplacement(output.fileName) || !reserve())))
+    if (!confirmeLesEcarts())
         return false;
+    if (writeFichier() && !journal_->isEmpty()) {
+        keepEarlierYear(output.fileName, fin);
+        if (!confirmeLeRemplacement(output.fileName) || !reserve())
+            return false;
+    }
     intitules_.clear();
     totalDebit_ = totalCredit_ = 0;
     for (const PieceDePaie& piece : journal_->pieces()) {
@@ -451,6 +472,8 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
             proposeLeMois();
             relance =
                 EstModeTraitementLot() && debut != done; // nobody is there to ask for the next
+            if (isTransfert() && reste_.premier && debut != done && !EstModeTraitementLot())
+                MAIN_AfficheMessage(Boite::Information, AutreMois, libelleDePeriode(periode()));
         }
     }
     journal_.reset();

@@ -2,6 +2,7 @@
 // hours that were planned for him, which each case works out from his week alone.
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
@@ -450,6 +451,25 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     fiche().FP_Salaire_.DebutPeriodePaie = jan(29);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(cumul(Cumul::Brut), salary * 2 / 22, 0.01) << "of the weekdays, not of six days";
+
+    // A coach, who works for two weeks between his free ones of the summer
+    const DayNumber august = JourDepuisDate(3, 8, 2026);
+    hire({"", 52, 858, {5, 0, 7, 5, 0}}, 208);
+    plan(208, [&](const SemaineCalendrier& semaine) {
+        return semaine.debut >= JourDepuisDate(6, 7, 2026) &&
+               semaine.debut <= addDays(august, 21) && semaine.debut != august &&
+               semaine.debut != addDays(august, 7);
+    });
+    EXPECT_EQ(leave({august, addDays(august, 12)}, itsDates).first, 11) << "without 15 August";
+    fiche().FP_Societe_.DateDepart = jan(31);
+    ASSERT_TRUE(calculate());
+    const auto saidToLeaver = [&] {
+        return remarquesDuBulletin(owner(), {jan(1), jan(31)}).filter("avant la fin").join('|');
+    };
+    EXPECT_TRUE(saidToLeaver().contains("Ajoutez 346,50")) << saidToLeaver().toStdString();
+    enter(110, Element::MontantSalarial, 346.50);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(saidToLeaver(), "");
 
     hire({"", hours, salary, {10, 10, 10, 10, 10}}, rotation);
     plan(rotation, [](const SemaineCalendrier& semaine) { return semaine.numero % 2 == 1; });

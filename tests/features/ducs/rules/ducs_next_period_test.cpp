@@ -46,6 +46,16 @@ void correctJanuary()
     ASSERT_FALSE(corrigeHistorique(employee, {*line}));
 }
 
+// Days of a closed month that nobody knew of then.
+void closeAlone(const QString& matricule, DayNumber day)
+{
+    FileOwner owner;
+    ClotureParLot closing(owner, {.mode = ModeCloture::Individuelle, .date = day});
+    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+    ASSERT_FALSE(closing.BCLO_G_TermineCloture().erreur);
+}
+
 // February was forgotten, then March is corrected after it was sent.
 TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
 {
@@ -95,6 +105,29 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(1, 2026, 1));
     EXPECT_NE(declare(refuses).toutDeclare, 0) << "he has decided again";
+
+    closeAlone("0001", JourDepuisDate(20, 2, 2026));
+    EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
+}
+
+// An item of a fund without a code, as the contribution to a leave fund.
+TEST(NextPeriod, NothingLeftToDeclareStillNamesWhatNoDeclarationTakes)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, 2600);
+    ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+    rubriques->RU_CodeDUCS.clear();
+    ASSERT_TRUE(written(SMODIFIER(rubriques)));
+    const auto declare = [] { return DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()}); };
+    const BilanDUCS january = declare();
+    EXPECT_EQ(january.issue, BilanDUCS::Calculee);
+    EXPECT_FALSE(january.oublis.empty());
+    const BilanDUCS again = declare();
+    EXPECT_NE(again.toutDeclare, 0);
+    ASSERT_EQ(again.oublis.size(), january.oublis.size());
+    EXPECT_NEAR(again.oublis.begin()->second, january.oublis.begin()->second, 0.005);
 }
 
 } // namespace

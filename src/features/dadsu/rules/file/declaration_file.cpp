@@ -66,6 +66,9 @@ QString placeOf(const QString& rubric)
                                "l'historique des entrées et des départs."},
         {"S41.G01.00.010", "« Emploi occupé », page Poste de sa fiche."},
         {"S41.G01.00.011.001", "« Code PCS », page DADS-U de sa fiche."},
+        {"S41.G01.00.012.001",
+         "« Nature », page Contrat de sa fiche, ou la « Déclaration annuelle » "
+         "de cette nature (Paramètres › Tables › Natures de contrat)."},
         {"S41.G01.00.016", "« Convention collective » de l'établissement, ou page Poste de sa "
                            "fiche."},
     };

@@ -1,0 +1,168 @@
+#include "core/payroll/calculation/typed_contributions.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/trial_calculation.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/runtime/amounts.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+using enum Element;
+
+constexpr std::array givenElements{Base, MontantSalarial, MontantPatronal};
+
+// The one that the year regularises.
+Element regularisedElement(const F_RUB& rubrique)
+{
+    return rubrique.RU_Formule == FormuleMontant ? MontantPatronal : Base;
+}
+
+// A figure that is kept from one payslip to the next is nobody's correction.
+bool isCalculated(const F_RUB& rubrique)
+{
+    const Operand& own = operandeDeRubrique(rubrique, regularisedElement(rubrique));
+    return own.isCode() && !own.code().isBlank() && !(own.flags & IndicateurElement::Conserve);
+}
+
+// The base is a bracket of the year, or chosen among brackets.
+bool isBracket(DonneesDePaie& donnees, const Operand& base, int depth = 1)
+{
+    const F_CST* constante = base.isCode() ? donnees.BSEL_D_LitConstante(base.code()) : nullptr;
+    if (!constante)
+        return false;
+    if (constante->CT_TypeCst == ConstantePredefinie)
+        return constante->CT_CodeOperateur >= Predefinie::FirstTranche &&
+               constante->CT_CodeOperateur < Predefinie::Categorie;
+    return constante->CT_TypeCst == ConstanteTest && depth > 0 &&
+           isBracket(donnees, constante->CT_Constante1, depth - 1);
+}
+
+// A model gives some contracts a base of their own; it takes the place of a calculation only where
+// there is something to regularise.
+bool isGivenByModel(DonneesDePaie& donnees, const F_RUB& rubrique, const Operand* given)
+{
+    return given && given->isEntered() &&
+           (!given->isCode() || isBracket(donnees, operandeDeRubrique(rubrique, Base)));
+}
+
+std::vector<const F_RUB*> calculatedContributions(const SalarieEnPaie& salarie)
+{
+    std::vector<const F_RUB*> items = salarie.rubriques();
+    std::erase_if(items, [](const F_RUB* rubrique) {
+        return rubrique->RU_type != RubriqueCotisation || !isCalculated(*rubrique);
+    });
+    return items;
+}
+
+// Answers whether there was any.
+bool dropTyped(SalarieEnPaie& salarie, const std::vector<const F_RUB*>& items)
+{
+    bool any = false;
+    for (const F_RUB* rubrique : items) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        for (const Element element : givenElements) {
+            if (Operand& typed = ligne.operande(element); ligne.estActive() && typed.isEntered()) {
+                typed = {};
+                any = true;
+            }
+        }
+    }
+    return any;
+}
+
+// Null when the model gives nothing that counts.
+std::unique_ptr<Class_BulletinModele> withoutGiven(DonneesDePaie& donnees,
+                                                   const Class_BulletinModele& modele,
+                                                   const std::vector<const F_RUB*>& items)
+{
+    std::unique_ptr<Class_BulletinModele> bare;
+    for (const F_RUB* rubrique : items) {
+        for (const Element element : givenElements) {
+            if (!isGivenByModel(donnees, *rubrique, operandeDeModele(modele, *rubrique, element)))
+                continue;
+            if (!bare) {
+                bare = std::make_unique<Class_BulletinModele>();
+                bare->restore(modele.save());
+            }
+            *operandeDeModele(*bare, *rubrique, element) = {};
+        }
+    }
+    return bare;
+}
+
+double regularised(Class_BulletinSalarie& bulletin, const F_RUB& rubrique)
+{
+    const LigneBulletin ligne(bulletin, rubrique);
+    return ligne && ligne.estActive() ? ligne.valeur(regularisedElement(rubrique)).get() : 0;
+}
+
+// Each contract has a general reduction of its own, and so have other amounts.
+bool belongsToFormerContract(const F_RUB& rubrique, const F_RENSSAL& fiche)
+{
+    return rubrique.RU_Formule == FormuleMontant &&
+           debutDuContrat(fiche) > fiche.FP_Salaire_.DateDeCloture;
+}
+
+} // namespace
+
+void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
+{
+    const std::vector<const F_RUB*> items = calculatedContributions(salarie);
+    const auto lines = salarie.bulletin.save();
+    const auto* stored = salarie.donnees.modele(salarie.salarie->SA_Bulletin);
+    const auto modele = stored ? withoutGiven(salarie.donnees, stored->lignes, items) : nullptr;
+    if (!dropTyped(salarie, items) && !modele)
+        return;
+
+    const auto cumuls = salarie.cumuls.save();
+    const F_SAL record = *salarie.salarie;
+    const F_RENSSAL fiche = salarie.fiche;
+    std::map<int, double> calculated;
+    salarie.donnees.cache.clear();
+    SansQuestions silence;
+    {
+        ContexteLot silent;
+        const DemandeCalcul demande{.lot = &silent,
+                                    .dates = datesDePaie(fiche),
+                                    .typeBulletin = fiche.FP_TypeDuBulletin,
+                                    .modele = modele.get()};
+        ContexteCalcul contexte(fichiers, demande, {std::shared_ptr<void>(), &salarie.donnees});
+        contexte.essai = true;
+        CALCUL_CalculeBulletin(contexte);
+        for (const F_RUB* rubrique : items)
+            calculated[rubrique->RU_Rubrique] = regularised(salarie.bulletin, *rubrique);
+    }
+    salarie.donnees.cache.clear();
+    salarie.bulletin.restore(lines);
+    salarie.cumuls.restore(cumuls);
+    *salarie.salarie = record;
+    salarie.fiche = fiche;
+    if (silence.asked())
+        return;
+
+    for (const F_RUB* rubrique : items) {
+        F_COTSAL& ligne = *salarie.bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique);
+        Real& ecart = ligne.CB_Rub_.AssietteMens;
+        if (belongsToFormerContract(*rubrique, fiche))
+            ecart = 0;
+        ecart = ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant,
+                                 ecart + regularised(salarie.bulletin, *rubrique) -
+                                     calculated[rubrique->RU_Rubrique]);
+    }
+}
+
+bool concerneEcartTape(const F_RUB& rubrique, Element element, const F_RENSSAL& fiche)
+{
+    return element == regularisedElement(rubrique) && !belongsToFormerContract(rubrique, fiche);
+}
+
+} // namespace ravo

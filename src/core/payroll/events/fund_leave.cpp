@@ -1,0 +1,124 @@
+#include "core/payroll/events/fund_leave.h"
+
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int uniteHeures = 1; // NE_UniteCaisseCP
+
+bool estPayeParLEmployeur(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_ImprimableBulletin &&
+           std::ranges::any_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
+               return cible.ACG_Type == VersCumul && cible.ACG_Constante == Cumul::CongesPris;
+           });
+}
+
+// The part of a day that the leave takes.
+double partDuJour(const F_GHRSAL& conge, DayNumber jour)
+{
+    return 1 - (jour == conge.EV_PeriodeDebut && conge.EV_ApresMidi ? 0.5 : 0) -
+           (jour == conge.EV_PeriodeFin && conge.EV_Matin ? 0.5 : 0);
+}
+
+struct Duree {
+    double heures = 0, jours = 0;
+};
+
+Duree dureeDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const HeuresPrevues prevues(contexte, {conge.EV_PeriodeDebut, conge.EV_PeriodeFin});
+    Duree duree;
+    for (int rang = conge.EV_PeriodeDebut; rang <= conge.EV_PeriodeFin; ++rang) {
+        const auto jour = DayNumber(rang);
+        const double heures = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        duree.heures += heures * partDuJour(conge, jour);
+        duree.jours += heures > 0 ? partDuJour(conge, jour) : 0;
+    }
+    return duree;
+}
+
+// A number that was typed for a part of its days, as half of one, or that gives some back, stays
+// such a part. Any other follows from the dates.
+void convertitLeNombre(ContexteEvaluation& contexte, const Operand& saisi, bool enHeures,
+                       F_GHRSAL& conge)
+{
+    if (saisi.isCode() || saisi.value() == 0)
+        return;
+    const Duree duree = dureeDuConge(contexte, conge);
+    const double avant = enHeures ? duree.jours : duree.heures;
+    const double apres = enHeures ? duree.heures : duree.jours;
+    if (avant > 0 && saisi.value() < avant)
+        conge.CT_Nombre =
+            Operand::ofValue(ArrondiDecimales(2, saisi.value() * apres / avant), saisi.flags);
+}
+
+} // namespace
+
+bool estPayeParLaCaisse(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_ImprimableBulletin && nature.NE_UniteCaisseCP == uniteHeures &&
+           compteEnHeures(donnees, nature);
+}
+
+bool confieLeConge(ContexteEvaluation& contexte, F_GHRSAL& conge)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
+    const bool caisse = contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
+    const auto isPaidBy = [&](bool fund, const F_GHR& each) {
+        return fund ? estPayeParLaCaisse(donnees, each) : estPayeParLEmployeur(donnees, each);
+    };
+    if (!nature || conge.EV_PeriodeDebut == 0 || !isPaidBy(!caisse, *nature))
+        return false;
+    const auto& natures = donnees.natures();
+    const auto sienne =
+        std::ranges::find_if(natures, [&](const F_GHR& each) { return isPaidBy(caisse, each); });
+    if (sienne == natures.end())
+        return false;
+    const F_GHRSAL saisi = conge;
+    giveNatureTo(conge, *sienne);
+    if (saisi.EV_Commentaire != commentaireParDefaut(*nature))
+        conge.EV_Commentaire = saisi.EV_Commentaire;
+    conge.EV_NombreParJour = 0;
+    convertitLeNombre(contexte, saisi.CT_Nombre, caisse, conge);
+    return true;
+}
+
+bool confieLesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements)
+{
+    bool some = false;
+    for (const F_GHRSAL& evenement : evenements) {
+        F_GHRSAL conge = evenement;
+        if (isCancelled(evenement) || hasFixedValue(evenement) || !confieLeConge(contexte, conge) ||
+            isFrozen(evenement, contexte.donnees->nature(evenement.NE_CodeNature), *contexte.fiche))
+            continue;
+        conge.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+        conge.EV_Valeur = 0;
+        some = deleteValorisations(contexte, evenement) && reecritEvenement(contexte, conge);
+        if (!some)
+            break;
+    }
+    return some;
+}
+
+double heuresDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    return dureeDuConge(contexte, conge).heures;
+}
+
+} // namespace ravo
