@@ -238,9 +238,12 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin, const ParametresHeuresSu
     const double payees = typed.Annee + typed.Mois + typed.Intermediaire;
     if (contingent <= 0 || payees + 12 * duContrat <= contingent)
         return;
+    const std::optional<double> duSalaireAvant = valueOf(contexte, "HS_DU_SALA");
+    if (!duSalaireAvant)
+        return; // an older plan, whose quota may be as old
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double duSalaire = value("HS_DU_SAL");
-    const double annee = payees + value("HS_DU_SALA") + duSalaire;
+    const double annee = payees + *duSalaireAvant + duSalaire;
     const double auDela = std::min(typed.Intermediaire + duSalaire, annee - contingent);
     const double repos =
         ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
