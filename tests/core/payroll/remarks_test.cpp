@@ -79,6 +79,15 @@ Geste has(int item)
     };
 }
 
+Geste hasAForfait(double days)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        constexpr Byte conventionDeForfait = 4;
+        saisie.fiche.FP_ModaliteDeLActivite = conventionDeForfait;
+        saisie.fiche.FP_DadsCRC_.DureeNombre = Operand::ofValue(days);
+    });
+}
+
 Geste absent(const char* nature, int jour, double nombre)
 {
     return [=](const QString& matricule) {
@@ -226,6 +235,18 @@ const Remark remarks[] = {
     {"va avec « CSG déductible, partage valeur »",
      {typed(profitShare, amount, 600)},
      {typed(profitShare, amount, 0)}},
+    {"va avec « CSG et CRDS, somme placée » et « Versement au plan d'épargne »",
+     {typed(559, amount, 600)},
+     {has(7180), has(8660)}},
+    {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
+     "lui donnent 5,00 h",
+     {typed(overtime, 230)},
+     {typed(Cumul::ReposAcquis, 5)}},
+    {"Son forfait est en jours, et sa fiche a 169,00 heures",
+     {hoursAre(169, 4000), hasAForfait(218)},
+     {hoursAre(151.67, 4000)}},
+    // for half of a year's days
+    {"Un salaire de 800,00 pour 75,8", {salaryIs(800), hasAForfait(109)}, {salaryIs(911.54)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
@@ -471,6 +492,16 @@ class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
+
+TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
+{
+    hired(day(1))(him);
+    typed(555, amount, 500)(him);
+    EXPECT_EQ(said(), "");
+    defineConstant("PPV_FIN", ConstanteValeur,
+                   [](F_CST& fin) { fin.CT_Constante1 = Operand::ofValue(20251231); });
+    EXPECT_THAT(said(), HasSubstr("depuis la fin de son exonération"));
+}
 
 // The parts of 373.33, 354.17, 355.83 and 352.50 of his pay, and what is left of it at a third, are
 // seized at the rates of the scale.

@@ -9,6 +9,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 #include <map>
@@ -150,11 +151,12 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     };
     constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
     constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
-    constexpr std::array<Somme, 6> sommes{{{550, {7130, 7140}},
+    constexpr std::array<Somme, 7> sommes{{{550, {7130, 7140}},
                                            {551, {7130, 7140}},
                                            {556, {csgDuPartage, 7160}},
                                            {557, {csgDuPartage, 7160}},
                                            {558, {csgDesCheques}},
+                                           {559, {7180, 8660}},
                                            {8655, {csgDesCheques, 558}}}};
     ContexteEvaluation& contexte = bulletin.contexte;
     if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
@@ -182,6 +184,9 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         valueOf(contexte, "TAUX_HOR").value_or(0) / valueOf(contexte, "SMIC").value_or(1);
     if (partage && (smics >= smicsDuPartage || valueOf(contexte, "EFFECTIF").value_or(0) >= 50))
         bulletin.say(u"CALPPV", intitule(primeDePartage));
+    else if (const double fin = valueOf(contexte, "PPV_FIN").value_or(0);
+             partage && fin > 0 && dateNumber(bulletin.periode.fin, true) > fin)
+        bulletin.say(u"CALPPF", intitule(primeDePartage));
     if (pourboire && smics > smicsDesPourboires)
         bulletin.say(u"CALPOU", intitule(pourboires));
 }
