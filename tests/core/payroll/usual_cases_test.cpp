@@ -505,6 +505,26 @@ TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
     EXPECT_EQ(line(2200).totaux(Base)->annee, 2 * 180 + 2 * 576) << "what was typed is paid";
 }
 
+// A club gives the fixed bases of sport by a model, and takes them back.
+TEST_F(UsualCases, WhatAModelGaveAContributionStaysSettledToo)
+{
+    const auto modelGives = [this](const Operand& base) {
+        ASSERT_TRUE(Lire_Mod_0(files(), 1));
+        auto* ligne = Get_PBulletinModele(files()).LireLigne<F_COTMOD>(2200);
+        ligne->CM_Rubrique_.Elt.BaseDeCalcul = base;
+        ASSERT_TRUE(BMOD_X_Ecr_rub_Mod(Get_PBulletinModele(files()), *ligne) &&
+                    Ecrire_Mod_0(files(), 1));
+    };
+    hirePaid("1", 576);
+    modelGives(Operand::ofValue(180, Operand::Entered));
+    runMonths(2);
+    modelGives({});
+    calculateAll();
+    select("1");
+    EXPECT_EQ(line(2200).totaux(Element::Base)->annee, 360);
+    EXPECT_EQ(value(2200, Element::Base), 576);
+}
+
 // R242-3 of the social security code: the ceiling of a full-timer, shared as the pay is.
 TEST_F(UsualCases, SeveralEmployersShareTheCeiling)
 {
