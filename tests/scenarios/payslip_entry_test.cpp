@@ -348,9 +348,15 @@ TEST_F(PayslipEntry, TheFiguresFollowWhatIsTypedAndNothingIsStored)
 TEST_F(PayslipEntry, APayslipIsPrintedFromItsWindowOrOnlyConsulted)
 {
     const PrintedPdf pdf;
+    user.command("Bulletins modèles");
+    user.selectRow("Cadre");
+    user.press(Qt::Key_Return);
+    user.click("Informations");
+    user.fill("Ligne 1", "Fermé le 24 décembre");
+    user.click("Enregistrer");
     openPayslip();
     user.command("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("AUBRY"));
+    EXPECT_THAT(pdf.text(), testing::AllOf(Holds("AUBRY"), Holds("Fermé le 24 décembre")));
     EXPECT_EQ(state(), EtatPaie::ACloturer);
     const QString net = user.text("Net à payer");
     user.press(Qt::Key_Escape);

@@ -1,14 +1,19 @@
 #include "core/forms/screen_choices.h"
 
 #include "core/forms/screen_reader.h"
+#include "core/runtime/text_forms.h"
 
 namespace ravo {
 namespace {
 
-using Tables = QHash<QString, int>;
+struct Shown {
+    QHash<QString, int> tables;
+    QHash<QString, QStringList> labels;
+};
 
-void addChoices(const ScreenItem& item, Tables& tables)
+void addFields(const ScreenItem& item, Shown& shown)
 {
+    auto& tables = shown.tables;
     const DescripteurChamp& champ = item.champ;
     const QString name = champ.NomDonnee.section('.', 1);
     const int table = champ.TypeChamp == FieldKind::Boolean       ? tableOuiNon
@@ -18,21 +23,33 @@ void addChoices(const ScreenItem& item, Tables& tables)
         tables[name] = 0;
     else if (!name.isEmpty() && table != 0)
         tables[name] = table;
+    if (!name.isEmpty() && !item.text.isEmpty())
+        shown.labels[name] << foldText(item.text);
     for (const ScreenItem& child : item.children)
-        addChoices(child, tables);
+        addFields(child, shown);
+}
+
+const Shown& shownFields()
+{
+    static const Shown shown = [] {
+        Shown all;
+        for (const int numero : screenFiles().uniqueKeys())
+            addFields(readScreen(numero).root, all);
+        return all;
+    }();
+    return shown;
 }
 
 } // namespace
 
 int tableDuChamp(const QString& champ)
 {
-    static const Tables tables = [] {
-        Tables all;
-        for (const int numero : screenFiles().uniqueKeys())
-            addChoices(readScreen(numero).root, all);
-        return all;
-    }();
-    return tables.value(champ);
+    return shownFields().tables.value(champ);
+}
+
+QStringList libellesDuChamp(const QString& champ)
+{
+    return shownFields().labels.value(champ);
 }
 
 } // namespace ravo

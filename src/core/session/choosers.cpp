@@ -1,9 +1,13 @@
 #include "core/session/choosers.h"
 
+#include "core/forms/lists/typed_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 
+#include <QScopedValueRollback>
+
+#include <algorithm>
 #include <map>
 
 namespace ravo {
@@ -31,6 +35,16 @@ IssueCode ListeParNature(const Chooser& chooser, const DemandeCode& demande)
     if (!chooser.choisit || !chooser.choisit(demande))
         return IssueCode::Refuse;
     return chooser.cherche(demande) ? IssueCode::Choisi : IssueCode::Refuse;
+}
+
+// The name that the list shows beside the code does as well. Otherwise nothing was shown.
+IssueCode chooseByName(const Chooser& chooser, const DemandeCode& demande)
+{
+    const QString typed = demande.code.text().trimmed();
+    if (std::ranges::none_of(typed, [](QChar c) { return c.isLetter(); }))
+        return IssueCode::Refuse;
+    const QScopedValueRollback name(typedName(), std::optional(TypedName{typed, false}));
+    return ListeParNature(chooser, demande);
 }
 
 // The record screen may have been left without saving, so the code is searched again.
@@ -106,7 +120,10 @@ IssueCode ChoisitCodeParNature(const DemandeCode& demande)
         return ListeParNature(*chooser, demande);
     if (exists(*chooser, demande))
         return IssueCode::Trouve;
-    return demande.question ? askAboutUnknownCode(*chooser, demande) : IssueCode::Refuse;
+    if (!demande.question)
+        return IssueCode::Refuse;
+    const IssueCode named = chooseByName(*chooser, demande);
+    return hasCode(named) ? named : askAboutUnknownCode(*chooser, demande);
 }
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 #include "core/session/rights.h"
 
 #include "core/database/file_set.h"
+#include "core/forms/lists/typed_name.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 
@@ -22,6 +23,7 @@ TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
         {"", 0, true, true, IssueCode::Vide, ""},
         {"A", 0, true, true, IssueCode::Trouve, "A"},
         {"a", 0, true, true, IssueCode::Trouve, "A"},
+        {"Atelier", 0, true, true, IssueCode::Choisi, "A"}, // as the list calls it
         {"B", Reponse::Non, true, true, IssueCode::Refuse, "B"},
         {"B", list, true, true, IssueCode::Choisi, "A"},
         {"B", create, true, true, IssueCode::Choisi, "B"},
@@ -34,7 +36,11 @@ TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
             NatureCode::Poste,
             {.complet = [](const QString& code, int) { return code.toUpper(); },
              .cherche = [&](const DemandeCode& asked) { return file.contains(asked.code.text()); },
-             .choisit = [](const DemandeCode& asked) { return asked.code.setText(u"A"); },
+             .choisit =
+                 [](const DemandeCode& asked) {
+                     const bool shown = !typedName() || typedName()->text == "Atelier";
+                     return shown && asked.code.setText(u"A");
+                 },
              .cree =
                  [&](const DemandeCode& asked) { file << (each.saves ? asked.code.text() : "Z"); },
              .droitCreation = [](int) { return 39801; }});

@@ -12,6 +12,7 @@ namespace {
 constexpr const char* listOfWords = "mots";
 constexpr qsizetype shortestRoot = 5;
 constexpr qsizetype longestEnding = 4;
+constexpr std::size_t mostAnswers = 12;
 constexpr double rounding = 1e-6;
 constexpr double surely = 100; // more than all its words together
 
@@ -191,6 +192,9 @@ QString paragraphsAbout(const QString& words, const QString& contentsFile)
                                          paragraph.subjectWeight < mostOfSubject - rounding);
     });
     std::ranges::stable_sort(all, std::greater(), &Paragraph::subjectWeight);
+    // Mentions help when nothing better is found, or when they are few.
+    if (all.size() > mostAnswers && all.front().subjectWeight > 0)
+        std::erase_if(all, [](const Paragraph& paragraph) { return paragraph.subjectWeight == 0; });
 
     QString page = "# " + words.toHtmlEscaped() + "\n\n";
     if (all.empty())

@@ -230,9 +230,24 @@ public:
     {
         QWidget::show();
         page_->show(chapter);
-        page_->setFocus();
+        words_->setFocus();
         raise();
         activateWindow();
+    }
+
+protected:
+    // The field that has the focus leaves these keys to the page.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        static const std::map<int, QAbstractSlider::SliderAction> moves{
+            {Qt::Key_Up, QAbstractSlider::SliderSingleStepSub},
+            {Qt::Key_Down, QAbstractSlider::SliderSingleStepAdd},
+            {Qt::Key_PageUp, QAbstractSlider::SliderPageStepSub},
+            {Qt::Key_PageDown, QAbstractSlider::SliderPageStepAdd}};
+        if (const auto move = moves.find(event->key()); move != moves.end())
+            page_->verticalScrollBar()->triggerAction(move->second);
+        else
+            QWidget::keyPressEvent(event);
     }
 
 private:

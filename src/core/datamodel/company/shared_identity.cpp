@@ -12,6 +12,7 @@ namespace ravo {
 namespace {
 
 constexpr int sirenLength = 9;
+constexpr Byte stub = 1; // in the flags of a record
 
 // An address is one value, never half of each.
 QString placeOf(const TAdresse& adresse)
@@ -78,16 +79,38 @@ bool giveAccount(const QString& etablissement, const F_RIB& compte)
     return written(known ? SMODIFIER(comptes) : SCREER(comptes));
 }
 
+// One that is being created in another window is no more than a code.
+void takeOnlyConvention(F_ETA& etablissement)
+{
+    if (!etablissement.CO_Convention.isBlank())
+        return;
+    std::vector<ShortString<10>> codes;
+    for (const F_COL& convention : records(openFile<F_COL>(), 1)) {
+        if ((convention.ZR_HC_FlagInfosgeneral & stub) == 0)
+            codes.push_back(convention.CO_Code.text());
+    }
+    if (codes.size() == 1)
+        etablissement.CO_Convention = codes.front();
+}
+
 } // namespace
 
 void completeEtablissement(F_ETA& etablissement, const F_PSC& societe)
 {
     follow(etablissement, {}, societe);
-    const auto conventions = openFile<F_COL>();
-    const bool single = hasRecord(SPREMIERE(conventions, 1));
-    const ShortString<10> convention = conventions->CO_Code.text();
-    if (single && etablissement.CO_Convention.isBlank() && !hasRecord(SAVANCER(conventions, 1)))
-        etablissement.CO_Convention = convention;
+    takeOnlyConvention(etablissement);
+}
+
+bool carryConvention()
+{
+    const auto etablissements = openFile<F_ETA>();
+    for (F_ETA& etablissement : records(etablissements, 1)) {
+        const F_ETA stored = etablissement;
+        takeOnlyConvention(etablissement);
+        if (etablissement != stored && !written(SMODIFIER(etablissements)))
+            return false;
+    }
+    return true;
 }
 
 bool carryToEtablissements(const F_PSC& avant, const F_PSC& societe)

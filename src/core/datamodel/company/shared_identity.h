@@ -15,6 +15,9 @@ void completeEtablissement(F_ETA& etablissement, const F_PSC& societe);
 // the parameters before follows the correction.
 [[nodiscard]] bool carryToEtablissements(const F_PSC& avant, const F_PSC& societe);
 
+// After a collective agreement is saved: the only one is that of every establishment without any.
+[[nodiscard]] bool carryConvention();
+
 // The main establishment's account also pays at those that have none of their own, and a correction
 // reaches them.
 [[nodiscard]] bool carryCompte(const F_RIB& avant, const F_RIB& compte);

@@ -2,7 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -10,6 +12,8 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -44,6 +48,20 @@ bool manqueUneConvention(DonneesDePaie& donnees)
         const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
         if (fiche.FP_Affectation2_Convention.Convention.isBlank() &&
             (!site || site->CO_Convention.isBlank()))
+            return true;
+    }
+    return false;
+}
+
+// Whoever typed somebody's account means to pay by transfer, and not only from the bank's site.
+bool manqueUnCompte()
+{
+    constexpr int virement = 0;
+    if (hasRecord(SPREMIERE(openFile<F_RIB>(), 1)))
+        return false;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Salaire_.ModeDePayement == virement &&
+            !fiche.FP_Banque_.Sal_[0].Code_Banque.isBlank())
             return true;
     }
     return false;
@@ -166,6 +184,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (manqueUneConvention(donnees))
         missing << programText(u"CALCCN");
+    if (manqueUnCompte())
+        missing << programText(u"CALBAN");
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
     if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
@@ -269,6 +289,24 @@ QString grillesAValider(DayNumber jusquAu)
 {
     const QStringList grilles = grillesCompletes(jusquAu);
     return grilles.isEmpty() ? QString() : programText(u"CAL106").arg(grilles.join(", "));
+}
+
+QString embauchesOubliees(DayNumber jusquAu)
+{
+    constexpr int farMonths = 12;
+    QStringList noms;
+    FileOwner apart;
+    const auto fiche = apart.files().add<F_RENSSAL>();
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (salarie.SA_Etat_Paie != EtatPaie::HorsPaie || salarie.SA_Bulletin == 0 ||
+            !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Fiche))
+            continue;
+        const DayNumber embauche = fiche->FP_Societe_.DateDEmbauche;
+        if (!fiche->FP_Etab_.MiseEnSommeil &&
+            (embauche == 0 || embauche > AjouteMois(jusquAu, farMonths)))
+            noms << nomComplet(*fiche);
+    }
+    return noms.isEmpty() ? QString() : programText(u"CALEMB").arg(noms.join(", "));
 }
 
 QString pretsADebloquer(DayNumber jusquAu)

@@ -47,4 +47,7 @@ QString grillesAValider(DayNumber jusquAu);
 // Loans that payslips would repay by that day, had somebody released them.
 QString pretsADebloquer(DayNumber jusquAu);
 
+// Who is ready to be paid, but for a hiring date that is missing or years away.
+QString embauchesOubliees(DayNumber jusquAu);
+
 } // namespace ravo

@@ -290,6 +290,12 @@ void TIBANClass::ChangeZone(int zone, const QString& texte)
     DecomposeIBAN();
 }
 
+bool TIBANClass::isEmpty() const
+{
+    return storedIBAN().trimmed().isEmpty() && cfonb_->CodeBanque.isBlank() &&
+           cfonb_->CodeGuichet.isBlank() && cfonb_->NumeroCompte.isBlank();
+}
+
 Answer TIBANClass::displayState(int zone)
 {
     DecomposeIBAN();
@@ -297,7 +303,8 @@ Answer TIBANClass::displayState(int zone)
         return Answer::Yes;
     const int index = zone - ZoneBancaire::PremierGroupe;
     const bool reachable = index == 0 || groupes_[index - 1].size() == groupLength;
-    return DonneFormatIBAN() && reachable ? Answer::Yes : Answer::Disabled;
+    const bool chosen = DonneFormatIBAN() || (index == 0 && isEmpty());
+    return chosen && reachable ? Answer::Yes : Answer::Disabled;
 }
 
 Answer TIBANClass::ControleZoneIBAN(FieldCall& call)
@@ -320,6 +327,9 @@ Answer TIBANClass::ControleZoneIBAN(FieldCall& call)
             call.value.text().remove(u' ').size() < groupLength)
             return Answer::No;
         call.value.setText(call.value.text().toUpper());
+        // Typed first, it is what he has.
+        if (!isBlank(call.value.text()))
+            FixeFormatIBAN(true);
     }
     ChangeZone(zone, call.value.text());
     return Answer::YesRedisplay;

@@ -96,6 +96,7 @@ private:
     QString group(int index) const { return groupes_[index]; }
     Answer displayState(int zone);
     bool hasAccountNumber() const;
+    bool isEmpty() const;
 
     TRib* rib_;
     TRibCFONB* cfonb_;

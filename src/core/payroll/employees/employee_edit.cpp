@@ -17,6 +17,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/doubtful_values.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/sub_files.h"
@@ -255,6 +256,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         for (const F_RUB& rubrique : rubriquesSaisies(set_))
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
+    douteuses_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
@@ -273,7 +275,7 @@ SuiviSituation* SaisieSalarie::situation()
 
 QString SaisieSalarie::remarque() const
 {
-    QStringList remarques;
+    QStringList remarques = douteuses_;
     if (!indemnitesRetirees_.isEmpty())
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
     if (!indemnitesPayees_.isEmpty())

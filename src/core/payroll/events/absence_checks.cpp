@@ -14,6 +14,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -53,6 +54,12 @@ bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
 bool estUnConge(DonneesDePaie& donnees, const F_GHR& nature)
 {
     return nature.NE_ImprimableBulletin && !compteEnHeures(donnees, nature);
+}
+
+// In the overtime of its week, whoever pays it.
+bool compteCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return estUnConge(donnees, nature) || estPayeParLaCaisse(donnees, nature);
 }
 
 // One absence, as it counts on each of its days.
@@ -694,7 +701,7 @@ double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> tr
                                     periode);
     double ecart = 0;
     for (const auto& [jour, nature] : away) {
-        if (!estUnConge(*contexte.donnees, *nature))
+        if (!compteCommeTravail(*contexte.donnees, *nature))
             continue;
         ecart += heuresPrevues(contexte, jour);
         for (const F_GHRSAL& e : travail) {
@@ -756,7 +763,7 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
         const DayNumber jour = e.EV_PeriodeDebut;
         const auto absence = away.find(jour);
         if (absence != away.end() && e.EV_Valeur > 0 &&
-            !estUnConge(*contexte.donnees, *absence->second) &&
+            !compteCommeTravail(*contexte.donnees, *absence->second) &&
             (e.CT_Nombre.isEntered() || typedWeeks.contains(weekOf(e))))
             worked[jour] += e.EV_Valeur;
     }

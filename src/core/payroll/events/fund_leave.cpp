@@ -1,11 +1,11 @@
 #include "core/payroll/events/fund_leave.h"
 
-#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
@@ -19,12 +19,6 @@ namespace ravo {
 namespace {
 
 constexpr int uniteHeures = 1; // NE_UniteCaisseCP
-
-bool estPayeParLaCaisse(DonneesDePaie& donnees, const F_GHR& nature)
-{
-    return nature.NE_ImprimableBulletin && nature.NE_UniteCaisseCP == uniteHeures &&
-           compteEnHeures(donnees, nature);
-}
 
 bool estPayeParLEmployeur(DonneesDePaie& donnees, const F_GHR& nature)
 {
@@ -75,38 +69,49 @@ void convertitLeNombre(ContexteEvaluation& contexte, const Operand& saisi, bool 
 
 } // namespace
 
-bool confieLesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements)
+bool estPayeParLaCaisse(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_ImprimableBulletin && nature.NE_UniteCaisseCP == uniteHeures &&
+           compteEnHeures(donnees, nature);
+}
+
+bool confieLeConge(ContexteEvaluation& contexte, F_GHRSAL& conge)
 {
     DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
     const bool caisse = contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
-    const auto isHis = [&](const F_GHR& nature) {
-        return caisse ? estPayeParLaCaisse(donnees, nature) : estPayeParLEmployeur(donnees, nature);
+    const auto isPaidBy = [&](bool fund, const F_GHR& each) {
+        return fund ? estPayeParLaCaisse(donnees, each) : estPayeParLEmployeur(donnees, each);
     };
-    const auto isOther = [&](const F_GHR& nature) {
-        return caisse ? estPayeParLEmployeur(donnees, nature) : estPayeParLaCaisse(donnees, nature);
-    };
+    if (!nature || conge.EV_PeriodeDebut == 0 || !isPaidBy(!caisse, *nature))
+        return false;
+    const auto& natures = donnees.natures();
+    const auto sienne =
+        std::ranges::find_if(natures, [&](const F_GHR& each) { return isPaidBy(caisse, each); });
+    if (sienne == natures.end())
+        return false;
+    const F_GHRSAL saisi = conge;
+    giveNatureTo(conge, *sienne);
+    if (saisi.EV_Commentaire != commentaireParDefaut(*nature))
+        conge.EV_Commentaire = saisi.EV_Commentaire;
+    conge.EV_NombreParJour = 0;
+    convertitLeNombre(contexte, saisi.CT_Nombre, caisse, conge);
+    return true;
+}
+
+bool confieLesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements)
+{
     bool some = false;
     for (const F_GHRSAL& evenement : evenements) {
-        const F_GHR* avant = donnees.nature(evenement.NE_CodeNature);
-        if (!avant || !isOther(*avant) || isCancelled(evenement) || hasFixedValue(evenement) ||
-            evenement.EV_PeriodeDebut == 0 ||
-            evenement.EV_DateValidite < premierJourOuvert(avant, *contexte.fiche))
-            continue;
-        const auto& natures = donnees.natures();
-        const auto apres = std::ranges::find_if(natures, isHis);
-        if (apres == natures.end())
-            return some;
         F_GHRSAL conge = evenement;
-        giveNatureTo(conge, *apres);
-        if (evenement.EV_Commentaire != commentaireParDefaut(*avant))
-            conge.EV_Commentaire = evenement.EV_Commentaire;
-        conge.EV_NombreParJour = 0;
-        convertitLeNombre(contexte, evenement.CT_Nombre, caisse, conge);
+        if (isCancelled(evenement) || hasFixedValue(evenement) || !confieLeConge(contexte, conge) ||
+            isFrozen(evenement, contexte.donnees->nature(evenement.NE_CodeNature), *contexte.fiche))
+            continue;
         conge.EV_FlagsControl.set(EtatEvenement::Valorise, false);
         conge.EV_Valeur = 0;
-        if (!deleteValorisations(contexte, evenement) || !reecritEvenement(contexte, conge))
-            return some;
-        some = true;
+        some = deleteValorisations(contexte, evenement) && reecritEvenement(contexte, conge);
+        if (!some)
+            break;
     }
     return some;
 }

@@ -9,13 +9,18 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_GHR;
 
-// Gives the open leave among these stored events of the context's employee the nature that it has
-// for whoever pays it, as his record says by now: leave is entered as leave, whoever that is.
-// Answers whether any event has changed. A plan that has no nature for the fund keeps what was
-// entered.
+// Gives a leave of the context's employee the nature that it has for whoever pays it, as his record
+// says by now: leave is entered as leave, whoever that is. Answers whether it had another one. A
+// plan that has no nature for the fund keeps what was entered.
+bool confieLeConge(ContexteEvaluation& contexte, F_GHRSAL& conge);
+// The same for the open ones among these stored events, which are rewritten.
 bool confieLesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements);
+
+bool estPayeParLaCaisse(DonneesDePaie& donnees, const F_GHR& nature);
 
 // The hours that he would have worked on the days of that leave. Its public holidays are paid.
 double heuresDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);

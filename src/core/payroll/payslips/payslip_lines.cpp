@@ -221,6 +221,11 @@ void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, co
 
 void addNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie, QStringList notes)
 {
+    if (const auto* model = salarie.donnees.modele(salarie.fiche.FP_Salaire_.BulletinModele)) {
+        for (const auto& comment : model->fiche.BM_Commentaire)
+            notes << comment;
+        notes << model->fiche.BM_Commentaire03;
+    }
     for (const auto& comment : salarie.fiche.FP_Commentaire)
         notes << comment.Texte;
     notes << salarie.fiche.FP_Commentaire03;

@@ -49,7 +49,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
 std::optional<QString> forfaitEnJours(const F_RENSSAL& fiche);
 
 void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte);
-// The employee's own comments, after `notes`, under their title.
+// The comments of his model and his own, after `notes`, under their title.
 void addNotes(std::vector<LigneImprimee>& lignes, const SalarieEnPaie& salarie, QStringList notes);
 
 } // namespace ravo

@@ -287,6 +287,7 @@ QString ancienTitre(const QString& titre)
 {
     return titre == "Horaire mensuel"   ? "Horaire"
            : titre == "Reste à prendre" ? "Congés restant à prendre"
+           : titre == "Salaire"         ? "Salaire mensuel"
                                         : QString();
 }
 

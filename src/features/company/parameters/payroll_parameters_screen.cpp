@@ -12,6 +12,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/parameters/account_length.h"
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/parameters/parameter_checks.h"
 #include "core/payroll/periods/first_month.h"
@@ -115,7 +116,11 @@ public:
         beforeSaving([this](CommandCall& call) {
             return checkPremierMois() ? checkPlafonds(call) : call.stay();
         });
-        whileSaving([this] { return !periodIsFree_ || followPremierMois(); });
+        whileSaving([this] {
+            const int longueur = std::exchange(longueurDesComptes_, 0);
+            return (longueur == 0 || changeLongueurDesComptes(longueur)) &&
+                   (!periodIsFree_ || followPremierMois());
+        });
     }
 
     void init() override
@@ -251,8 +256,28 @@ private:
             return formeDesCodesFigee(call.field.CodeChamp / 10) ? Answer::Disabled : Answer::Yes;
         };
         onField(Masque, FieldEvents{.display = state});
-        onField(Forme,
-                {.display = state, .validate = [this](FieldCall& call) { return takeForm(call); }});
+        onField(Forme, {.display =
+                            [state](FieldCall& call) {
+                                const int masque = call.field.CodeChamp / 10;
+                                return masque == NumeroMasque::CompteGeneral ? Answer::Yes
+                                                                             : state(call);
+                            },
+                        .validate = [this](FieldCall& call) { return takeForm(call); }});
+    }
+
+    // The accounts of the plan follow another number of digits.
+    bool takeLongueurDesComptes(const QString& forme)
+    {
+        const int longueur = int(forme.size());
+        const QStringList refuses = comptesTropLongs(longueur);
+        if (forme.count('E') != longueur || !refuses.isEmpty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"PPCPTE"), listeAbregee(refuses));
+            return false;
+        }
+        longueurDesComptes_ = longueur;
+        for (auto* compte : {&fiche.PP_CollectifSalarie, &fiche.PP_GeneralAttente})
+            *compte = compteSurChiffres(*compte, longueur);
+        return true;
     }
 
     Answer takeForm(FieldCall& call)
@@ -260,7 +285,11 @@ private:
         const QString forme = call.value.text().toUpper();
         if (!call.changed())
             return Answer::Yes;
-        if (!setFormeDesCodes(fiche, call.field.CodeChamp / 10, forme)) {
+        const int masque = call.field.CodeChamp / 10;
+        if (masque == NumeroMasque::CompteGeneral && formeDesCodesFigee(masque) &&
+            !takeLongueurDesComptes(forme))
+            return Answer::No;
+        if (!setFormeDesCodes(fiche, masque, forme)) {
             MAIN_AfficheMessage(Boite::Information, FormeRefusee);
             return Answer::No;
         }
@@ -468,6 +497,7 @@ private:
     const PageParametres page_;
     const bool withStaff_;
     const bool periodIsFree_;
+    int longueurDesComptes_ = 0; // to give them; 0 when it doesn't change
     DonneesDePaie donnees_;
     struct CumulChoisi {
         const char* nom;

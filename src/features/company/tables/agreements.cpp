@@ -1,9 +1,11 @@
 #include "features/company/tables/agreements.h"
 
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
+#include "core/session/run_mode.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_deletion.h"
@@ -28,6 +30,7 @@ public:
               options, [](F_COL& fiche) { return ValueRef(fiche.CO_Code); }, code)
     {
         markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
+        whileSaving([] { return modeExecution() != ModeExecution::Normal || carryConvention(); });
     }
 
 private:

@@ -55,10 +55,13 @@ void FicheSalarie::declareBanques()
     });
     const auto needsCheck = std::make_shared<const TIBANClass*>();
     onAccount({IbanFormate}, [this, needsCheck](FieldCall& call, TIBANClass& compte) {
-        if (!call.validating())
-            return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
-        if (!call.changed())
+        if (!call.validating() || !call.changed())
             return Answer::Yes;
+        // That of a RIB follows from it.
+        if (!compte.DonneFormatIBAN() && call.value.text().trimmed().isEmpty()) {
+            call.value.setText(compte.DonneIBANFormate());
+            return Answer::YesRedisplay;
+        }
         compte.PrendIBAN(call.value.text());
         compte.ChargeCodePays(*this);
         call.value.setText(compte.DonneIBANFormate());

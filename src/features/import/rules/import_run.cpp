@@ -176,10 +176,9 @@ private:
         for (const Nature nature :
              {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
             checkChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
-        constexpr int badge = 173;
-        constexpr int badgeDePointage = 28;
         for (const auto& [controle, nature] :
-             {std::pair(badge, Nature::Evenement), std::pair(badgeDePointage, Nature::Pointage)}) {
+             {std::pair(ControleDeFiche::Badge, Nature::Evenement),
+              std::pair(ControleDeFiche::BadgeDePointage, Nature::Pointage)}) {
             checkChamp(controle, [this, nature](const ChampLu&) {
                 QString matricule;
                 const int error = ImportPaie::litBadge(key_.text().trimmed(), matricule);

@@ -14,6 +14,7 @@
 
 #include <QDate>
 #include <QFile>
+#include <QLocale>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -28,7 +29,8 @@ constexpr int timeLimit = 120'000;
 constexpr rlim_t largestSheet = 100 << 20;
 constexpr const char* firstRows = "--export-range=A1:ALL50000";
 constexpr char16_t marker = u'.';
-constexpr int significant = 12; // digits of a number
+constexpr int significant = 12;  // digits of a number
+constexpr int mostEmptyRows = 3; // in the middle of a table
 
 bool isEmptyRow(const QStringList& cells)
 {
@@ -36,11 +38,28 @@ bool isEmptyRow(const QStringList& cells)
 }
 
 struct Cells {
-    std::vector<QStringList> rows; // up to the first empty one after the titles
+    std::vector<QStringList> rows; // up to the empty one that ends the table
     bool moreFollows = false;      // and something comes after that one
     int before = 0;                // the rows of the file that come before these
     int openQuote = 0; // the row of a quote that takes the next ones for the rest of its cell
 };
+
+int filledCells(const QStringList& cells)
+{
+    return int(std::ranges::count_if(cells, [](const QString& cell) { return !isBlank(cell); }));
+}
+
+// Whether the row after some empty ones goes on with the table, rather than being a note under it.
+bool goesOn(const std::vector<QStringList>& rows)
+{
+    int fewest = 0;
+    for (std::size_t row = 1; row + 1 < rows.size(); ++row) {
+        const int filled = filledCells(rows[row]);
+        if (filled > 0 && (fewest == 0 || filled < fewest))
+            fewest = filled;
+    }
+    return filledCells(rows.back()) >= std::max((fewest + 1) / 2, 2);
+}
 
 // In UTF-8, one row after the other. A quoted cell may hold separators, line ends and doubled
 // quotes. A workbook with a stray cell on its last row has a million rows of empty cells, which are
@@ -52,6 +71,7 @@ Cells rowsOf(QByteArrayView text, char separator)
     QStringList cells;
     QByteArray cell;
     int emptyCells = 0; // since the last cell of the row that has something
+    int emptyRows = 0;  // since the last row that has something
     bool quoted = false;
     bool overLines = false;
     // One that was only the first character of a comment ends in the middle of another cell.
@@ -91,10 +111,20 @@ Cells rowsOf(QByteArrayView text, char separator)
             if (c != '\n')
                 continue;
             endRow();
-            if (rows.size() > 1 && isEmptyRow(rows.back())) {
+            if (rows.size() == 1)
+                continue;
+            const bool isEmpty = isEmptyRow(rows.back());
+            if (!isEmpty && emptyRows > 0 && !goesOn(rows)) {
+                rows.resize(rows.size() - emptyRows);
+                all.moreFollows = true;
+                return all;
+            }
+            emptyRows = isEmpty ? emptyRows + 1 : 0;
+            if (emptyRows > mostEmptyRows) {
                 all.moreFollows = std::any_of(text.begin() + i, text.end(), [&](char next) {
                     return next != separator && next != '"' && !std::isspace(uchar(next));
                 });
+                rows.resize(rows.size() - emptyRows + 1);
                 return all;
             }
         }
@@ -176,6 +206,8 @@ std::optional<QString> dateOf(const QString& cell)
     if (number && days > first && days <= last && !cell.startsWith('0'))
         date = QDate(1899, 12, 30).addDays(days);
     const std::optional<DayNumber> typed = parseDate(cell);
+    if (!date.isValid())
+        date = QLocale(QLocale::French).toDate(cell.toLower(), "d MMMM yyyy");
     if (!date.isValid() && typed)
         return FormateDate(*typed);
     return date.isValid() ? std::optional(date.toString("dd/MM/yyyy")) : std::nullopt;
@@ -429,11 +461,12 @@ QString Classeur::read(const QString& fichier)
     const auto known = std::ranges::count_if(colonnes_, [](int column) { return column >= 0; });
     if (known < std::clamp<qsizetype>(written, 1, 2))
         return programText(u"IMDTIT").arg(liste_);
-    std::size_t row = 1;
-    for (; row < rows.size() && !isEmptyRow(rows[row]); ++row)
-        addRow(int(row + 1) + cells.before, rows[row]);
+    for (std::size_t row = 1; row < rows.size(); ++row) {
+        if (!isEmptyRow(rows[row]))
+            addRow(int(row + 1) + cells.before, rows[row]);
+    }
     if (cells.moreFollows)
-        remarques_.push_back({int(row + 1) + cells.before, "", programText(u"IMDVID"), false});
+        remarques_.push_back({int(rows.size()) + cells.before, "", programText(u"IMDVID"), false});
 
     for (int other = 1; !isText; ++other) {
         QFile next(sheetFile(other));
@@ -473,9 +506,33 @@ void Classeur::findColumns(const Cellules& titres)
         colonnes_.push_back(column);
     }
     for (int i = 0; i < titres.size(); ++i) {
-        if (!known.contains(i) && !isBlank(titres[i]) && titres[i] != marker)
-            remarques_.push_back({1, titres[i], programText(u"IMDCOL"), false});
+        if (known.contains(i) || isBlank(titres[i]) || titres[i] == marker)
+            continue;
+        const std::optional<std::size_t> field = champDuLibelle(titres[i]);
+        if (field)
+            colonnes_[*field] = i;
+        remarques_.push_back(
+            {1, titres[i],
+             field ? programText(u"IMDLIB").arg(champs_[*field].cle) : programText(u"IMDCOL"),
+             false});
     }
+}
+
+// The column that is still missing and that a screen calls so. A short label is that of many.
+std::optional<std::size_t> Classeur::champDuLibelle(const QString& titre) const
+{
+    constexpr int shortest = 6;
+    const QString label = foldText(titre.simplified());
+    std::optional<std::size_t> only;
+    for (std::size_t i = 0; label.size() >= shortest && i < champs_.size(); ++i) {
+        const QString name = QString(champs_[i].champ.NomDonnee).section('.', 1);
+        if (colonnes_[i] >= 0 || name.isEmpty() || !libellesDuChamp(name).contains(label))
+            continue;
+        if (only)
+            return std::nullopt;
+        only = i;
+    }
+    return only;
 }
 
 // A cell that cannot be told whole refuses its row, unless it is only a wording.

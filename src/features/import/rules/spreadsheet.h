@@ -47,6 +47,7 @@ private:
     using Cellules = QStringList;
 
     void findColumns(const Cellules& titres);
+    std::optional<std::size_t> champDuLibelle(const QString& titre) const;
     void addRow(int rang, const Cellules& cellules);
 
     const QString liste_;

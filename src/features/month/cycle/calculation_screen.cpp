@@ -233,7 +233,7 @@ private:
                           semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-            lines << grillesAValider(fin) << pretsADebloquer(fin);
+            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');

@@ -2,6 +2,7 @@
 
 #include "core/forms/field_input.h"
 #include "core/forms/field_text.h"
+#include "core/forms/lists/typed_name.h"
 #include "core/forms/typing.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
@@ -15,6 +16,7 @@
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
+#include <QScopedValueRollback>
 #include <QToolButton>
 
 namespace ravo {
@@ -80,6 +82,7 @@ QToolButton* zoomButton()
 TEdit2::TEdit2(TMyMDIChild& ecran, const ScreenItem& item)
     : TEdit2(ecran, item, hasZoom(item) ? zoomButton() : nullptr)
 {
+    edit_->setNamed(hasZoom(item));
 }
 
 TEdit2::TEdit2(TMyMDIChild& ecran, const ScreenItem& item, Bouton button)
@@ -125,6 +128,22 @@ void TEdit2::AfficheDonnee()
 bool TEdit2::TransferOut(const ValueRef& candidate)
 {
     return edit_->read(candidate);
+}
+
+// A name in place of the code is looked for in the list that the zoom opens.
+Answer TEdit2::PeutQuitter(int command)
+{
+    ValueCopy candidate(donnee());
+    if (!edit_->holdsName() || edit_->read(candidate.ref()) ||
+        (command != 0 && command != commandeZoom))
+        return TEditChamps::PeutQuitter(command);
+    const QString typed = edit_->text();
+    const QScopedValueRollback name(typedName(), std::optional(TypedName{typed}));
+    AfficheDonnee();
+    const Answer answer = TEditChamps::PeutQuitter(commandeZoom);
+    if (answer == Answer::No)
+        showHint(*edit_, QString("« %1 » n'est pas dans la liste.").arg(typed));
+    return answer;
 }
 
 void TEdit2::FixeEtat(Answer state)

@@ -27,6 +27,7 @@ public:
     void FixeFormat() override;
     void AfficheDonnee() override;
     bool TransferOut(const ValueRef& candidate) override;
+    Answer PeutQuitter(int command = 0) override;
     void FixeEtat(Answer state) override;
     void PrendFocus() override;
     bool usesKey(const QKeyEvent& event) const override;

@@ -28,6 +28,8 @@ constexpr int longestNumber = 24;
 constexpr int unknownLength = 20;
 constexpr int widestField = 40; // characters; a longer text scrolls
 constexpr int narrowestLongField = 14;
+constexpr int longestCode = 12;
+constexpr int longestName = 60;
 
 bool isMasked(FieldKind kind)
 {
@@ -136,6 +138,11 @@ bool ValueEdit::typeText(const QString& characters)
 
     const int limit = capacity_ > 0 ? capacity_ : longestNumber;
     if (!shaped || shaped->size() > limit || !allows(characters)) {
+        if (mayBeName(wanted)) {
+            setTypedText(wanted);
+            setCursorPosition(int(wanted.size() - after.size()));
+            return true;
+        }
         refuse(wanted);
         if (!isTextKind(format_.TypeChamp) && after.isEmpty())
             keepRefused(wanted);
@@ -155,6 +162,16 @@ void ValueEdit::keepRefused(const QString& typed)
         setTypedText(typed);
     if (!slip)
         dropped_ = typed;
+}
+
+bool ValueEdit::mayBeName(const QString& text) const
+{
+    if (!named_ || text.size() > longestName || continued_)
+        return false;
+    if (isIntegerType(format_.TypeChamp))
+        return !text.isEmpty() && text[0].isLetter();
+    return isTextKind(format_.TypeChamp) && capacity_ > 0 && capacity_ <= longestCode &&
+           std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
 }
 
 bool ValueEdit::isFull() const

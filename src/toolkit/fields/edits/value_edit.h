@@ -26,6 +26,11 @@ public:
     // Stores what was typed, if anything. False, with `target` unchanged, when it is no value.
     bool read(const ValueRef& target) const;
 
+    // Whether the name of what a code stands for may be typed in its place.
+    void setNamed(bool named) { named_ = named; }
+    // Whether that is what was typed, when it is no value.
+    bool holdsName() const { return typed() && mayBeName(text()); }
+
     // One keystroke, at the caret. False, with a beep, when it is refused.
     bool typeText(const QString& characters);
     // What is typed or pasted beyond its length goes on in the next field.
@@ -47,6 +52,7 @@ protected:
 
 private:
     bool allows(const QString& characters) const;
+    bool mayBeName(const QString& text) const;
     bool isFull() const;
     void typeOn(const QString& characters);
     void keepRefused(const QString& typed);
@@ -64,6 +70,7 @@ private:
     bool recordText_ = false;
     bool clicked_ = false; // since it got the focus
     bool continued_ = false;
+    bool named_ = false;
 };
 
 } // namespace ravo

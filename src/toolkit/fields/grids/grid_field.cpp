@@ -1,5 +1,6 @@
 #include "toolkit/fields/grids/grid_field.h"
 
+#include "core/forms/lists/typed_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "toolkit/fields/choices/choices.h"
@@ -238,6 +239,12 @@ bool TTableur0::leaveCell(Unedited unedited)
     }
     ValueCopy value(champDe(cursor_).donnee);
     if (typed && !cellEditor_->read(value.ref())) {
+        if (cellEditor_->holdsName()) {
+            const QScopedValueRollback name(typedName(),
+                                            std::optional(TypedName{cellEditor_->text()}));
+            stopEditing();
+            return ValideCellule(value, false, commandeZoom) && !ecran().closed();
+        }
         cellEditor_->refuse(cellEditor_->text());
         cellEditor_->selectAll();
         return false;
@@ -333,6 +340,7 @@ void TTableur0::startEditing(const QString& firstCharacters)
         return letter ? chooseByLetter(firstCharacters) : offerChoices();
 
     cellEditor_->setFormat(champ);
+    cellEditor_->setNamed(zoomDe(cursor_));
     cellEditor_->showValue(champ.donnee);
     cellEditor_->selectAll();
     // A refused sign may still be followed by a number.

@@ -154,6 +154,7 @@ private:
     void saveLayout() const;
     void rearrange(const std::function<void()>& change);
     void searchTyped(const QString& typed);
+    void chooseTypedName();
     void updateSearchPane();
 
     ListModel* model_;

@@ -1,6 +1,7 @@
 // The columns of a list field, its sort and its two searches.
 #include "core/forms/lists/list_properties.h"
 #include "core/forms/lists/list_walk.h"
+#include "core/forms/lists/typed_name.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/lists/column_chooser.h"
 #include "toolkit/fields/lists/list_field.h"
@@ -254,6 +255,24 @@ void TList2::searchTyped(const QString& typed)
 {
     walking([this](DescripteurListe& liste) { loadAll(liste); });
     selectRow(model_->nearest(typed));
+}
+
+// Who typed a name that one row has is spared the choice: the list closes before it is shown.
+void TList2::chooseTypedName()
+{
+    if (!ecran().modal() || activation_.kind != Command::Screen)
+        return;
+    const std::optional<TypedName> name = std::exchange(typedName(), std::nullopt);
+    if (!name)
+        return;
+    walking([this](DescripteurListe& liste) { loadAll(liste); });
+    const auto [rows, whole] = model_->named(name->text);
+    if (!rows.empty())
+        selectRow(rows.front());
+    if (whole && rows.size() == 1)
+        Active();
+    if (!name->listWanted || rowCount() == 0)
+        ecran().FermeEcran(resultatNonModal);
 }
 
 void TList2::CreeVoletRecherche()

@@ -68,7 +68,10 @@ void TList2::FixeEtat(Answer state)
     if (hides(state))
         return;
     restoreLayout();
+    const bool opening = !filled_;
     walking([this](DescripteurListe& liste) { fill(liste); });
+    if (opening)
+        chooseTypedName();
 }
 
 void TList2::fill(DescripteurListe& liste)

@@ -23,6 +23,15 @@ QString withoutBlanks(QString number)
     return number.removeIf([](QChar c) { return c.isSpace(); });
 }
 
+// "non cadre" is "Non-cadre".
+QStringList wordsOf(const QString& text)
+{
+    QString words = foldText(text);
+    std::ranges::replace_if(
+        words, [](QChar c) { return !c.isLetterOrNumber(); }, u' ');
+    return words.split(u' ', Qt::SkipEmptyParts);
+}
+
 QString shownText(const ListColumn& column, const ListCell& cell)
 {
     switch (column.aspect) {
@@ -103,6 +112,45 @@ int ListModel::nearest(const QString& typed) const
         }
     }
     return best;
+}
+
+QStringList ListModel::texts(int shown) const
+{
+    QStringList texts;
+    for (int column = 0; column < columnCount(); ++column) {
+        if (columns_[column].aspect == ListColumn::Aspect::Text && !columns_[column].isNumeric())
+            texts << cell(row(shown), column).text;
+    }
+    return texts;
+}
+
+ListModel::Named ListModel::named(const QString& name) const
+{
+    const QStringList words = wordsOf(name);
+    const auto find = [&](const auto& shows) {
+        std::vector<int> rows;
+        for (int shown = 0; shown < rowCount(); ++shown) {
+            if (shows(texts(shown)))
+                rows.push_back(shown);
+        }
+        return rows;
+    };
+    const auto isCell = [&](const QString& text) { return wordsOf(text) == words; };
+    const auto isPart = [&](const QString& text) {
+        return wordsOf(text).join(u' ').contains(words.join(u' '));
+    };
+    if (words.isEmpty())
+        return {};
+    if (auto rows = find([&](auto cells) { return std::ranges::any_of(cells, isCell); });
+        !rows.empty())
+        return {rows, true};
+    if (auto rows = find([&](auto cells) {
+            const QStringList all = wordsOf(cells.join(u' '));
+            return std::ranges::all_of(words, [&](auto& word) { return all.contains(word); });
+        });
+        words.size() > 1 && !rows.empty())
+        return {rows, true};
+    return {find([&](auto cells) { return std::ranges::any_of(cells, isPart); }), false};
 }
 
 void ListModel::setSort(int column, Qt::SortOrder order)

@@ -40,6 +40,14 @@ public:
     // The row whose search text comes first among those that are not before `typed`.
     int nearest(const QString& typed) const;
 
+    // The rows that show this name: whole, in one cell or, word by word, in several; or else as a
+    // part of a cell.
+    struct Named {
+        std::vector<int> rows;
+        bool whole = false;
+    };
+    Named named(const QString& name) const;
+
     void setSort(int column, Qt::SortOrder order);
     int sortColumn() const { return sortColumn_; }
     Qt::SortOrder sortOrder() const { return sortOrder_; }
@@ -71,6 +79,7 @@ private:
     void sortShown();
     void forgetCells();
     static const ListCell& cell(const ListRow& row, int column);
+    QStringList texts(int shown) const;
 
     std::deque<ListColumn> columns_; // handlers keep references to their descriptors
     std::deque<ListRow> rows_;

@@ -1,6 +1,7 @@
 #include "toolkit/screens/standard/processing_screen.h"
 
 #include "core/forms/lists/list_descriptor.h"
+#include "core/forms/lists/typed_name.h"
 #include "core/forms/marks/shared_selection.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -96,7 +97,9 @@ int EXECUTE2_OuvreEcran(int traitement, int numero,
                         ScreenOptions options)
 {
     std::shared_ptr<ContexteStandard> contexte;
-    if (requireRight(traitement * functionsPerProcessing))
+    const int function = traitement * functionsPerProcessing;
+    const bool unasked = typedName() && !typedName()->listWanted;
+    if (unasked ? UFILED_FonctionAutorisee(function) : requireRight(function))
         contexte = create();
     if (!contexte)
         return OuvreEcran(numero, nullptr);

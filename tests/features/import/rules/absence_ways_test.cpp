@@ -45,6 +45,8 @@ public:
 
 // Typed with the number of the hours that it takes, where the others count for themselves.
 const QString typedNature = "0100";
+// What the leave of a member of a leave fund becomes.
+const QString parLaCaisse = "0250";
 
 double hoursOf(Periode jours)
 {
@@ -128,7 +130,8 @@ protected:
     {
         std::optional<F_GHRSAL> row;
         for (const F_GHRSAL& e : all<F_GHRSAL>()) {
-            if (e.NE_CodeNature == nature && !isCancelled(e) &&
+            const bool isOfIt = e.NE_CodeNature == nature || e.NE_CodeNature == parLaCaisse;
+            if (isOfIt && !isCancelled(e) &&
                 (last ? e.EV_PeriodeFin == from.fin : e.EV_PeriodeDebut == from.debut))
                 row = e;
         }
@@ -226,6 +229,8 @@ protected:
         return true;
     }
 
+    int playChanges(const QStringList& natures);
+
     // --- What it comes to
 
     // Plays these months, and answers all that the payslips hold.
@@ -285,7 +290,8 @@ protected:
     };
 };
 
-TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
+// Answers how many changes it played.
+int AbsenceWays::playChanges(const QStringList& natures)
 {
     const Periode first{date(26, 1), date(6, 2)};
     const std::pair<const char*, Periode> changes[] = {
@@ -297,7 +303,7 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
         {"entered again", first},
     };
     int played = 0;
-    for (const QString nature : {"0100", "0110", "0200"}) {
+    for (const QString& nature : natures) {
         std::map<std::pair<DayNumber, DayNumber>, QStringList> alone;
         const auto isAlone = [&](Periode state) -> const QStringList& {
             const std::pair key(state.debut, state.fin);
@@ -319,7 +325,7 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
                     const QStringList before = isAlone(first);
                     reopen();
                     const Transaction undone;
-                    ASSERT_TRUE(enter.change(nature, none, first));
+                    EXPECT_TRUE(enter.change(nature, none, first));
                     said.texts.clear();
                     const bool again = state == first;
                     if (!change.change(nature, again ? none : first, state))
@@ -342,7 +348,19 @@ TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
             }
         }
     }
-    EXPECT_GT(played, 150);
+    return played;
+}
+
+TEST_F(AbsenceWays, TheLastStateAloneCountsOrTheUserIsTold)
+{
+    EXPECT_GT(playChanges({"0100", "0110", "0200"}), 150);
+}
+
+TEST_F(AbsenceWays, TheLeaveThatAFundPaysFollowsThemToo)
+{
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    save();
+    EXPECT_GT(playChanges({"0200"}), 50);
 }
 
 // On any days, by whoever may correct it without a question; the same in each test.

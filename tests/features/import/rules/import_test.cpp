@@ -2033,9 +2033,10 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
                              ",=1/0,'0001,3,310,x\n"
                              ",=400+50,'0001,3,310,\n"
                              ",1,'0002,3,310,\n"
+                             ",,,,,\n"
                              ",1,'0001,trois cents,310,\n"
                              ",,,,,\n"
-                             ",1,'0001,3,310,\n");
+                             ",,Vérifié par Anne,,,\n");
     const QString workbook = QDir::current().filePath("feuille.xlsx");
     ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
     hirePaid("0001", 2000);
@@ -2045,8 +2046,8 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), testing::Not(HasSubstr("note 1 Élément: Cette colonne")));
     EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
-    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Écrivez un de ces choix : Nombre, Base"));
-    EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
+    EXPECT_THAT(said(), HasSubstr("refus 6 Élément: Écrivez un de ces choix : Nombre, Base"));
+    EXPECT_THAT(said(), HasSubstr("note 7 : La lecture s'arrête à cette ligne vide"));
     EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     select("0001");
     ASSERT_TRUE(calculate());

@@ -25,6 +25,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_tables.h"
@@ -246,6 +247,11 @@ void ImportPaie::takeEvenement(bool pointage)
         return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
+    if (nature->NE_ImprimableBulletin) { // as the leave that it may repeat is stored
+        ContexteEvaluation contexte(owner_);
+        confieLeConge(contexte, evenement_);
+        nature = donnees_.nature(evenement_.NE_CodeNature);
+    }
     if (pointage && isSeuil(evenement_.NE_CodeNature) &&
         !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
         return journal_.refuse(texteErreur(HeuresCalculees));
@@ -276,6 +282,17 @@ void ImportPaie::takeEvenement(bool pointage)
     }
     if (heures && pointage && completeLaJournee())
         return;
+    // Whole days are absent only once: a line was copied twice.
+    const auto same = [this](const Evenement& lu) {
+        const F_GHRSAL &a = lu.evenement, &b = evenement_;
+        return !a.CT_Nombre.isEntered() && a.NE_CodeNature == b.NE_CodeNature &&
+               a.EV_PeriodeDebut == b.EV_PeriodeDebut && a.EV_PeriodeFin == b.EV_PeriodeFin &&
+               a.EV_ApresMidi == b.EV_ApresMidi && a.EV_Matin == b.EV_Matin;
+    };
+    if (!pointage && !toujoursCreer_ && !evenement_.CT_Nombre.isEntered() &&
+        evenement_.EV_HeureDebut == evenement_.EV_HeureFin &&
+        std::ranges::any_of(absencesLues_[ouvert_], same))
+        return journal_.refuse(texteErreur(EvenementEnregistre));
     evenements_.push_back({journal_.ligne, evenement_, pointage, tardif});
     if (!pointage && !toujoursCreer_) {
         dernierAvant(openFile<F_GHRSAL>());
@@ -631,17 +648,23 @@ std::vector<F_GHRSAL> ImportPaie::absencesImportees(int salarie, const std::vect
     std::map<QString, std::vector<Periode>> mois;
     Periode jours{DateSansFin, 0};
     for (const Evenement& lu : lus) {
+        if (valeurEvenement(lu.evenement) < 0) // it corrects one, and leaves the others
+            continue;
         const Periode siens{DonneDebutDeMois(lu.evenement.EV_PeriodeDebut),
                             DonneFinDeMois(lu.evenement.EV_PeriodeFin)};
         mois[lu.evenement.NE_CodeNature.text()].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
+    if (mois.empty())
+        return {};
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(file, salarie, jours);
+    // Once a month is paid, a file that repeats nothing only brings what was forgotten.
     std::erase_if(stored, [&](const F_GHRSAL& e) {
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
-               e.IdGHrSal > dernierAvant(file);
+               e.IdGHrSal > dernierAvant(file) || valeurEvenement(e) < 0 ||
+               (!repeteDesAbsences_ && e.EV_DateValidite < ouvert);
     });
-    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
         const F_GHRSAL absence = absenceEntiere(donnees_, parties);
@@ -800,7 +823,8 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
     if (lu.tardif) {
-        const bool corrige = hasOtherAbsence(stored, evenement);
+        // What gives days back corrects an absence too, but can only be meant for the open payslip.
+        const bool corrige = valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
         if (corrige)
             evenement.EV_DateValidite = evenement.EV_PeriodeFin;
         journal_.note(LigneImportation::Avertissement,

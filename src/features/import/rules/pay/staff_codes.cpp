@@ -3,9 +3,15 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/entry/typed_numbers.h"
 #include "core/runtime/text_forms.h"
 #include "features/import/rules/spreadsheet.h"
 
@@ -14,11 +20,6 @@
 namespace ravo {
 namespace {
 
-struct Intitule {
-    QString code;
-    QStringList noms;
-};
-
 template <typename Codes>
 const CodeDeFiche* find(const Codes& codes, int controle)
 {
@@ -26,8 +27,22 @@ const CodeDeFiche* find(const Codes& codes, int controle)
     return at == std::end(codes) ? nullptr : &*at;
 }
 
-std::vector<Intitule> intitulesDe(int controle)
+// Whose line it is. A new employee has no name yet, and a badge has none.
+bool isMatricule(const DescripteurChamp& champ)
 {
+    constexpr int groupe = 101;
+    using namespace ControleDeFiche;
+    constexpr std::array autres{NouveauMatricule, Badge, BadgeDePointage};
+    return champ.CodeFile == groupe && champ.CodeChamp == 1 &&
+           std::ranges::count(autres, champ.NoFonction) == 0;
+}
+
+} // namespace
+
+std::vector<IntitulesDesCodes::Intitule>
+IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
+{
+    const int controle = champ.NoFonction;
     std::vector<Intitule> all;
     if (const CodeDeFiche* unite = find(unitesDesFiches, controle)) {
         for (const F_ORG& each : records(openFile<F_ORG>(), 1)) {
@@ -48,11 +63,29 @@ std::vector<Intitule> intitulesDe(int controle)
     } else if (controle == ControleDeFiche::Modele) {
         for (const F_BMOD& each : records(openFile<F_BMOD>(), 1))
             all.push_back({QString::number(each.BM_Code), {each.BM_Intitule}});
+    } else if (controle == ControleDePaie::Nature) {
+        for (const F_GHR& each : records(openFile<F_GHR>(), 1))
+            all.push_back({each.NE_Code, {each.NE_Intitule, each.NE_IntituleCourt}});
+    } else if (controle == ControleDePaie::Motif) {
+        for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
+            if (each.TA_TypeTable == TypeTable::MotifAbsence)
+                all.push_back({each.TA_Code, {each.TA_Intitule}});
+        }
+    } else if (controle == ControleDePaie::Element) {
+        for (const F_RUB& each : records(openFile<F_RUB>(), 1))
+            all.push_back({QString::number(each.RU_Rubrique), {each.RU_Intitule}});
+        for (const F_CST& each : records(openFile<F_CST>(), 1)) {
+            if (each.CT_TypeCst == ConstanteCumul && isVariableDuMois(each))
+                all.push_back({each.CT_Code.text(), {each.CT_Intitule}});
+        }
+    } else if (isMatricule(champ)) {
+        for (const F_SAL& each : records(openFile<F_SAL>(), 1)) {
+            const QString nom = each.SA_Nom, prenom = each.SA_Prenom;
+            all.push_back({each.SA_Matricule, {nom, nom + ' ' + prenom, prenom + ' ' + nom}});
+        }
     }
     return all;
 }
-
-} // namespace
 
 std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
                                                  const QString& cellule)
@@ -60,7 +93,10 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
     const auto [known, isNew] = connus_.try_emplace({champ.NoFonction, cellule});
     if (!isNew)
         return known->second;
-    const std::vector<Intitule> all = intitulesDe(champ.NoFonction);
+    const auto [list, isFirst] = listes_.try_emplace(champ.NoFonction);
+    if (isFirst)
+        list->second = intitulesDe(champ);
+    const std::vector<Intitule>& all = list->second;
     const auto isCode = [&](const Intitule& each) {
         return foldText(each.code).trimmed() == foldText(cellule).trimmed();
     };
@@ -70,11 +106,12 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         return std::ranges::any_of(
             each.noms, [&](const QString& nom) { return designe(cellule, nom.trimmed()); });
     };
-    // "Apprentissage" for "Contrat d'apprentissage"
+    // "Apprentissage" for "Contrat d'apprentissage", "Maladie" for "Absence pour maladie (heures)"
     const auto endsTitle = [&](const Intitule& each) {
+        static const QRegularExpression unit(" *\\(.*\\)$");
         const QRegularExpression lastWords(
             "\\b" + QRegularExpression::escape(foldText(cellule).trimmed()) + '$');
-        return foldText(each.noms[0]).trimmed().contains(lastWords);
+        return foldText(each.noms[0].trimmed().remove(unit)).contains(lastWords);
     };
     const auto only = [&](const auto& accepts) {
         const auto first = std::ranges::find_if(all, accepts);
@@ -83,13 +120,15 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         return isOnly ? std::optional(first->code.trimmed()) : std::nullopt;
     };
     std::optional<QString> titled = only(hasTitle);
-    if (!titled && champ.NoFonction == ControleDeFiche::Nature && !cellule.trimmed().isEmpty())
+    const bool isNature =
+        champ.NoFonction == ControleDeFiche::Nature || champ.NoFonction == ControleDePaie::Nature;
+    if (!titled && isNature && !cellule.trimmed().isEmpty())
         titled = only(endsTitle);
     const bool fits = cellule.size() <= champ.LG &&
                       (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);
     if (titled)
         known->second = titled;
-    else if (!fits)
+    else if (!fits && !isMatricule(champ))
         known->second = QString();
     return known->second;
 }

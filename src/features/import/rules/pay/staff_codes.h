@@ -1,5 +1,5 @@
-// The codes in an employee's record, by the check of their column, and the titles that a list may
-// have in their place.
+// The codes in an employee's record, his payslip values and his absences, by the check of their
+// column, and the titles that a list may have in their place.
 #pragma once
 
 #include "core/datamodel/tables/table_types.h"
@@ -8,6 +8,7 @@
 
 #include <map>
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
@@ -16,7 +17,16 @@ constexpr int Nature = 66;
 constexpr int Convention = 68;
 constexpr int Etablissement = 70;
 constexpr int Modele = 71;
+constexpr int NouveauMatricule = 52;
+constexpr int Badge = 173;
+constexpr int BadgeDePointage = 28;
 } // namespace ControleDeFiche
+
+namespace ControleDePaie {
+constexpr int Nature = 166;
+constexpr int Motif = 172;
+constexpr int Element = 1226;
+} // namespace ControleDePaie
 
 struct CodeDeFiche {
     int controle;
@@ -51,6 +61,13 @@ public:
     std::optional<QString> codeDe(const DescripteurChamp& champ, const QString& cellule);
 
 private:
+    struct Intitule {
+        QString code;
+        QStringList noms;
+    };
+    static std::vector<Intitule> intitulesDe(const DescripteurChamp& champ);
+
+    std::map<int, std::vector<Intitule>> listes_;
     std::map<std::pair<int, QString>, std::optional<QString>> connus_;
 };
 

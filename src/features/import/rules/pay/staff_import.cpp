@@ -20,7 +20,6 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -223,7 +222,6 @@ bool ImportSalaries::write()
     auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
     if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
         saisie_.proposeExercice(horaire);
-    noteHoraire();
     noteSoldes();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
@@ -357,36 +355,6 @@ void ImportSalaries::notePersonneConnue()
         journal_.note(LigneImportation::Avertissement,
                       texteErreur(PersonneConnue).arg(memeNom->matricule));
     personnes_->push_back(nouvelle);
-}
-
-// A wage that nobody earns in an hour tells that its hours, or it, are of another time.
-void ImportSalaries::noteHoraire()
-{
-    constexpr double shortestFullWeek = 35, longestFullWeek = 40, weeksPerMonth = 52 / 12.0;
-    constexpr int muchForAnHour = 3, tooMuchForAnHour = 10; // minimum wages
-    const auto note = [this](int erreur, const auto&... values) {
-        journal_.note(LigneImportation::Avertissement, texteErreur(erreur).arg(values...));
-    };
-    const auto given = [](const Operand* operande) {
-        return operande && operande->isEntered() && !operande->isCode() ? operande->value() : 0;
-    };
-    DonneesDePaie donnees;
-    const double smic = valeurDeLaSociete(donnees, "SMIC").value_or(0);
-    const int type = saisie_.fiche.FP_Salaire_.Type;
-    const double salaire = given(saisie_.valeurs.operande(cumulDuSalaire(type)));
-    if (type == TypeSalaire::Horaire && smic > 0 && salaire > tooMuchForAnHour * smic)
-        note(SalaireHoraireTropGrand, formatAmount(salaire));
-
-    const double heures = given(&saisie_.valeurs.salaire.HoraireBase);
-    const double duMois = heures * weeksPerMonth;
-    if (heures <= 0 || heures > longestFullWeek)
-        return;
-    if (heures >= shortestFullWeek)
-        note(HoraireHebdomadaire, formatAmount(heures), formatAmount(duMois));
-    else if (cumulDuSalaire(type) == Cumul::SalaireMensuel && smic > 0 &&
-             salaire >= smic * duMois && salaire > muchForAnHour * smic * heures)
-        note(HoraireDUneSemaine, formatAmount(salaire), formatAmount(heures),
-             formatAmount(salaire / heures), formatAmount(duMois));
 }
 
 void ImportSalaries::noteSoldes()

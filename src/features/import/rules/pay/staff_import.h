@@ -47,7 +47,6 @@ private:
     void accordeLesComptes();
     void completeIdentite();
     void notePersonneConnue();
-    void noteHoraire();
     void noteBulletin();
     void putSalaire();
     bool createCompteAuxiliaire();
