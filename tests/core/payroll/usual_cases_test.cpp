@@ -452,6 +452,33 @@ TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
                 -398.1, 0.01);
 }
 
+// A camp leader has fixed bases, and no reduction: his next contract has all of its own.
+TEST_F(UsualCases, WhatWasTypedForAFormerContractIsNotThatOfTheNext)
+{
+    const auto reduction = [this](const QString& matricule) {
+        select(matricule);
+        return value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal);
+    };
+    for (const char* each : {"0001", "0002"}) {
+        hirePaid(each, 1900);
+        if (each == std::string_view("0001"))
+            enter(7600, Element::MontantPatronal, 0);
+        save();
+    }
+    runMonths(1);
+    for (const char* each : {"0001", "0002"}) {
+        select(each);
+        fiche().FP_Contrat_.DateDebutt = day(1, 2);
+        save();
+    }
+    for (int month = 2; month <= 3; ++month) {
+        calculateAll();
+        EXPECT_LT(reduction("0001"), -600) << month;
+        EXPECT_NEAR(reduction("0001"), reduction("0002"), 0.011) << month;
+        runMonths(1);
+    }
+}
+
 // Two people live alike, and something is typed on a contribution of one of them: his next payslips
 // are those of the other.
 TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)

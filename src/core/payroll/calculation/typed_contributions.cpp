@@ -114,6 +114,13 @@ bool belongsToFormerContract(const F_RUB& rubrique, const F_RENSSAL& fiche)
 void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
 {
     const std::vector<const F_RUB*> items = calculatedContributions(salarie);
+    const auto ecartOf = [&](const F_RUB& rubrique) -> Real& {
+        return salarie.bulletin.LireLigne<F_COTSAL>(rubrique.RU_Rubrique)->CB_Rub_.AssietteMens;
+    };
+    for (const F_RUB* rubrique : items) {
+        if (belongsToFormerContract(*rubrique, salarie.fiche))
+            ecartOf(*rubrique) = 0;
+    }
     const auto* stored = salarie.donnees.modele(salarie.salarie->SA_Bulletin);
     const auto modele = stored ? withoutGiven(salarie.donnees, stored->lignes, items) : nullptr;
     const std::vector<Operand*> typed = typedElements(salarie, items);
@@ -150,13 +157,10 @@ void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
         return;
 
     for (const F_RUB* rubrique : items) {
-        F_COTSAL& ligne = *salarie.bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique);
-        Real& ecart = ligne.CB_Rub_.AssietteMens;
-        if (belongsToFormerContract(*rubrique, fiche))
-            ecart = 0;
-        ecart = ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant,
-                                 ecart + regularised(salarie.bulletin, *rubrique) -
-                                     calculated[rubrique->RU_Rubrique]);
+        const double more =
+            regularised(salarie.bulletin, *rubrique) - calculated[rubrique->RU_Rubrique];
+        ecartOf(*rubrique) =
+            ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, ecartOf(*rubrique) + more);
     }
 }
 
