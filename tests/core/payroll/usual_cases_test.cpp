@@ -522,6 +522,33 @@ TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
                 -398.1, 0.01);
 }
 
+// A camp leader has fixed bases, and no reduction: his next contract has all of its own.
+TEST_F(UsualCases, WhatWasTypedForAFormerContractIsNotThatOfTheNext)
+{
+    const auto reduction = [this](const QString& matricule) {
+        select(matricule);
+        return value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal);
+    };
+    for (const char* each : {"0001", "0002"}) {
+        hirePaid(each, 1900);
+        if (each == std::string_view("0001"))
+            enter(7600, Element::MontantPatronal, 0);
+        save();
+    }
+    runMonths(1);
+    for (const char* each : {"0001", "0002"}) {
+        select(each);
+        fiche().FP_Contrat_.DateDebutt = day(1, 2);
+        save();
+    }
+    for (int month = 2; month <= 3; ++month) {
+        calculateAll();
+        EXPECT_LT(reduction("0001"), -600) << month;
+        EXPECT_NEAR(reduction("0001"), reduction("0002"), 0.011) << month;
+        runMonths(1);
+    }
+}
+
 // Two people live alike, and something is typed on a contribution of one of them: his next payslips
 // are those of the other.
 TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
@@ -573,6 +600,26 @@ TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
     }
     select(name(0, false));
     EXPECT_EQ(line(2200).totaux(Base)->annee, 2 * 180 + 2 * 576) << "what was typed is paid";
+}
+
+// A club gives the fixed bases of sport by a model, and takes them back.
+TEST_F(UsualCases, WhatAModelGaveAContributionStaysSettledToo)
+{
+    const auto modelGives = [this](const Operand& base) {
+        ASSERT_TRUE(Lire_Mod_0(files(), 1));
+        auto* ligne = Get_PBulletinModele(files()).LireLigne<F_COTMOD>(2200);
+        ligne->CM_Rubrique_.Elt.BaseDeCalcul = base;
+        ASSERT_TRUE(BMOD_X_Ecr_rub_Mod(Get_PBulletinModele(files()), *ligne) &&
+                    Ecrire_Mod_0(files(), 1));
+    };
+    hirePaid("1", 576);
+    modelGives(Operand::ofValue(180, Operand::Entered));
+    runMonths(2);
+    modelGives({});
+    calculateAll();
+    select("1");
+    EXPECT_EQ(line(2200).totaux(Element::Base)->annee, 360);
+    EXPECT_EQ(value(2200, Element::Base), 576);
 }
 
 // R242-3 of the social security code: the ceiling of a full-timer, shared as the pay is.
