@@ -56,6 +56,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
             ofPrices += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
+        ofPrices += due[month].doubtful;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices)
             continue;
