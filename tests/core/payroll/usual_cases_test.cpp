@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
@@ -64,6 +65,13 @@ protected:
         fiche().FP_Salaire_.DateDePaie = fiche().FP_Salaire_.FinPeriodePaie = day(28, 2);
         addEvent("0110", {day(1, 2), day(14, 2)}, 70);
         pays(420, 1000);
+    }
+
+    void hasAForfait(double days)
+    {
+        constexpr Byte conventionDeForfait = 4;
+        fiche().FP_ModaliteDeLActivite = conventionDeForfait;
+        fiche().FP_DadsCRC_.DureeNombre = Operand::ofValue(days);
     }
 
     static constexpr int heuresSup = 90, heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
@@ -240,6 +248,22 @@ TEST_F(UsualCases, GiveWhatIsDue)
              pays(190, 150);
          },
          brut, 2503.86},
+        // half of the minimum wage (article D241-7), whatever hours his record has
+        {"a year of 109 days", 2000, ModeleCadre, [&] { hasAForfait(109); }, reduction, -79},
+        {"a year of 109 days, and half the hours", 2000, ModeleCadre,
+         [&] {
+             hasAForfait(109);
+             enterCumul(Cumul::HoraireContrat, 75.83);
+         },
+         reduction, -79},
+        {"its ceiling", 3000, ModeleCadre, [&] { hasAForfait(109); }, plafond, 2002.5},
+        {"its days of rest", 1950, ModeleCadre,
+         [&] {
+             hasAForfait(109);
+             enter(240, Element::Nombre, 4);
+         },
+         brut, 2742},
+        {"a year of 218 days", 4005, ModeleCadre, [&] { hasAForfait(218); }, plafond, 4005},
         {"days of rest that he gave up", 3900, ModeleCadre, [&] { enter(240, Element::Nombre, 4); },
          brut, 4692},
         {"the employer's relief on them", 3900, ModeleCadre,
@@ -267,6 +291,47 @@ TEST_F(UsualCases, GiveWhatIsDue)
         c.happens();
         EXPECT_TRUE(calculate());
         EXPECT_EQ(c.amount(), c.due) << c.name;
+    }
+}
+
+// What he puts into a savings plan isn't taxed (article 81, 18° bis of the tax code), and bears the
+// CSG all the same.
+TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
+{
+    constexpr double part = 1000, apresCsg = 0.903, deductible = 0.068;
+    const std::array placed{part, 400.0, 0.0};
+    hirePaid("0", 2000);
+    save();
+    for (std::size_t i = 0; i < placed.size(); ++i) {
+        hirePaid(QString::number(i + 1), 2000);
+        Participation his{};
+        his.ValeurRepartition = part;
+        ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
+        for (const int item : {557, 559, 7150, 7160, 7180, 8660})
+            line(item);
+        if (placed[i] != 0)
+            pays(559, placed[i]);
+        save();
+    }
+    struct Paid {
+        double net, social, taxed;
+    };
+    const auto paid = [this](std::size_t matricule) {
+        select(QString::number(matricule));
+        return Paid{cumul(Cumul::NetAPayer), value(8900), value(8700, Element::Base)};
+    };
+    for (const bool isDue : {true, false}) {
+        calculateAll();
+        const Paid without = paid(0);
+        for (std::size_t i = 0; i < placed.size(); ++i) {
+            const double inCash = isDue ? part - placed[i] : 0;
+            const Paid with = paid(i + 1);
+            EXPECT_NEAR(with.net - without.net, inCash * apresCsg, 0.001) << placed[i];
+            EXPECT_NEAR(with.social - without.social, inCash * apresCsg, 0.001) << placed[i];
+            EXPECT_NEAR(with.taxed - without.taxed, inCash * (1 - deductible), 0.001) << placed[i];
+            EXPECT_NEAR(value(8660), isDue ? placed[i] * apresCsg : 0, 0.001) << placed[i];
+        }
+        runMonths(1);
     }
 }
 
@@ -459,6 +524,33 @@ TEST_F(UsualCases, EachContractHasTheReductionOfItsOwnBonus)
                 -398.1, 0.01);
 }
 
+// A camp leader has fixed bases, and no reduction: his next contract has all of its own.
+TEST_F(UsualCases, WhatWasTypedForAFormerContractIsNotThatOfTheNext)
+{
+    const auto reduction = [this](const QString& matricule) {
+        select(matricule);
+        return value(7600, Element::MontantPatronal) + value(7610, Element::MontantPatronal);
+    };
+    for (const char* each : {"0001", "0002"}) {
+        hirePaid(each, 1900);
+        if (each == std::string_view("0001"))
+            enter(7600, Element::MontantPatronal, 0);
+        save();
+    }
+    runMonths(1);
+    for (const char* each : {"0001", "0002"}) {
+        select(each);
+        fiche().FP_Contrat_.DateDebutt = day(1, 2);
+        save();
+    }
+    for (int month = 2; month <= 3; ++month) {
+        calculateAll();
+        EXPECT_LT(reduction("0001"), -600) << month;
+        EXPECT_NEAR(reduction("0001"), reduction("0002"), 0.011) << month;
+        runMonths(1);
+    }
+}
+
 // Two people live alike, and something is typed on a contribution of one of them: his next payslips
 // are those of the other.
 TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
@@ -510,6 +602,26 @@ TEST_F(UsualCases, WhatIsTypedOnAContributionIsOfThatPayslipAlone)
     }
     select(name(0, false));
     EXPECT_EQ(line(2200).totaux(Base)->annee, 2 * 180 + 2 * 576) << "what was typed is paid";
+}
+
+// A club gives the fixed bases of sport by a model, and takes them back.
+TEST_F(UsualCases, WhatAModelGaveAContributionStaysSettledToo)
+{
+    const auto modelGives = [this](const Operand& base) {
+        ASSERT_TRUE(Lire_Mod_0(files(), 1));
+        auto* ligne = Get_PBulletinModele(files()).LireLigne<F_COTMOD>(2200);
+        ligne->CM_Rubrique_.Elt.BaseDeCalcul = base;
+        ASSERT_TRUE(BMOD_X_Ecr_rub_Mod(Get_PBulletinModele(files()), *ligne) &&
+                    Ecrire_Mod_0(files(), 1));
+    };
+    hirePaid("1", 576);
+    modelGives(Operand::ofValue(180, Operand::Entered));
+    runMonths(2);
+    modelGives({});
+    calculateAll();
+    select("1");
+    EXPECT_EQ(line(2200).totaux(Element::Base)->annee, 360);
+    EXPECT_EQ(value(2200, Element::Base), 576);
 }
 
 // R242-3 of the social security code: the ceiling of a full-timer, shared as the pay is.

@@ -1,6 +1,7 @@
 #include "core/payroll/calculation/payslip_remark.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
@@ -126,24 +127,25 @@ void remarkRest(const BulletinCalcule& bulletin)
                  rappel->RU_Intitule.text());
 }
 
-// His season starts after its longest stretch without hours: the summer, at a school or a club.
+// The year of a school or a club starts after its summer, which may have some weeks of work. 0 when
+// his planning has none, and he was there before.
 DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
 {
     constexpr int week = 7, longestSeason = 14; // in months: up to the end of the next summer
+    constexpr int shortestSummer = 4, longestCourse = 4;
     const DayNumber first = DonneLundiDeLaSemaine(AjouteMois(depart, -longestSeason));
     const HeuresPrevues prevues(contexte, {first, addDays(depart, week)});
-    DayNumber debut = first;
-    int free = 0, longest = 0;
+    const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    DayNumber debut = contrat < first ? DayNumber(0) : contrat;
+    int free = 0, worked = 0, longest = shortestSummer;
     for (DayNumber lundi = first; lundi <= depart; lundi = addDays(lundi, week)) {
         if (estSansHeures(prevues, lundi)) {
-            ++free;
-            continue;
-        }
-        if (free >= longest && free > 0) {
+            free = worked > longestCourse ? 1 : free + 1;
+            worked = 0;
+        } else if (++worked == 1 && free >= longest && lundi > contrat) {
             longest = free;
             debut = lundi;
         }
-        free = 0;
     }
     return debut;
 }
@@ -179,7 +181,14 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
         isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
         return;
-    const Periode jours{std::max(debutDeSaison(contexte, depart), debutDuContrat(fiche)), depart};
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const Periode jours{debutDeSaison(contexte, depart), depart};
+    // Another program paid him since, by a planning that isn't known.
+    if (jours.debut < premierMoisPaye()) {
+        if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
+            bulletin.say(u"CALANS", rappel->RU_Intitule.text());
+        return;
+    }
     const double prevues =
         HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
     const double payees = heuresPayees(contexte, jours);
@@ -190,7 +199,6 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     const int decimals = contexte.decimales.montant;
     const double montant =
         ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;
     if ((ligne && ligne.valeur(Element::MontantSalarial) >= montant * nearly) ||

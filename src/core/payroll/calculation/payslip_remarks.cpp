@@ -38,9 +38,30 @@ const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& co
 
 namespace {
 
+// What he owes of his health cover in a month without pay; nothing when that isn't why he owes.
+const F_RUB* unpaidHealthCover(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::Brut) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) >= 0)
+        return nullptr;
+    const auto isDue = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSante && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) > 0;
+    };
+    const auto& rubriques = contexte.donnees->rubriquesActives();
+    const auto found = std::ranges::find_if(rubriques, isDue);
+    return found == rubriques.end() ? nullptr : *found;
+}
+
 void remarkNegativePay(const BulletinCalcule& bulletin)
 {
     const int decimals = bulletin.contexte.decimales.montant;
+    if (const F_RUB* rubrique = unpaidHealthCover(bulletin)) {
+        const double net = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer);
+        return bulletin.say(u"CALMSP", rubrique->RU_Intitule.text(), formatAmount(-net, decimals));
+    }
     for (const auto& [cumul, key] :
          {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
         const double amount =

@@ -63,20 +63,17 @@ std::vector<const F_RUB*> calculatedContributions(const SalarieEnPaie& salarie)
     return items;
 }
 
-// Answers whether there was any.
-bool dropTyped(SalarieEnPaie& salarie, const std::vector<const F_RUB*>& items)
+std::vector<Operand*> typedElements(SalarieEnPaie& salarie, const std::vector<const F_RUB*>& items)
 {
-    bool any = false;
+    std::vector<Operand*> typed;
     for (const F_RUB* rubrique : items) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
         for (const Element element : givenElements) {
-            if (Operand& typed = ligne.operande(element); ligne.estActive() && typed.isEntered()) {
-                typed = {};
-                any = true;
-            }
+            if (ligne.estActive() && ligne.operande(element).isEntered())
+                typed.push_back(&ligne.operande(element));
         }
     }
-    return any;
+    return typed;
 }
 
 // Null when the model gives nothing that counts.
@@ -117,12 +114,22 @@ bool belongsToFormerContract(const F_RUB& rubrique, const F_RENSSAL& fiche)
 void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
 {
     const std::vector<const F_RUB*> items = calculatedContributions(salarie);
-    const auto lines = salarie.bulletin.save();
+    const auto ecartOf = [&](const F_RUB& rubrique) -> Real& {
+        return salarie.bulletin.LireLigne<F_COTSAL>(rubrique.RU_Rubrique)->CB_Rub_.AssietteMens;
+    };
+    for (const F_RUB* rubrique : items) {
+        if (belongsToFormerContract(*rubrique, salarie.fiche))
+            ecartOf(*rubrique) = 0;
+    }
     const auto* stored = salarie.donnees.modele(salarie.salarie->SA_Bulletin);
     const auto modele = stored ? withoutGiven(salarie.donnees, stored->lignes, items) : nullptr;
-    if (!dropTyped(salarie, items) && !modele)
+    const std::vector<Operand*> typed = typedElements(salarie, items);
+    if (typed.empty() && !modele)
         return;
 
+    const auto lines = salarie.bulletin.save();
+    for (Operand* element : typed)
+        *element = {};
     const auto cumuls = salarie.cumuls.save();
     const F_SAL record = *salarie.salarie;
     const F_RENSSAL fiche = salarie.fiche;
@@ -150,13 +157,10 @@ void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
         return;
 
     for (const F_RUB* rubrique : items) {
-        F_COTSAL& ligne = *salarie.bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique);
-        Real& ecart = ligne.CB_Rub_.AssietteMens;
-        if (belongsToFormerContract(*rubrique, fiche))
-            ecart = 0;
-        ecart = ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant,
-                                 ecart + regularised(salarie.bulletin, *rubrique) -
-                                     calculated[rubrique->RU_Rubrique]);
+        const double more =
+            regularised(salarie.bulletin, *rubrique) - calculated[rubrique->RU_Rubrique];
+        ecartOf(*rubrique) =
+            ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, ecartOf(*rubrique) + more);
     }
 }
 

@@ -470,6 +470,13 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     enter(110, Element::MontantSalarial, 346.50);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(saidToLeaver(), "");
+    fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 9, 2023);
+    enter(110, Element::MontantSalarial, 0);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(saidToLeaver(), "");
+    line(110).operande(Element::MontantSalarial) = {};
+    ASSERT_TRUE(calculate());
+    EXPECT_TRUE(saidToLeaver().contains("comparez les heures")) << "another program paid him";
 
     hire({"", hours, salary, {10, 10, 10, 10, 10}}, rotation);
     plan(rotation, [](const SemaineCalendrier& semaine) { return semaine.numero % 2 == 1; });
