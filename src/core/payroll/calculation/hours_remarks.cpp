@@ -221,7 +221,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
 
 // Overtime beyond the yearly quota earns rest on top of its pay (articles L3121-30 and L3121-38).
 // Only who may have passed it is worth reading the year's payslips.
-void remarkYearlyQuota(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe)
+void remarkYearlyQuota(const BulletinCalcule& bulletin)
 {
     constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
     constexpr int petitEffectif = 20;
@@ -234,6 +234,7 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin, const ParametresHeuresSu
         return;
     if (duContrat > 0 && estAuForfait(bulletin.fiche()))
         return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(legales));
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const double contingent =
         CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
     const double payees = typed.Annee + typed.Mois + typed.Intermediaire;
@@ -271,7 +272,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkKindOfExtraHours(bulletin);
-    remarkYearlyQuota(bulletin, groupe);
+    remarkYearlyQuota(bulletin);
 }
 
 // It would be paid as work.
