@@ -42,12 +42,21 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        ofPrices += (std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
+        // A day of leave has two prices: that of the salary which it replaces, and its own.
+        ofPrices += (2 * std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofPrices += due[month].more * 1.5 * roundingOfPrice;
+        // A payslip has hundredths of hours, and half a day may have a half of one.
+        const auto halfDays = std::ranges::count_if(life.absences, [=](const Absence& each) {
+            return each.halfDay &&
+                   std::max(each.told, monthOf(each.days.first)) == Month(month + 1);
+        });
+        if (halfDays != 0 && due[month].paidHours > 0)
+            ofPrices += double(halfDays) * due[month].salary / due[month].paidHours / 200;
         ofPrices += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
             ofPrices += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
+        ofPrices += due[month].doubtful;
         earned += due[month].earned;
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices)
             continue;

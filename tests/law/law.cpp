@@ -178,6 +178,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (isLost)
         planned = employed = terms.hours;
     std::array<double, 4> away{};
+    double wholeDaysUnpaid = 0;
     for (const Absence& absence : life.absences) {
         const double part = absence.halfDay ? 0.5 : 1;
         const bool isPaidTwice =
@@ -205,6 +206,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         }
         endPayslip();
         away[std::size_t(absence.kind)] += part * hours;
+        wholeDaysUnpaid += absence.kind == Away::UnpaidAbsence && !absence.halfDay ? hours : 0;
     }
     if (daysEmployed == 0)
         return {};
@@ -231,8 +233,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         brought.leaveDays +=
             absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
 
-    // An incomplete month counts by calendar days, as the guide says.
-    brought.months = daysEmployed / monthDays - unpaid / planned;
+    // An incomplete month counts by calendar days, as the guide says. A day that he worked a part
+    // of is a day of work.
+    brought.months = daysEmployed / monthDays - wholeDaysUnpaid / planned;
     brought.weeks = weeks;
     brought.illWeeks = illWeeks;
     brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
@@ -396,10 +399,11 @@ public:
         due.paidHours += more.hours;
         due.overtime += more.overtime;
         due.overtimePay += more.pay;
-        // A part-timer's raise his part of the ceiling, up to that of a full-timer (CSS, R242-2).
+        // A part-timer's raise his part of the month's ceiling, up to that of a full-timer (CSS,
+        // R242-2).
         if (more.hours != 0 && terms.hours < legalHours)
-            due.ceiling = std::min(due.ceiling * legalHours / terms.hours,
-                                   due.ceiling + more.hours / legalHours);
+            due.ceiling += std::min(settled_[month].ceiling * (legalHours / terms.hours - 1),
+                                    more.hours / legalHours);
         due.extras = all.premium + all.car + bonus + yearly + more.pay;
         years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus + more.pay;
         years_[leaveYearOf(of)].premiums += all.premium;
@@ -437,6 +441,9 @@ public:
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
             due.left += left;
+            const double part = days - year.exactly();
+            if (!brief && part > 0.99 && part < 1 - 1e-6)
+                due.doubtful += year.day(days, atWork, {});
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;

@@ -130,6 +130,12 @@ constexpr const char* kept[] = {
     "permanent hourly 2026-01-01, pays 49.3 for 169, twice 7",
     "permanent 2026-01-01, pays 5210 for 151.67, hours 10 12 8, twice 10",
     "permanent 2026-01-08, pays 2000 for 151.67, left 2026-02-12 resignation",
+    "permanent 2026-07-23, pays 2000 for 121.33 week 0 0 7 7 7 7 0, left 2026-08-31 resignation, "
+    "unpaid 2026-08-19 2026-08-19 half, unpaid 2026-08-29 2026-08-29",
+    "permanent 2026-02-02, pays 2000 for 151.67, left 2026-04-01 resignation, "
+    "unpaid 2026-02-13 2026-02-24",
+    "permanent 2026-01-01, pays 4210 for 151.67, from 7 pays 3000 for 91, "
+    "accident 2026-06-22 2026-06-23 told 7",
     // The week of the change has the days off of both plannings.
     "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
     "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, ill 2026-10-05 2026-10-05",

@@ -19,7 +19,6 @@
 #include "support/payroll/told_lives.h"
 
 #include <cmath>
-#include <set>
 
 namespace ravo::law {
 namespace {
@@ -78,12 +77,6 @@ Operand entered(double value)
 double hundredths(double value)
 {
     return std::round(value * 100) / 100;
-}
-
-// An absence takes no more than its part of the leave (L3141-6).
-double roundedUp(double days)
-{
-    return std::ceil(days * 100 - 1e-6) / 100;
 }
 
 // --- Plannings
@@ -277,20 +270,6 @@ private:
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
     }
 
-    // The days of leave that this gives back, when he comes back in that month.
-    double takenBackOf(Month month) const
-    {
-        double days = 0;
-        for (std::size_t rank = 1; rank < life_.contracts.size(); ++rank) {
-            const Contract& former = life_.contracts[rank - 1];
-            if (monthOf(life_.contracts[rank].hired) != month || former.leavingTold != month)
-                continue;
-            const Due excess = dueOfFormer(former, month);
-            days += excess.employed < 0 ? excess.earned : 0;
-        }
-        return days;
-    }
-
     // The calculation asks for the days of leave that closed months counted after the departure.
     void givesLeaveBack(const Contract& contract, Month told)
     {
@@ -390,11 +369,11 @@ private:
     }
 
     // What comes in full each month is on both payslips, unless he takes it off the second. The
-    // first has all the hours and the days of leave that were typed.
+    // first has all the hours that were typed.
     Geste paidUntil15(Month month) const
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
-        const bool hours = isEmployedByTheHour(month), days = rightsTyped_.contains(month);
+        const bool hours = isEmployedByTheHour(month);
         const bool premium = hasPremium(month);
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
@@ -404,8 +383,6 @@ private:
             test::closesAloneOn(matricule, 0);
             if (hours)
                 test::typed(Cumul::HeuresPeriode, 0)(matricule);
-            if (days)
-                test::typed(Cumul::CongesAcquis, 0)(matricule);
             if (premium)
                 test::typed(item, Element::MontantSalarial, 0)(matricule);
             if (car)
@@ -413,19 +390,16 @@ private:
         };
     }
 
-    // The guide asks for the hours of who is paid by the hour, and for the days of leave that
-    // a month earns with an absence; those of a leave year that is over are in his record.
+    // The guide asks for the hours of who is paid by the hour, and for the days of leave that an
+    // absence learnt late takes off a leave year that is over: they are in his record.
     void typeHoursAndRights()
     {
         Life always = life_;
         std::erase_if(always.absences,
                       [](const Absence& each) { return each.kind != Away::PaidLeave; });
         const std::vector<Due> usual = due(always);
-        double inExcess = 0; // by rounding
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
-            if (month % 12 == 6) // a leave year begins
-                inExcess = 0;
             if (isEmployedByTheHour(month)) {
                 in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
                 // Hours of another rate leave a difference.
@@ -434,16 +408,7 @@ private:
                     in(month,
                        test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
             }
-            const Due& without = usual[month - 1];
-            const double before = his.earnedBefore - without.earnedBefore;
-            if (std::abs(his.earned - before - without.earned) > 0.005) {
-                const double exact = his.earned - before - inExcess - takenBackOf(month);
-                in(month, test::typed(Cumul::CongesAcquis, roundedUp(exact)));
-                inExcess = roundedUp(exact) - exact;
-                rightsTyped_.insert(month);
-            } else {
-                inExcess += std::min(0.0, hundredths(his.earned) - his.earned);
-            }
+            const double before = his.earnedBefore - usual[month - 1].earnedBefore;
             if (before != 0)
                 in(month, edited([=](SaisieSalarie& saisie) {
                        auto& conges = saisie.fiche.FP_Conges_;
@@ -506,7 +471,6 @@ private:
     const std::vector<Due> due_;
     Plannings& plannings_;
     Recit recit_;
-    std::set<Month> rightsTyped_;
 };
 
 // --- What he was paid

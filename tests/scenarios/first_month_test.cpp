@@ -37,6 +37,8 @@ int payState()
 
 class FirstMonth : public ProgramTest {
 protected:
+    NewCompany company{user};
+
     void play()
     {
         company.create();
@@ -101,8 +103,6 @@ private:
         user.click("Réimprimer");
         return pdf.text().simplified();
     }
-
-    NewCompany company{user};
 };
 
 TEST_F(FirstMonth, EndsWithTheRightNetOnThePayslipAndItsDuplicate)
@@ -111,6 +111,23 @@ TEST_F(FirstMonth, EndsWithTheRightNetOnThePayslipAndItsDuplicate)
 }
 
 class FirstMonthOnAServer : public SqlServer, public FirstMonth {};
+
+// As its list shows it; what no row is called leaves the choice to the user.
+TEST_F(FirstMonth, ANameDoesInPlaceOfACode)
+{
+    company.create();
+    user.command("Nouveau salarié");
+    company.turnTo("Nature");
+    user.fill("Nature", "Contrat à durée indéterminée");
+    EXPECT_EQ(user.text("Nature"), "CDI");
+    company.turnTo("Bulletin modèle");
+    user.fill("Bulletin modèle", "non cadre");
+    EXPECT_EQ(user.text("Bulletin modèle"), "1");
+    user.fill("Bulletin modèle", "Directeur");
+    EXPECT_EQ(user.rows().size(), 4);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.text("Bulletin modèle"), "1");
+}
 
 TEST_F(FirstMonthOnAServer, EndsTheSame)
 {

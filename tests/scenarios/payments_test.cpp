@@ -495,7 +495,7 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
         const PrintedPdf check;
         user.click("Contrôler les coordonnées bancaires");
         EXPECT_TRUE(user.waitFor([&] { return !check.path().isEmpty(); }));
-        EXPECT_THAT(check.text(), AllOf(Holds("AUBRY"), Holds("Le BIC manque")));
+        EXPECT_THAT(check.text(), AllOf(Holds("Le BIC manque"), Not(Holds("AUBRY"))));
     }
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));

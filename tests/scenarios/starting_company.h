@@ -49,6 +49,7 @@ protected:
         typeAgreement();
         typeAccidents();
         typeConstants();
+        typeAccount();
     }
 
     void typeAgreement()
@@ -71,6 +72,17 @@ protected:
         user.click("Accidents du travail");
         user.fill("Taux 1/Taux %", cell(accidents));
         user.command("Enregistrer");
+        company.leaveEverything();
+    }
+
+    void typeAccount()
+    {
+        welcome("Établissement principal");
+        user.click("Banques");
+        user.command("Créer");
+        user.fill("IBAN", "FR7630006000011234567890189");
+        user.fill("BIC", "AGRIFRPPXXX");
+        user.click("Enregistrer");
         company.leaveEverything();
     }
 

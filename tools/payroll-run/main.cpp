@@ -242,6 +242,8 @@ void enterMonth(const std::vector<PayCase>& cases)
         check(enterCumul(payslip, Cumul::SalaireMensuel, payCase.brut) &&
                   enterCumul(payslip, Cumul::HoraireContrat, monthlyHours(payCase)) &&
                   enterCumul(payslip, OvertimeAt25, payCase.heuresSup) &&
+                  // more than the yearly quota gives, which the calculation would ask for
+                  enterCumul(payslip, Cumul::ReposAcquis, payCase.heuresSup) &&
                   enterCumul(payslip, ExtraHours, payCase.heuresComp) &&
                   enterBonus(payslip, payCase.prime) &&
                   ecrire_Sal_0(owner.files(), payslip.salarie->SA_No_Salarie,

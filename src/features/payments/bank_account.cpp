@@ -50,6 +50,11 @@ bool CompteBancaire::bicValide() const
     return length == 8 || length == 11;
 }
 
+bool CompteBancaire::bicManque() const
+{
+    return !bicValide() && (!rib.Bic.isBlank() || bicExige(iban));
+}
+
 bool CompteBancaire::ribValide() const
 {
     const QString banque = cfonb.CodeBanque, guichet = cfonb.CodeGuichet,

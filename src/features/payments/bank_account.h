@@ -19,6 +19,8 @@ struct CompteBancaire {
     // What it lacks for a SEPA transfer, and for a French one.
     bool ibanValide() const;
     bool bicValide() const;
+    // Whether a transfer to it needs one, or it has a wrong one.
+    bool bicManque() const;
     bool ribValide() const;
     // Where the money goes.
     bool memeCompte(const CompteBancaire& other) const;

@@ -267,7 +267,7 @@ void ListeDesPaiements::gardeLesVirements(FormatVirement format)
         const bool possible = paiement.paye || (sepa ? compte.ibanValide() : compte.ribValide());
         if (!possible)
             dus_.remarques.push_back({paiement.salarie, RemarquePaiement::SansCompte});
-        else if (sepa && !compte.bicValide())
+        else if (sepa && compte.bicManque())
             dus_.remarques.push_back({paiement.salarie, RemarquePaiement::SansBic});
         return !possible;
     });

@@ -507,9 +507,9 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
 // --- The check of the bank details
 
 void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom,
-                         int banque, std::vector<ErreurBanque>& erreurs) const
+                         int banque, std::vector<ErreurBanque>& erreurs, bool paye) const
 {
-    if (!compte.bicValide())
+    if (paye ? compte.bicManque() : !compte.bicValide())
         erreurs.push_back({code, nom, banque, programText(u"PAIBIC")});
     if (compte.iban.isEmpty())
         erreurs.push_back({code, nom, banque, programText(u"PAICPT")});
@@ -525,7 +525,7 @@ bool TObjetVir::composeControle()
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
         faultsOf(paiement.compte, paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
-                 paiement.banque + 1, salaries);
+                 paiement.banque + 1, salaries, true);
         const auto& [payer, numero] = paiement.emetteur;
         if (payers.insert(paiement.emetteur).second) {
             const auto compte = readCompte(apart, paiement.emetteur);
@@ -540,7 +540,7 @@ bool TObjetVir::composeControle()
         readEtablissement(etablissement);
         for (const F_RIB& compte : comptesRemplis(apart, etablissement))
             faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
-                     compte.RI_Numero, etablissements);
+                     compte.RI_Numero, etablissements, false);
     }
     const auto show = [this](int bloc, const std::vector<ErreurBanque>& erreurs) {
         for (const ErreurBanque& erreur : erreurs)

@@ -129,16 +129,18 @@ TEST_F(MainWindowTest, EachWordOfTheGuidesListFindsItsParagraphFirst)
                                  QRegularExpression::MultilineOption);
     const QRegularExpression marks("^(- |\\d\\. |### \\[)");
     int words = 0;
-    for (const auto& word : row.globalMatch(QString::fromUtf8(list.readAll()))) {
-        // The title, the first section and its first paragraph
-        const QStringList parts = paragraphsAbout(word.captured(1), guideFile()).split("\n\n");
-        EXPECT_TRUE(std::ranges::any_of(
-            parts.mid(1, 2),
-            [&](QString part) {
-                return placeName(part.remove(marks)).startsWith(placeName(word.captured(2)));
-            }))
-            << word.captured(1).toStdString() << ": " << parts.value(2).toStdString();
-        ++words;
+    for (const auto& found : row.globalMatch(QString::fromUtf8(list.readAll()))) {
+        for (const QString& word : found.captured(1).split(", ")) {
+            ++words;
+            // The title, the first section and its first paragraph
+            const QStringList parts = paragraphsAbout(word, guideFile()).split("\n\n");
+            EXPECT_TRUE(std::ranges::any_of(
+                parts.mid(1, 2),
+                [&](QString part) {
+                    return placeName(part.remove(marks)).startsWith(placeName(found.captured(2)));
+                }))
+                << word.toStdString() << ": " << parts.value(2).toStdString();
+        }
     }
     EXPECT_GT(words, 100);
 }

@@ -79,6 +79,15 @@ Geste has(int item)
     };
 }
 
+Geste hasAForfait(double days)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        constexpr Byte conventionDeForfait = 4;
+        saisie.fiche.FP_ModaliteDeLActivite = conventionDeForfait;
+        saisie.fiche.FP_DadsCRC_.DureeNombre = Operand::ofValue(days);
+    });
+}
+
 Geste absent(const char* nature, int jour, double nombre)
 {
     return [=](const QString& matricule) {
@@ -207,7 +216,8 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
-constexpr int incomeTax = 8700, keptInPart = 435, shortTime = 550, profitShare = 557, meals = 604;
+constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
+              profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
 constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
 
@@ -225,6 +235,18 @@ const Remark remarks[] = {
     {"va avec « CSG déductible, partage valeur »",
      {typed(profitShare, amount, 600)},
      {typed(profitShare, amount, 0)}},
+    {"va avec « CSG et CRDS, somme placée » et « Versement au plan d'épargne »",
+     {typed(559, amount, 600)},
+     {has(7180), has(8660)}},
+    {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
+     "lui donnent 5,00 h",
+     {typed(overtime, 230)},
+     {typed(Cumul::ReposAcquis, 5)}},
+    {"Son forfait est en jours, et sa fiche a 169,00 heures",
+     {hoursAre(169, 4000), hasAForfait(218)},
+     {hoursAre(151.67, 4000)}},
+    // for half of a year's days
+    {"Un salaire de 800,00 pour 75,8", {salaryIs(800), hasAForfait(109)}, {salaryIs(911.54)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
@@ -389,8 +411,11 @@ const Remark remarks[] = {
      {works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
-     {absent("0110", 12, 7), typed(keptInPart, amount, 200)},
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200), has(netOfIt)},
      {typed(420, amount, 250)}},
+    {"va avec « IJ nettes, maintien partiel »",
+     {absent("0110", 12, 7), typed(keptInPart, amount, 200), typed(420, amount, 250)},
+     {has(netOfIt)}},
     // eight days of illness, after a year
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
@@ -404,12 +429,13 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {contractIs("SAISON")}},
+    // Hours without dates; the plan counts the leave of the others.
     {"il acquiert 2,50 jours de congés : tapez 0",
-     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
-     {typed(Cumul::CongesAcquis, 0)}},
+     {typed(bonus, amount, 200), typed(absentHours, 154)},
+     {isAway("0100", {day(1), day(31)}, 154), typed(absentHours, 0)}},
     // Short-time work earns leave.
     {"il acquiert 2,50 jours de congés",
-     {typed(bonus, amount, 200), isAway("0100", {day(1), day(31)}, 154)},
+     {typed(bonus, amount, 200), typed(absentHours, 154)},
      {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
     {"en dehors de son contrat",
      {hireDateIs(day(12))},
@@ -466,6 +492,16 @@ class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
+
+TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
+{
+    hired(day(1))(him);
+    typed(555, amount, 500)(him);
+    EXPECT_EQ(said(), "");
+    defineConstant("PPV_FIN", ConstanteValeur,
+                   [](F_CST& fin) { fin.CT_Constante1 = Operand::ofValue(20251231); });
+    EXPECT_THAT(said(), HasSubstr("depuis la fin de son exonération"));
+}
 
 // The parts of 373.33, 354.17, 355.83 and 352.50 of his pay, and what is left of it at a third, are
 // seized at the rates of the scale.
@@ -641,6 +677,21 @@ TEST_F(PayslipRemarks, TheTaxOnAdvancedBenefitsIsNamedAfterTwoMonthsOfAStoppage)
     select(him);
     typed(incomeTax, Element::Base, value(incomeTax, Element::Base) - notTaxed)(him);
     EXPECT_THAT(said(), Not(HasSubstr(named)));
+}
+
+// The law doesn't ask for it after a birth.
+TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn)
+{
+    constexpr int keptSalary = 420;
+    constexpr auto missed = "était payé le mois dernier pour cet arrêt";
+    hired(day(1))(him);
+    isAbsent(him, "0130", {day(12), day(15, 2)}, 175);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    typed(keptSalary, amount, 1000)(him);
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr(missed));
+    typed(keptSalary, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
 }
 
 // He left, came back for a Saturday, and it is learnt once the month is closed.

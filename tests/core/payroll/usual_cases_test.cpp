@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
@@ -64,6 +65,13 @@ protected:
         fiche().FP_Salaire_.DateDePaie = fiche().FP_Salaire_.FinPeriodePaie = day(28, 2);
         addEvent("0110", {day(1, 2), day(14, 2)}, 70);
         pays(420, 1000);
+    }
+
+    void hasAForfait(double days)
+    {
+        constexpr Byte conventionDeForfait = 4;
+        fiche().FP_ModaliteDeLActivite = conventionDeForfait;
+        fiche().FP_DadsCRC_.DureeNombre = Operand::ofValue(days);
     }
 
     static constexpr int heuresSup = 90, heuresDArret = 101, joursMaintenus = 133, dirigeant = 4;
@@ -240,6 +248,22 @@ TEST_F(UsualCases, GiveWhatIsDue)
              pays(190, 150);
          },
          brut, 2503.86},
+        // half of the minimum wage (article D241-7), whatever hours his record has
+        {"a year of 109 days", 2000, ModeleCadre, [&] { hasAForfait(109); }, reduction, -79},
+        {"a year of 109 days, and half the hours", 2000, ModeleCadre,
+         [&] {
+             hasAForfait(109);
+             enterCumul(Cumul::HoraireContrat, 75.83);
+         },
+         reduction, -79},
+        {"its ceiling", 3000, ModeleCadre, [&] { hasAForfait(109); }, plafond, 2002.5},
+        {"its days of rest", 1950, ModeleCadre,
+         [&] {
+             hasAForfait(109);
+             enter(240, Element::Nombre, 4);
+         },
+         brut, 2742},
+        {"a year of 218 days", 4005, ModeleCadre, [&] { hasAForfait(218); }, plafond, 4005},
         {"days of rest that he gave up", 3900, ModeleCadre, [&] { enter(240, Element::Nombre, 4); },
          brut, 4692},
         {"the employer's relief on them", 3900, ModeleCadre,
@@ -267,6 +291,47 @@ TEST_F(UsualCases, GiveWhatIsDue)
         c.happens();
         EXPECT_TRUE(calculate());
         EXPECT_EQ(c.amount(), c.due) << c.name;
+    }
+}
+
+// What he puts into a savings plan isn't taxed (article 81, 18° bis of the tax code), and bears the
+// CSG all the same.
+TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
+{
+    constexpr double part = 1000, apresCsg = 0.903, deductible = 0.068;
+    const std::array placed{part, 400.0, 0.0};
+    hirePaid("0", 2000);
+    save();
+    for (std::size_t i = 0; i < placed.size(); ++i) {
+        hirePaid(QString::number(i + 1), 2000);
+        Participation his{};
+        his.ValeurRepartition = part;
+        ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
+        for (const int item : {557, 559, 7150, 7160, 7180, 8660})
+            line(item);
+        if (placed[i] != 0)
+            pays(559, placed[i]);
+        save();
+    }
+    struct Paid {
+        double net, social, taxed;
+    };
+    const auto paid = [this](std::size_t matricule) {
+        select(QString::number(matricule));
+        return Paid{cumul(Cumul::NetAPayer), value(8900), value(8700, Element::Base)};
+    };
+    for (const bool isDue : {true, false}) {
+        calculateAll();
+        const Paid without = paid(0);
+        for (std::size_t i = 0; i < placed.size(); ++i) {
+            const double inCash = isDue ? part - placed[i] : 0;
+            const Paid with = paid(i + 1);
+            EXPECT_NEAR(with.net - without.net, inCash * apresCsg, 0.001) << placed[i];
+            EXPECT_NEAR(with.social - without.social, inCash * apresCsg, 0.001) << placed[i];
+            EXPECT_NEAR(with.taxed - without.taxed, inCash * (1 - deductible), 0.001) << placed[i];
+            EXPECT_NEAR(value(8660), isDue ? placed[i] * apresCsg : 0, 0.001) << placed[i];
+        }
+        runMonths(1);
     }
 }
 
@@ -368,6 +433,11 @@ TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(520), 0);
         fiche().FP_Societe_.DateDepart = 0;
+        enterCumul(Cumul::CongesPris, 2);
+        ASSERT_TRUE(calculate());
+        EXPECT_THAT(remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)}).join('|').toStdString(),
+                    ::testing::HasSubstr("sa caisse paie aussi"));
+        enterCumul(Cumul::CongesPris, 0);
 
         // Nobody pays him twice, or not at all, when the box was ticked by mistake.
         fiche().FP_CodeCaisseDeCongesPayes = 0;

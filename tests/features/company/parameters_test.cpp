@@ -1,6 +1,8 @@
 #include "company_screens.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_ECR.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -43,6 +45,29 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(LibelleCodeTable(65, 3), "Carte");
     menu(120);
     EXPECT_EQ(user.text("Capital"), "0,000");
+}
+
+// The plan brings eight digits; the company's accountant may have six.
+TEST_F(Parameters, TheAccountsFollowAnotherNumberOfDigits)
+{
+    menu(127);
+    user.click("Comptabilité");
+    user.fill("Général/Forme", "EEE");
+    EXPECT_THAT(user.boxText(), Says("seuls des zéros"));
+    user.press(Qt::Key_Return);
+    user.fill("Général/Forme", "EEEEEE");
+    user.click("Enregistrer");
+    std::set<QString> accounts;
+    for (const F_CPG& each : records(openFile<F_CPG>(), 1))
+        accounts.insert(each.CG_Compte.text());
+    EXPECT_TRUE(accounts.contains("641100"));
+    EXPECT_TRUE(accounts.contains(parametresPaie().PP_CollectifSalarie.text()));
+    int entries = 0;
+    for (const F_ECR& each : records(openFile<F_ECR>(), 1)) {
+        EXPECT_TRUE(accounts.contains(each.EG_CompteGeneral.text()));
+        ++entries;
+    }
+    EXPECT_GT(entries, 0);
 }
 
 TEST_F(Parameters, FewerDecimalsNameWhatThePayWouldRound)

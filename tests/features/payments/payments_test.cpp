@@ -298,11 +298,11 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
     EXPECT_THAT(bridged(), ElementsAre(std::pair("425", 25000), std::pair("512", -25000)));
 }
 
-TEST_F(Payments, TheCheckNamesAMissingBic)
+TEST_F(Payments, TheCheckNamesAWrongBic)
 {
     const auto fiches = files.add<F_RENSSAL>();
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
-    fiches->FP_Banque_.Sal_[0].Bic.clear();
+    fiches->FP_Banque_.Sal_[0].Bic = "AGRI";
     ASSERT_TRUE(written(SMODIFIER(fiches)));
     const QString path = "check.csv";
     const auto [edition, transfers] = payment(Virements);

@@ -13,6 +13,7 @@ constexpr const char* listOfWords = "mots";
 constexpr qsizetype shortestRoot = 5;
 constexpr qsizetype longestEnding = 4;
 constexpr std::size_t mostAnswers = 12;
+constexpr double familyCertainty = 0.05;
 constexpr double rounding = 1e-6;
 constexpr double surely = 100; // more than all its words together
 
@@ -89,7 +90,8 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
         });
         if (place != all.end()) {
             place->subject += ' ' + foldText(word.captured(1));
-            place->listed << wordsToFind(word.captured(1));
+            for (const QString& one : word.captured(1).split(", "))
+                place->listed << wordsToFind(one);
         }
     }
 }
@@ -112,7 +114,7 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
 }
 
 // A word counts for more when few paragraphs have it.
-bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word)
+bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double certainty)
 {
     std::vector<Paragraph*> having;
     for (Paragraph& paragraph : all) {
@@ -120,7 +122,7 @@ bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word)
             having.push_back(&paragraph);
     }
     for (Paragraph* paragraph : having) {
-        const double weight = 1.0 / double(having.size());
+        const double weight = certainty / double(having.size());
         paragraph->weight += weight;
         if (paragraph->subject.contains(word))
             paragraph->subjectWeight += weight;
@@ -131,12 +133,13 @@ bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word)
 // One that no paragraph has finds those of its family: "démissionné" finds "démission".
 void weigh(std::vector<Paragraph>& all, const QString& word)
 {
-    if (weigh(all, QRegularExpression("\\b" + word + "[SX]?\\b")))
+    if (weigh(all, QRegularExpression("\\b" + word + "[SX]?\\b"), 1) ||
+        weigh(all, QRegularExpression("\\b" + word), 1))
         return;
     const qsizetype shortest =
         std::max(std::min(word.size(), shortestRoot), word.size() - longestEnding);
-    for (qsizetype length = word.size(); length >= shortest; --length) {
-        if (weigh(all, QRegularExpression("\\b" + word.left(length))))
+    for (qsizetype length = word.size() - 1; length >= shortest; --length) {
+        if (weigh(all, QRegularExpression("\\b" + word.left(length)), familyCertainty))
             return;
     }
 }

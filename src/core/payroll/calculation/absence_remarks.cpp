@@ -47,21 +47,47 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
     return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
 }
 
+// The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
+// unless somebody typed that nothing is due.
+bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    const DayNumber debut = bulletin.periode.debut;
+    if (!ligne.estActive() || ligne.operande(montant).isEntered() ||
+        std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
+            return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
+        }))
+        return false;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        const LignePayee* kept = paye.ligne(rubrique.RU_Rubrique);
+        return kept && kept->valeurs[std::size_t(montant)] > 0;
+    });
+}
+
 } // namespace
 
-// Seasonal workers have no right to it (article L1226-1).
+// The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
+// it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const bool isAccident = value("H_ACCIDENT") > 0;
-    if ((!isAccident && value("H_MAL_ORD") <= 0) || value("ABS_MAINTI") != 0 ||
-        estOccasionnel(bulletin) || isOfficer(bulletin))
+    if (value("H_MALADIE") <= 0 || value("ABS_MAINTI") != 0 || isOfficer(bulletin))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
-    const DayNumber arret = arretAMaintenir(contexte, bulletin.periode, isAccident);
-    if (rubrique && arret != 0)
+    if (!rubrique)
+        return;
+    const bool isAccident = value("H_ACCIDENT") > 0;
+    const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
+    const DayNumber arret = byLaw ? arretAMaintenir(contexte, bulletin.periode, isAccident) : 0;
+    if (arret != 0)
         bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
+    else if (wasKeptLastMonth(bulletin, *rubrique))
+        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text());
 }
 
 namespace {
@@ -79,15 +105,17 @@ bool isOnShortTime(const ContexteEvaluation& contexte)
 } // namespace
 
 // A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
-// accident or a birth is the cause. A leave fund counts its own days.
+// accident or a birth is the cause. A plan may count that itself, for absences that have dates, and
+// a leave fund counts its own days.
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 {
     constexpr int ofAnIllness = 2;
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
-    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || isOfficer(bulletin) ||
-        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 || isOnShortTime(contexte))
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || value("H_SANS_CP") != 0 ||
+        isOfficer(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
+        isOnShortTime(contexte))
         return;
     const double away = value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
@@ -144,6 +172,26 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
                      impot->RU_Intitule.text());
 }
 
+// What comes off the gross pay is added to the net: else he, or the employer, pays for them.
+void remarkNetBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr int paidToHim = 8510;
+    constexpr std::array<std::pair<int, int>, 2> grossAndNet{{{430, 8200}, {435, 8210}}};
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const auto isActive = [&](const F_RUB* rubrique) {
+        return LigneBulletin(*bulletin.contexte.bulletin, *rubrique).estActive();
+    };
+    const F_RUB* toHim = donnees.rubrique(paidToHim);
+    for (const auto& [gross, net] : grossAndNet) {
+        const F_RUB *brutes = donnees.rubrique(gross), *nettes = donnees.rubrique(net);
+        if (brutes && nettes && toHim && isActive(brutes) && !isActive(nettes) &&
+            LigneBulletin(*bulletin.contexte.bulletin, *brutes).valeur(Element::MontantSalarial) >
+                0)
+            bulletin.say(u"CALIJN", brutes->RU_Intitule.text(), nettes->RU_Intitule.text(),
+                         toHim->RU_Intitule.text());
+    }
+}
+
 } // namespace
 
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
@@ -160,8 +208,10 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         return total;
     };
     const double received = onThisOne(benefits);
-    if (received > 0)
+    if (received > 0) {
         remarkTaxedBenefits(bulletin);
+        remarkNetBenefits(bulletin);
+    }
     double beyond = received - onThisOne(kept);
     if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
         return;

@@ -9,6 +9,7 @@
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 #include <map>
@@ -27,7 +28,10 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
     const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
-    if (left > 0)
+    // It waits for a month that pays him, unless there is none.
+    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0 ||
+                        bulletin.fiche().FP_Societe_.DateDepart != 0;
+    if (left > 0 && isPaid)
         bulletin.say(u"CAL40", formatAmount(left, decimals));
     else if (left < 0 && du.Intermediaire < 0)
         bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
@@ -147,11 +151,12 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     };
     constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
     constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
-    constexpr std::array<Somme, 6> sommes{{{550, {7130, 7140}},
+    constexpr std::array<Somme, 7> sommes{{{550, {7130, 7140}},
                                            {551, {7130, 7140}},
                                            {556, {csgDuPartage, 7160}},
                                            {557, {csgDuPartage, 7160}},
                                            {558, {csgDesCheques}},
+                                           {559, {7180, 8660}},
                                            {8655, {csgDesCheques, 558}}}};
     ContexteEvaluation& contexte = bulletin.contexte;
     if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
@@ -179,6 +184,9 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         valueOf(contexte, "TAUX_HOR").value_or(0) / valueOf(contexte, "SMIC").value_or(1);
     if (partage && (smics >= smicsDuPartage || valueOf(contexte, "EFFECTIF").value_or(0) >= 50))
         bulletin.say(u"CALPPV", intitule(primeDePartage));
+    else if (const double fin = valueOf(contexte, "PPV_FIN").value_or(0);
+             partage && fin > 0 && dateNumber(bulletin.periode.fin, true) > fin)
+        bulletin.say(u"CALPPF", intitule(primeDePartage));
     if (pourboire && smics > smicsDesPourboires)
         bulletin.say(u"CALPOU", intitule(pourboires));
 }

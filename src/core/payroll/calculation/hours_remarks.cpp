@@ -1,9 +1,11 @@
 #include "core/payroll/calculation/payslip_remark.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
@@ -217,20 +219,60 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
                      rappel->RU_Intitule.text());
 }
 
+// Overtime beyond the yearly quota earns rest on top of its pay (articles L3121-30 and L3121-38).
+// Only who may have passed it is worth reading the year's payslips.
+void remarkYearlyQuota(const BulletinCalcule& bulletin)
+{
+    constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
+    constexpr int petitEffectif = 20;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double duContrat = std::max(0.0, contrat - legales - negligible);
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
+    const TValeursPeriodes typed = cumul ? cumul->VB_.ValeurCum_ : TValeursPeriodes();
+    if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contrat))
+        return;
+    if (duContrat > 0 && estAuForfait(bulletin.fiche()))
+        return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(legales));
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const double contingent =
+        CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
+    const double payees = typed.Annee + typed.Mois + typed.Intermediaire;
+    if (contingent <= 0 || payees + 12 * duContrat <= contingent)
+        return;
+    const std::optional<double> duSalaireAvant = valueOf(contexte, "HS_DU_SALA");
+    if (!duSalaireAvant)
+        return; // an older plan, whose quota may be as old
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double duSalaire = value("HS_DU_SAL");
+    const double annee = payees + *duSalaireAvant + duSalaire;
+    const double auDela = std::min(typed.Intermediaire + duSalaire, annee - contingent);
+    const double repos =
+        ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
+    if (repos > CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) + negligible)
+        bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
+}
+
 } // namespace
 
 // The closing leaves them to the next payslip.
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
-    const Periode range = periodeDesHeuresSup(bulletin.fiche(), groupe, bulletin.periode.fin);
-    for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
-        bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
-    const HeuresNonPayees semaines = heuresNonPayees(contexte, groupe, range);
+    const F_RENSSAL& fiche = bulletin.fiche();
+    HeuresNonPayees semaines;
+    if (aDesEvenements(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                       fiche.FP_GHR_DateDerEnregHS)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        const Periode range = periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin);
+        for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
+            bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
+        semaines = heuresNonPayees(contexte, groupe, range);
+    }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkKindOfExtraHours(bulletin);
+    remarkYearlyQuota(bulletin);
 }
 
 // It would be paid as work.

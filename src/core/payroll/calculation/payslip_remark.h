@@ -14,8 +14,8 @@ namespace ravo {
 constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
 // Those of absences and of leave.
 constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
-// Those of bonuses, and of loans.
-constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET";
+// Those of bonuses, of loans, and of health cover.
+constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET", memoSante = u"SANTE";
 
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;

@@ -38,9 +38,30 @@ const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& co
 
 namespace {
 
+// What he owes of his health cover in a month without pay; nothing when that isn't why he owes.
+const F_RUB* unpaidHealthCover(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::Brut) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) >= 0)
+        return nullptr;
+    const auto isDue = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSante && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) > 0;
+    };
+    const auto& rubriques = contexte.donnees->rubriquesActives();
+    const auto found = std::ranges::find_if(rubriques, isDue);
+    return found == rubriques.end() ? nullptr : *found;
+}
+
 void remarkNegativePay(const BulletinCalcule& bulletin)
 {
     const int decimals = bulletin.contexte.decimales.montant;
+    if (const F_RUB* rubrique = unpaidHealthCover(bulletin)) {
+        const double net = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer);
+        return bulletin.say(u"CALMSP", rubrique->RU_Intitule.text(), formatAmount(-net, decimals));
+    }
     for (const auto& [cumul, key] :
          {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
         const double amount =
@@ -214,10 +235,11 @@ void remarkFormerRates(const BulletinCalcule& bulletin)
 
 // Dated events add to what was typed in a variable of the month: the same leave, entered in both
 // ways, counts twice. Typed as a whole that was less than theirs, it is below 0 once they go. That
-// of days that were paid outside his contract is below 0 too, and was asked for.
+// of days that were paid outside his contract is below 0 too, and was asked for. Days of leave
+// without dates are paid by the employer, though a fund pays them.
 void remarkTypedVariables(const BulletinCalcule& bulletin)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     const auto hasDaysToGiveBack = [&] {
         return !joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
                              bulletin.periode.debut)
@@ -227,13 +249,18 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         const Operand& operande = cumul->VB_.ElementCum;
         const double typed = operande.isCode() ? 0 : operande.value();
         const double dated = cumul->VB_.ValeurEvt;
-        if (typed == 0 || (dated <= 0 && typed > 0))
+        const bool paidTwice = typed > 0 && cumul->VB_Numero == Cumul::CongesPris &&
+                               bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 &&
+                               valueOf(contexte, "CP_REP_MB").value_or(0) > 0;
+        if (typed == 0 || (dated <= 0 && typed > 0 && !paidTwice))
             continue;
         const F_CST* constante = contexte.donnees->constanteDuCumul(cumul->VB_Numero);
         if (!constante || !isVariableDuMois(*constante))
             continue;
         const QString title = constante->CT_Intitule.text();
-        if (typed > 0)
+        if (paidTwice)
+            bulletin.say(u"CALCAI", title);
+        else if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
         else if (typed + dated < 0 && !hasDaysToGiveBack())
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));

@@ -368,7 +368,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const double premium = value("H_CONTRAT") > value("H_LEGALES")
                                ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
                                : 0;
-    const double counted = paye.heures + premium;
+    // A year of fewer days than a full one has that part of them.
+    const double counted = (paye.heures + premium) * valueOf(contexte, "PART_FORF").value_or(1);
     const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
     const bool isApprentice = natureDeclaree(bulletin) == apprentissage;
     if (hour >= smic ||
@@ -386,7 +387,7 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     if (isApprentice || mois.part < 1)
         return remarkPartOfTheMinimum(bulletin, mois, paye, counted);
     bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(paye.salaire),
-                 formatAmount(paye.heures), formatAmount(hour), formatAmount(smic));
+                 formatAmount(counted - premium), formatAmount(hour), formatAmount(smic));
 }
 
 // A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading

@@ -4,7 +4,10 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/absence_prices.h"
@@ -82,6 +85,9 @@ enum SubTempsDeTravail {
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
     HoraireDAvant,    // that his contract had on the eve of the payslip's month
+    NombreTape,       // on the item of the payslip that CT_Operande2 numbers
+    JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
+    PartDuForfait,    // that they are of a full time; 1 for whoever has none
 };
 
 // From the weekly model of the event's first day.
@@ -199,6 +205,43 @@ double hoursOfLastMonth(ContexteEvaluation& contexte)
     return contratDuJour(contexte, addDays(mois, -1)).heures;
 }
 
+// The items give no values yet while the cumuls before them are worked out.
+double typedNumber(const DemandePredefinie& demande)
+{
+    const F_RUB* rubrique = demande.contexte.donnees->rubrique(demande.second);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*demande.contexte.bulletin, *rubrique);
+    if (!ligne.estActive() || !ligne.has(Element::Nombre))
+        return 0;
+    const Operand& nombre = ligne.operande(Element::Nombre);
+    return nombre.isEntered() && !nombre.isCode() ? nombre.value() : 0;
+}
+
+constexpr double anneeDeForfait = 218;
+
+double joursDuForfait(const DemandePredefinie& demande)
+{
+    const auto& duree = demande.fiche.FP_DadsCRC_;
+    if (!estAuForfait(demande.fiche) || duree.DureeU.text() == "H")
+        return anneeDeForfait;
+    const double jours = CALCCST_CalculUneConstante(demande.contexte, duree.DureeNombre);
+    return jours > 0 ? std::min(jours, anneeDeForfait) : anneeDeForfait;
+}
+
+// His record has the hours of a full time, or fewer: what is worked out by these is to go by his
+// days alone.
+double partDuForfait(const DemandePredefinie& demande)
+{
+    const double jours = joursDuForfait(demande);
+    if (jours == anneeDeForfait)
+        return 1;
+    const double contrat = CALCCST_LitValeurCumul(demande.contexte, Cumul::HoraireContrat);
+    const double legales =
+        CALCCST_CalculUneConstante(demande.contexte, Operand::ofCode(u"H_LEGALES"));
+    return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -225,6 +268,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
+    case NombreTape:            return typedNumber(demande);
+    case JoursDuForfait:        return joursDuForfait(demande);
+    case PartDuForfait:         return partDuForfait(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -254,9 +300,11 @@ double controlValue(const DemandePredefinie& demande)
 } // namespace
 
 // Hours that stand for those of another month, and the part of its days that is of one: a
-// thousandth of them may be a cent, or more.
+// thousandth of them may be a cent, or more. So may one of a part of a full time.
 bool estExacte(const DemandePredefinie& demande)
 {
+    if (demande.code == TempsDeTravail)
+        return demande.sub == PartDuForfait;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses);

@@ -42,6 +42,22 @@ bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin
            absence + ofRounding > heuresDuMois(contexte, bulletin.affectation.HA_DebutPaiement);
 }
 
+double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
+                        const std::function<int(int numero)>& sens)
+{
+    double hours = 0;
+    bool lessAbsences = false;
+    for (const auto& [numero, valeur] : bulletin.cumuls) {
+        const int sign = sens(numero);
+        hours += sign * valeur;
+        lessAbsences |= sign < 0 && valeur > 0;
+    }
+    if (!lessAbsences)
+        return hours;
+    ContexteEvaluation contexte(fichiers);
+    return absentToutLeMois(contexte, bulletin) ? 0 : hours;
+}
+
 int MoisEcart(DayNumber date, DayNumber reference)
 {
     const CalendarDate a = DateDepuisJour(date);

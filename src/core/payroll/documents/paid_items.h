@@ -27,6 +27,9 @@ struct ZoneDeDocument {
 // Whether he was away for all of the month that it pays. Absences follow the calendar, and the
 // hours of his contract are the same in each month: their difference is no work.
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
+// Its hours, by the cumuls that add (1) and subtract (-1) them; none of such a month.
+double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
+                        const std::function<int(int numero)>& sens);
 
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;

@@ -355,6 +355,14 @@ Answer TIBANClass::GereChampRIB(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
+bool bicExige(const QString& iban)
+{
+    constexpr QStringView sansBic = u"AT BE BG CY CZ DE DK EE ES FI FR GR HR HU IE IS IT LI LT LU "
+                                    u"LV MT NL NO PL PT RO SE SI SK";
+    const QString pays = iban.left(2).toUpper();
+    return pays.size() != 2 || !sansBic.contains(pays);
+}
+
 bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic)
 {
     if (!compte.DonneFormatIBAN())

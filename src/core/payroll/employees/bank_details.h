@@ -106,6 +106,10 @@ private:
     ShortString<44> ibanFormate_;
 };
 
+// Within the European Economic Area, the IBAN of who is paid says his bank (regulation 260/2012,
+// article 5).
+bool bicExige(const QString& iban);
+
 // For an IBAN: false, with a message, when the BIC is of another country, or when there is none and
 // the user wants to enter it.
 bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic);

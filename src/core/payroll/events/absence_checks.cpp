@@ -1,5 +1,6 @@
 #include "core/payroll/events/absence_checks.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/date_texts.h"
@@ -473,6 +474,14 @@ bool doubtPaidElsewhere(Examen& examen, const Absence& absence)
     return true;
 }
 
+void doubtYear(Examen& examen, const Absence& absence)
+{
+    constexpr int monthsPerYear = 12;
+    const DayNumber avant = AjouteMois(absence.evenement().EV_PeriodeDebut, -monthsPerYear);
+    if (contient(SocieteCourante->DonnePAI().DonneMoisDePaie(), avant))
+        examen.say(DouteAbsence::DansUnAn, u"TPSANN", absence, FormateDate(avant));
+}
+
 void doubtNumber(Examen& examen, const Absence& absence)
 {
     if (absence.isTooLarge())
@@ -522,6 +531,7 @@ void examine(Examen& examen, std::size_t rang)
     if (isEmpty)
         return examen.say(DouteAbsence::RienDePrevu, absence.isLeave() ? u"TPSASH" : u"TPSASN",
                           absence);
+    doubtYear(examen, absence);
     doubtNumber(examen, absence);
     doubtSharedDays(examen, rang);
 }

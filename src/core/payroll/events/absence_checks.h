@@ -27,6 +27,7 @@ struct DouteAbsence {
         RegleeAilleurs,  // nor these: they were paid before the company's first month here
         RienARendre,     // negative numbers give back more than is withheld
         RienDePrevu,     // he doesn't work on those days, and nothing counts
+        DansUnAn,        // the open month was meant, and another year typed
     };
     Genre genre;
     Periode jours;

@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
@@ -55,7 +56,8 @@ std::vector<F_GHRSAL> absencesStockees(ContexteEvaluation& contexte,
                                        std::span<const F_GHRSAL> saisis)
 {
     std::map<int, F_GHRSAL> absences;
-    for (const F_GHRSAL& saisi : saisis) {
+    for (F_GHRSAL saisi : saisis) {
+        confieLeConge(contexte, saisi);
         for (const F_GHRSAL& e : evenementsDeLaPeriode(
                  contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                  {saisi.EV_PeriodeDebut, saisi.EV_PeriodeFin})) {

@@ -156,6 +156,13 @@ std::vector<F_GHRSAL> evenementsFinissant(const File<F_GHRSAL>& evenements, int 
     return collect(evenements, IndexEvenement::Periode, &F_GHRSAL::EV_PeriodeFin, periode.fin);
 }
 
+bool aDesEvenements(const File<F_GHRSAL>& evenements, int salarie, DayNumber debut)
+{
+    PrepareCleEvenementPeriode(*evenements, salarie, debut, 0);
+    auto siens = recordsOf(evenements, IndexEvenement::Periode, &F_GHRSAL::SA_No_Salarie);
+    return siens.begin() != siens.end();
+}
+
 std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, int salarie,
                                             Periode periode)
 {

@@ -165,6 +165,8 @@ std::vector<F_GHRSAL> evenementsValides(const File<F_GHRSAL>& evenements, int sa
 // The same for those that end within a period, in the order of their ends.
 std::vector<F_GHRSAL> evenementsFinissant(const File<F_GHRSAL>& evenements, int salarie,
                                           Periode periode);
+// Whether he has any that ends on that day or later: most people have none.
+bool aDesEvenements(const File<F_GHRSAL>& evenements, int salarie, DayNumber debut);
 // For those that are not cancelled and have a day in the period.
 std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, int salarie,
                                             Periode periode);

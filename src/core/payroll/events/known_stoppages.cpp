@@ -39,15 +39,31 @@ void addArrets(ContexteEvaluation& contexte, const F_ArretDeTravail* sauf,
     }
 }
 
-// The absences that no stoppage made. One that was given back never was.
-void addAbsences(ContexteEvaluation& contexte, std::vector<ArretConnu>& arrets)
+// A doctor may let him work some hours of each day, and an unpaid leave may be of half a day.
+bool estPartielle(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
+    constexpr double wholeDays = 0.9;
+    const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+    return valeurEvenement(absence) <
+           wholeDays *
+               HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+}
+
+enum class Absences { Arrets, EtCongesSansSolde };
+
+// The absences that no stoppage made. One that was given back never was.
+void addAbsences(ContexteEvaluation& contexte, Absences genre, std::vector<ArretConnu>& arrets)
+{
+    constexpr int nonPayee = 1; // of the sub-types of absences
     DonneesDePaie& donnees = *contexte.donnees;
     std::vector<F_GHRSAL> absences = evenementsDeLaPeriode(
         donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {PremierJour, DernierJour});
     std::erase_if(absences, [&](const F_GHRSAL& e) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        return !nature || nature->NE_ArretsDeTravail == 0;
+        const bool unpaidLeave = genre == Absences::EtCongesSansSolde && nature &&
+                                 nature->NE_TypeNombre == TypeNature::Absences &&
+                                 nature->NE_SousType == nonPayee && !estPartielle(contexte, e);
+        return !unpaidLeave && (!nature || nature->NE_ArretsDeTravail == 0);
     });
     for (const F_GHRSAL& e : absences) {
         if (e.EV_TypeDeLaFicheDOrigine == 0 && valeurEvenement(e) >= 0 &&
@@ -65,9 +81,8 @@ bool prolonge(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber
            (debut <= addDays(fin, 1) || prochainJourTravaille(contexte, addDays(fin, 1)) >= debut);
 }
 
-} // namespace
-
-std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
+std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
+                                        const F_ArretDeTravail* sauf = nullptr)
 {
     ContexteEvaluation contexte(salarie);
     std::vector<ArretConnu> arrets;
@@ -76,7 +91,7 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
             arrets.push_back({{arret.Debut, arret.Fin}, arret.Type});
     }
     addArrets(contexte, sauf, arrets);
-    addAbsences(contexte, arrets);
+    addAbsences(contexte, genre, arrets);
     std::ranges::stable_sort(arrets, {}, [](const ArretConnu& a) { return a.jours.debut; });
 
     std::vector<ArretConnu> suivis;
@@ -92,19 +107,22 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
     return suivis;
 }
 
+} // namespace
+
+std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
+{
+    return absencesConnues(salarie, Absences::Arrets, sauf);
+}
+
 bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)
 {
-    constexpr double wholeDays = 0.9;
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<F_GHRSAL> events = evenementsDeLaPeriode(
         donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
     return std::ranges::any_of(events, [&](const F_GHRSAL& e) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
         return nature && nature->NE_ArretsDeTravail != 0 && valeurEvenement(e) > 0 &&
-               valeurEvenement(e) <
-                   wholeDays * HeuresPrevues(contexte, jours)
-                                   .somme(jours, HeuresPrevues::CommeLesAutresJours);
+               estPartielle(contexte, e);
     });
 }
 
@@ -126,7 +144,8 @@ DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
 {
     const std::vector<ArretConnu> arrets =
-        depart != 0 ? arretsConnus(salarie) : std::vector<ArretConnu>();
+        depart != 0 ? absencesConnues(salarie, Absences::EtCongesSansSolde)
+                    : std::vector<ArretConnu>();
     ContexteEvaluation contexte(salarie);
     for (const ArretConnu& arret : arrets) {
         const auto& [debut, fin] = arret.jours;

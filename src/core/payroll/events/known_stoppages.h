@@ -28,7 +28,8 @@ bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour);
 // The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
 // near.
 DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
-// The last one before the stoppage that he leaves in, or else the day of his departure.
+// The last one before the stoppage or the unpaid leave that he leaves in, or else the day of his
+// departure.
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart);
 
 // For a prolongation: the start of the stoppage that it goes on from. Its own when there is none.

@@ -115,7 +115,10 @@ int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation
 {
     if (F_CUMSAL* cumul = cumulAModifier(contexte, valorisation.VG_Constante))
         cumul->VB_.ValeurEvt += signedValue(contexte, valorisation, AjouteAuCumul);
-    return rubriqueManquante(contexte, valorisation.VG_Constante);
+    // A plan without the leave of a fund withholds its days, and needs no item that pays them.
+    const bool paidByAFund = valorisation.VG_Constante == Cumul::CongesPris &&
+                             contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
+    return paidByAFund ? 0 : rubriqueManquante(contexte, valorisation.VG_Constante);
 }
 
 template <typename Condition>

@@ -4,9 +4,12 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -179,6 +182,22 @@ void settlePaidLeave(SalarieEnPaie& salarie)
         conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
 }
 
+// The next payslip would pay his share of the profits once more.
+bool settleProfitShare(SalarieEnPaie& salarie)
+{
+    constexpr int epargneSalariale = 26, interessement = 1; // after the participation
+    const std::optional<Participation> part = SAL_L_LitCumul271(salarie.set);
+    if (!part || part->ValeurRepartition == 0)
+        return true;
+    const bool isPaid = std::ranges::any_of(salarie.rubriques(), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        return sensDeclare(*rubrique, Declaration::Dadsu, epargneSalariale) != 0 &&
+               rubrique->RU_TypeDEpargneSalariale <= interessement &&
+               ligne.valeur(Element::MontantSalarial) != 0;
+    });
+    return !isPaid || clearRepartition(salarie.set);
+}
+
 } // namespace
 
 double joursEntiers(double earned)
@@ -195,7 +214,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
         !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||
-        !historique.BCLO_G_SoldeEcheances(true))
+        !historique.BCLO_G_SoldeEcheances(true) || !settleProfitShare(salarie))
         return false;
 
     if (position != PositionPeriode::Mois && !settleEarlierMonth(salarie, date))

@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/documents/paid_items.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 
@@ -145,6 +146,16 @@ double PaieDAS::cumuls(const std::function<int(int)>& sens) const
     return sum;
 }
 
+double PaieDAS::heures(const std::function<int(int)>& sens) const
+{
+    double sum = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        if (filtre(bulletin.affectation))
+            sum += heuresDuBulletin(fichiers, bulletin, sens);
+    }
+    return sum;
+}
+
 void DAS_X2_CumuleRubriquesSalarie(F_DAS& das, const PaieDAS& paie, std::span<const F_RUB> items,
                                    const F_DAS0& parametres)
 {
@@ -175,7 +186,7 @@ void DAS_X2_CumuleRubriquesSalarie(F_DAS& das, const PaieDAS& paie, std::span<co
     das.DS_RevenusDActivite += das.DS_Deduites;
     das.DS_VAvantagesNature = paie.cumul(Cumul::AvantagesEnNature);
     das.DS_NonDeduites += paie.cumuls([&](int n) { return sensNonDeduit(parametres, n); });
-    das.DS_HeureSalarie = paie.cumuls([&](int numero) {
+    das.DS_HeureSalarie = paie.heures([&](int numero) {
         const int classe = BSEL_D_ClasseCumul(numero);
         return classe == CumulHorsClasse
                    ? 0
@@ -256,7 +267,7 @@ double DAS_X2_HeuresTravaillees(const PaieDAS& paie, const F_DAS0& parametres)
 {
     constexpr int first = 80;
     constexpr int last = 128;
-    return paie.cumuls([&](int numero) {
+    return paie.heures([&](int numero) {
         return numero >= first && numero <= last ? sensDe(parametres.D0_DefHeureAT_[0], numero) : 0;
     });
 }

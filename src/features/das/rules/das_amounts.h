@@ -11,6 +11,7 @@ namespace ravo {
 
 // The payslips of the year that were paid in one establishment.
 struct PaieDAS {
+    FileOwner& fichiers;
     const HistoriqueDePaie& paie;
     Periode periode;
     HistoriqueDePaie::Filtre filtre;
@@ -22,6 +23,8 @@ struct PaieDAS {
     double cumul(int numero) const { return paie.cumul(numero, periode, filtre); }
     // `sens` tells which cumuls add (1) and which subtract (-1).
     double cumuls(const std::function<int(int numero)>& sens) const;
+    // The same of hours: a month that he was away for has none.
+    double heures(const std::function<int(int numero)>& sens) const;
 };
 
 // Everything but the identity, the dates of presence and the paying establishment, not rounded.

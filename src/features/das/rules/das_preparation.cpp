@@ -180,7 +180,7 @@ private:
                                 FormateDate(ailleurs.fin)));
         }
         for (const auto& [site, stays] : staysBySite()) {
-            const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
+            const PaieDAS paie{owner_, paie_, periode_, [&site](const F_HAFF& affectation) {
                                    return affectation.ET_Etablissement == site;
                                }};
             if (does(PartieDAS::Salaries))

@@ -72,7 +72,9 @@ void FicheSalarie::declareBanques()
     onAccount({Bic}, [needsCheck](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !(call.changed() || *needsCheck == &compte))
             return Answer::Yes;
-        if (!ControleCoherenceIBAN(compte, call.value.text()))
+        const QString bic = call.value.text();
+        if ((!bic.trimmed().isEmpty() || bicExige(compte.DonneIBAN())) &&
+            !ControleCoherenceIBAN(compte, bic))
             return Answer::No;
         *needsCheck = nullptr;
         return Answer::Yes;

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/payroll/employees/known_people.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -217,6 +218,8 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
         personnel_.FP_Affectation_.EmploiOccupe.isBlank())
         remarks << programText(u"SAIEMP");
+    if (saisie_.creation())
+        remarks << PersonnesConnues().remarque(personnel_);
     saisie_.finish();
     remarks << saisie_.remarque();
     remarks.removeAll(QString());

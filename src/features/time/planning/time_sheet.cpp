@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -364,13 +365,15 @@ private:
         if (autres.isEmpty())
             return;
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
+            F_GHRSAL cherchee = lu;
+            confieLeConge(contexte, cherchee); // it may be paid by a fund for some of them
             const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
                 contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                 {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
             for (const F_GHRSAL& sien : siens) {
                 const F_GHRSAL absence = evenementAMontrer(contexte, sien);
                 const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-                if (absence.NE_CodeNature != lu.NE_CodeNature || isCancelled(sien) ||
+                if (absence.NE_CodeNature != cherchee.NE_CodeNature || isCancelled(sien) ||
                     absence.EV_PeriodeDebut != lu.EV_PeriodeDebut ||
                     absence.EV_PeriodeFin != lu.EV_PeriodeFin)
                     continue;

@@ -5,8 +5,10 @@
 #include "toolkit/windows/icons.h"
 
 #include <QFont>
+#include <QRegularExpression>
 
 #include <algorithm>
+#include <map>
 
 namespace ravo {
 
@@ -135,15 +137,24 @@ ListModel::Named ListModel::named(const QString& name) const
         }
         return rows;
     };
-    const auto isCell = [&](const QString& text) { return wordsOf(text) == words; };
+    // "Congés payés" is also "Congés payés (jours ouvrables)", which has it twice with its short
+    // title.
+    const auto cellsNamed = [&](const QStringList& cells) {
+        static const QRegularExpression unit("\\(.*\\)$");
+        return std::ranges::count_if(cells, [&](QString text) {
+            return wordsOf(text) == words || wordsOf(text.remove(unit)) == words;
+        });
+    };
     const auto isPart = [&](const QString& text) {
         return wordsOf(text).join(u' ').contains(words.join(u' '));
     };
     if (words.isEmpty())
         return {};
-    if (auto rows = find([&](auto cells) { return std::ranges::any_of(cells, isCell); });
-        !rows.empty())
-        return {rows, true};
+    std::map<std::ptrdiff_t, std::vector<int>> byCells;
+    for (int shown = 0; shown < rowCount(); ++shown)
+        byCells[cellsNamed(texts(shown))].push_back(shown);
+    if (!byCells.empty() && byCells.rbegin()->first > 0)
+        return {byCells.rbegin()->second, true};
     if (auto rows = find([&](auto cells) {
             const QStringList all = wordsOf(cells.join(u' '));
             return std::ranges::all_of(words, [&](auto& word) { return all.contains(word); });

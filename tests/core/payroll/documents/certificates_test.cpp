@@ -227,6 +227,28 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
+// A birth, then a parental leave, in which she resigns.
+TEST_F(PapersOfAStay, EndWithTheLastDayBeforeALeaveWithoutPay)
+{
+    constexpr auto her = "0001";
+    const DayNumber away = JourDepuisDate(12, 1, 2026), left = JourDepuisDate(28, 2, 2026);
+    hirePaid(her, 2000);
+    isAbsent(her, "0130", {away, JourDepuisDate(31, 1, 2026)}, 105);
+    isAbsent(her, "0100", {JourDepuisDate(1, 2, 2026), left}, 140);
+    runMonths(1);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "DEM");
+    });
+    runMonths(1);
+
+    select(her);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    EXPECT_EQ(attestation.image.FA_.DernierJour, addDays(away, -3)); // a Friday
+}
+
 // The months have 20 to 23 of his days, with public holidays, and his contract the same hours.
 TEST_F(PapersOfAStay, CountNoHourOfAMonthThatHeWasAwayForAndAllOfAnother)
 {

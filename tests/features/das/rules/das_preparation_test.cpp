@@ -113,6 +113,7 @@ TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
     const std::vector<F_RUB> items = all<F_RUB>();
     const F_DAS0 parametres = all<F_DAS0>().at(0);
     const Periode year = DAS_X2_PeriodeDeclaration();
+    FileOwner owner;
     HistoriqueDePaie paie;
     std::array<int, Kinds> seen{};
     for (const auto& [person, sums] : paid) {
@@ -123,7 +124,8 @@ TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
         F_DAS unrounded;
         DAS_X2_CumuleRubriquesSalarie(
             unrounded,
-            {paie, year, [&](const F_HAFF& a) { return a.ET_Etablissement == person.second; }},
+            {owner, paie, year,
+             [&](const F_HAFF& a) { return a.ET_Etablissement == person.second; }},
             items, parametres);
         const auto exact = amountsOf(unrounded);
         const auto whole = amountsOf(d);
@@ -136,6 +138,31 @@ TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
         EXPECT_EQ(d.DS_NAvantagesNature, QString(sums[Benefits] != 0 ? "V" : ""));
     }
     EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
+}
+
+// July has 161 of his hours, and his contract pays 151.67 in each month.
+TEST_F(DasPreparation, CountsNoHourOfAMonthThatHeWasAwayFor)
+{
+    constexpr int ofIllness = 101;
+    const auto hours = [&] {
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        const std::vector<F_DAS> declared = all<F_DAS>();
+        return std::ranges::find(declared, "0001", &F_DAS::SA_Matricule)->DS_HeureSalarie.get();
+    };
+    const double whole = hours();
+    F_HCUM absence;
+    for (const F_HCUM& each : all<F_HCUM>()) {
+        if (each.SA_Matricule == "0001" && each.HU_Date == JourDepuisDate(31, 7, 2026))
+            absence = each;
+    }
+    for (const int cumul : {ofIllness, Cumul::HeuresAbsence}) {
+        absence.HU_Constante = cumul;
+        absence.HU_ValeurCumul = 161;
+        const auto history = openFile<F_HCUM>();
+        *history = absence;
+        ASSERT_TRUE(written(SCREER(history)));
+    }
+    EXPECT_NEAR(hours(), whole - 151.67, 1);
 }
 
 TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)

@@ -363,6 +363,30 @@ TEST_F(AbsenceWays, TheLeaveThatAFundPaysFollowsThemToo)
     EXPECT_GT(playChanges({"0200"}), 50);
 }
 
+// Also when it is told a month or two late. These days have no public holiday, which he would be
+// paid.
+TEST_F(AbsenceWays, TheLeaveThatAFundPaysIsAnUnpaidAbsence)
+{
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    save();
+    std::mt19937 random(1);
+    for (int story = 0; story < 12; ++story) {
+        const DayNumber start = addDays(date(5, 1), int(random() % 40));
+        const Periode jours{start, addDays(start, 2 + int(random() % 40))};
+        const auto play = [&](const QString& nature) {
+            reopen();
+            const Transaction undone;
+            runMonths(story % 3);
+            inTheTimeSheet(false, nature, none, jours);
+            return outcome(4 - story % 3);
+        };
+        const QStringList leave = play("0200"), unpaid = play("0100");
+        EXPECT_EQ(leave, unpaid) << story << ": " << FormateDate(jours.debut).toStdString()
+                                 << " to " << FormateDate(jours.fin).toStdString()
+                                 << difference(leave, unpaid);
+    }
+}
+
 // On any days, by whoever may correct it without a question; the same in each test.
 TEST_F(AbsenceWays, SeveralChangesInARowEndAsTheLastStateAlone)
 {

@@ -2054,6 +2054,28 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
 }
 
+// As a manager's list has them, with the titles of the screens.
+TEST_F(ImportDonnees, ANameDoesInPlaceOfACode)
+{
+    writeFile("salaries.csv", "Matricule;Nom;Prénom;Date d'embauche;Né(e) le;Salaire mensuel\n"
+                              "0001;Roux;Zoé;01/01/2026;14 mai 1990;2000\n"
+                              "0002;Roux;Luc;01/01/2026;;2000\n");
+    EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("salaries.csv")), 0);
+    EXPECT_THAT(said(), HasSubstr("lue comme « Date de naissance »"));
+    select("0001");
+    EXPECT_EQ(fiche().FP_Naissance_.Date, JourDepuisDate(14, 5, 1990));
+
+    writeFile("absences.csv", "Du;Au;Matricule;Nature\n"
+                              "12/01/2026;12/01/2026;ZOE ROUX;Maladie\n"
+                              "12/01/2026;12/01/2026;Zoé Roux;0110\n"
+                              "12/01/2026;12/01/2026;Roux;0110\n");
+    EXPECT_EQ(runWorkbook("ABSENCES", QDir::current().filePath("absences.csv")), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Cet événement est déjà enregistré")) << "copied twice";
+    EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: ")) << "two of them are called so";
+    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>()[0].NE_CodeNature.text(), "0110");
+}
+
 TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
 {
     const auto import = [this](const QString& list, const QByteArray& cells) {

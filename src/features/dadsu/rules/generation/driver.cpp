@@ -620,26 +620,15 @@ double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
         else if (cumuls[classe].Moins.test(indice))
             signs[cumul] = -1;
     }
-    const auto wasAway = [this](const BulletinPaye& bulletin) {
-        ContexteEvaluation contexte(owner_);
-        return absentToutLeMois(contexte, bulletin);
-    };
     double sum = 0;
     for (const BulletinPaye& bulletin : paie.bulletins()) {
         const DayNumber date = bulletin.affectation.HA_Date;
         if (date < jours.debut || date > jours.fin || (filtre && !filtre(bulletin.affectation)))
             continue;
-        double hours = 0;
-        bool lessAbsences = false;
-        for (const auto& [cumul, value] : bulletin.cumuls) {
+        sum += heuresDuBulletin(owner_, bulletin, [&](int cumul) {
             const auto sign = signs.find(cumul);
-            if (sign == signs.end())
-                continue;
-            hours += sign->second * value;
-            lessAbsences |= sign->second < 0 && value > 0;
-        }
-        if (!lessAbsences || !wasAway(bulletin))
-            sum += hours;
+            return sign == signs.end() ? 0 : sign->second;
+        });
     }
     return sum;
 }

@@ -102,10 +102,13 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
     };
     if (all.empty() || std::ranges::any_of(all, isCode))
         return std::nullopt;
-    const auto hasTitle = [&](const Intitule& each) {
-        return std::ranges::any_of(
+    const auto titles = [&](const Intitule& each) {
+        return std::ranges::count_if(
             each.noms, [&](const QString& nom) { return designe(cellule, nom.trimmed()); });
     };
+    // Whose title and short title both say it comes first.
+    const auto most = titles(*std::ranges::max_element(all, {}, titles));
+    const auto hasTitle = [&](const Intitule& each) { return most > 0 && titles(each) == most; };
     // "Apprentissage" for "Contrat d'apprentissage", "Maladie" for "Absence pour maladie (heures)"
     const auto endsTitle = [&](const Intitule& each) {
         static const QRegularExpression unit(" *\\(.*\\)$");

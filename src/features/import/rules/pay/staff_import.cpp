@@ -217,7 +217,10 @@ bool ImportSalaries::write()
         return false;
     if (saisie_.cleSecuPerimee())
         journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
-    notePersonneConnue();
+    if (saisie_.creation()) {
+        if (const QString connue = personnes_.remarque(saisie_.fiche); !connue.isEmpty())
+            journal_.note(LigneImportation::Avertissement, connue);
+    }
     const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
     auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
     if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
@@ -317,46 +320,6 @@ void ImportSalaries::finish()
 }
 
 // One person may have two records, so this is only told. Who has another number or another day of
-// birth is another person.
-void ImportSalaries::notePersonneConnue()
-{
-    if (!saisie_.creation())
-        return;
-    const auto personne = [](const F_RENSSAL& fiche) {
-        constexpr int complet = 13;
-        const QString numero = fiche.FP_Secu_.Numero.text().trimmed();
-        const auto& identite = fiche.FP_Identite_;
-        return Personne{
-            fiche.SA_Matricule.text().trimmed(),
-            foldText(identite.Nom.text().simplified() + ' ' + identite.Prenom.text().simplified()),
-            numero.size() < complet ? QString() : numero, fiche.FP_Naissance_.Date};
-    };
-    if (!personnes_) {
-        personnes_.emplace();
-        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
-            personnes_->push_back(personne(fiche));
-    }
-    const Personne nouvelle = personne(saisie_.fiche);
-    const auto differe = [](const auto& a, const auto& b) {
-        const std::decay_t<decltype(a)> unknown{};
-        return a != b && a != unknown && b != unknown;
-    };
-    const auto memeNumero = std::ranges::find_if(*personnes_, [&](const Personne& each) {
-        return !each.secu.isEmpty() && each.secu == nouvelle.secu;
-    });
-    const auto memeNom = std::ranges::find_if(*personnes_, [&](const Personne& each) {
-        return each.nom == nouvelle.nom && !differe(each.secu, nouvelle.secu) &&
-               !differe(each.naissance, nouvelle.naissance);
-    });
-    if (memeNumero != personnes_->end())
-        journal_.note(LigneImportation::Avertissement,
-                      texteErreur(NumeroSecuConnu).arg(memeNumero->matricule));
-    else if (memeNom != personnes_->end())
-        journal_.note(LigneImportation::Avertissement,
-                      texteErreur(PersonneConnue).arg(memeNom->matricule));
-    personnes_->push_back(nouvelle);
-}
-
 void ImportSalaries::noteSoldes()
 {
     for (const auto& [soldes, erreur] :

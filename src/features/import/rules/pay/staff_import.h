@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/field_descriptor.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/known_people.h"
 #include "features/import/rules/import_journal.h"
 
 #include <functional>
@@ -46,7 +47,6 @@ private:
     void followItsEtablissement();
     void accordeLesComptes();
     void completeIdentite();
-    void notePersonneConnue();
     void noteBulletin();
     void putSalaire();
     bool createCompteAuxiliaire();
@@ -69,13 +69,7 @@ private:
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
     std::map<QString, int> sansEmploi_;
-    struct Personne {
-        QString matricule;
-        QString nom;
-        QString secu;
-        DayNumber naissance = 0;
-    };
-    std::optional<std::vector<Personne>> personnes_; // who is on file, and those of this import
+    PersonnesConnues personnes_;
 };
 
 } // namespace ravo

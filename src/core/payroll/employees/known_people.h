@@ -1,0 +1,31 @@
+// Who is on file already: one person with two records is paid twice.
+#pragma once
+
+#include "core/datamodel/records/F_RENSSAL.h"
+
+#include <optional>
+#include <vector>
+
+namespace ravo {
+
+class PersonnesConnues {
+public:
+    // What to say of a hire that has the number or the name of another, and who then is one of
+    // them. Who has another number or another day of birth is another person, and who had left may
+    // come back under a new number.
+    QString remarque(const F_RENSSAL& embauche);
+
+private:
+    struct Personne {
+        QString matricule;
+        QString nom;
+        QString secu;
+        DayNumber naissance = 0;
+        DayNumber depart = 0;
+    };
+    static Personne personne(const F_RENSSAL& fiche);
+
+    std::optional<std::vector<Personne>> personnes_;
+};
+
+} // namespace ravo
