@@ -441,6 +441,8 @@ TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
 
         // Nobody pays him twice, or not at all, when the box was ticked by mistake.
         fiche().FP_CodeCaisseDeCongesPayes = 0;
+        calculate();
+        EXPECT_THAT(lot.anomalies.join('|').toStdString(), ::testing::HasSubstr("pas coché"));
         ASSERT_TRUE(calculate());
         EXPECT_EQ(cumul(Cumul::Brut), ordinary);
         EXPECT_EQ(cumul(Cumul::CongesPris), days);

@@ -219,6 +219,14 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
                      rappel->RU_Intitule.text());
 }
 
+// A yearly number of hours has overtime as any contract has.
+bool aUnForfaitEnJours(const F_RENSSAL& fiche)
+{
+    const auto& duree = fiche.FP_DadsCRC_;
+    return estAuForfait(fiche) && duree.DureeU.text() != "H" &&
+           (duree.DureeNombre.isCode() || duree.DureeNombre.value() != 0);
+}
+
 // Overtime beyond the yearly quota earns rest on top of its pay (articles L3121-30 and L3121-38).
 // Only who may have passed it is worth reading the year's payslips.
 void remarkYearlyQuota(const BulletinCalcule& bulletin)
@@ -232,7 +240,7 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     const TValeursPeriodes typed = cumul ? cumul->VB_.ValeurCum_ : TValeursPeriodes();
     if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contrat))
         return;
-    if (duContrat > 0 && estAuForfait(bulletin.fiche()))
+    if (duContrat > 0 && aUnForfaitEnJours(bulletin.fiche()))
         return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(legales));
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const double contingent =

@@ -168,7 +168,7 @@ private:
             const auto closed = isContribution_ ? ligne_.totaux(element) : std::nullopt;
             contexte_.dejaCotise =
                 closed ? closed->mois + closed->annee -
-                             ecartTape(*ligne_.cotisation(), rubrique_, element, *contexte_.fiche)
+                             ecartTape(contexte_, *ligne_.cotisation(), rubrique_, element)
                        : 0;
             value =
                 ArrondiDecimales(contexte_.decimales.of(element), CALCUL_ChoisitOperande(element));

@@ -1,12 +1,14 @@
 #include "core/payroll/calculation/typed_contributions.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 
@@ -102,11 +104,13 @@ double regularised(Class_BulletinSalarie& bulletin, const F_RUB& rubrique)
     return ligne && ligne.estActive() ? ligne.valeur(regularisedElement(rubrique)).get() : 0;
 }
 
-// Each contract has a general reduction of its own, and so have other amounts.
-bool belongsToFormerContract(const F_RUB& rubrique, const F_RENSSAL& fiche)
+// Each contract has a general reduction of its own, and so have other amounts. The end of a former
+// one may have been paid after this one began.
+bool belongsToFormerContract(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    return rubrique.RU_Formule == FormuleMontant &&
-           debutDuContrat(fiche) > fiche.FP_Salaire_.DateDeCloture;
+    const std::vector<F_HAFF> closed = bulletinsClotures(donnees, fiche.SA_No_Salarie);
+    return closed.empty() || closed.back().HA_Date < debutDuContrat(fiche) ||
+           estDUnAncienSejour(closed.back(), fiche.FP_Societe_.DateDEmbauche);
 }
 
 } // namespace
@@ -118,7 +122,8 @@ void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
         return salarie.bulletin.LireLigne<F_COTSAL>(rubrique.RU_Rubrique)->CB_Rub_.AssietteMens;
     };
     for (const F_RUB* rubrique : items) {
-        if (belongsToFormerContract(*rubrique, salarie.fiche))
+        if (rubrique->RU_Formule == FormuleMontant && ecartOf(*rubrique) != 0 &&
+            belongsToFormerContract(salarie.donnees, salarie.fiche))
             ecartOf(*rubrique) = 0;
     }
     const auto* stored = salarie.donnees.modele(salarie.salarie->SA_Bulletin);
@@ -164,9 +169,10 @@ void noteEcartsTapes(FileOwner& fichiers, SalarieEnPaie& salarie)
     }
 }
 
-bool concerneEcartTape(const F_RUB& rubrique, Element element, const F_RENSSAL& fiche)
+bool concerneEcartTape(const ContexteEvaluation& contexte, const F_RUB& rubrique, Element element)
 {
-    return element == regularisedElement(rubrique) && !belongsToFormerContract(rubrique, fiche);
+    return element == regularisedElement(rubrique) &&
+           (element == Base || !belongsToFormerContract(*contexte.donnees, *contexte.fiche));
 }
 
 } // namespace ravo

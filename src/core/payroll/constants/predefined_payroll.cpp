@@ -47,25 +47,53 @@ Periode closedTimeWorked(const ContexteEvaluation& contexte)
                      : Periode{pai.DonneDatesPeriode(year).debut, pai.DonneDatesPeriode(-1).fin};
 }
 
+// An absence learnt late may take off more than there was.
+Assiette withCeiling(Assiette assiette)
+{
+    for (double* limit : {&assiette.plafond, &assiette.plafondB, &assiette.plafondC})
+        *limit = std::max(*limit, 0.0);
+    return assiette;
+}
+
+// What was assessed is no bracket of those payslips: it was typed, and stays settled.
+bool wasTyped(const Assiette& closed, double assessed)
+{
+    constexpr int brackets = 9;
+    constexpr double roundings = 0.5;
+    for (int numero = 1; numero <= brackets; ++numero) {
+        if (std::abs(montantTrancheCumulee(numero, closed) - assessed) < roundings)
+            return false;
+    }
+    return std::abs(assessed) >= roundings;
+}
+
 double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Periode& worked,
                              Assiette assiette, double assessed)
 {
     const int salarie = contexte.salarie->SA_No_Salarie, rubrique = contexte.rubrique->RU_Rubrique;
     const auto lines = contexte.donnees->file<F_HCOT>();
     PrepareCleHistoCotisation(*lines, salarie, rubrique, worked.debut, 0);
+    Assiette closed{};
+    double assessedThen = 0;
     for (const F_HCOT& line : recordsOf(lines, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique)) {
         if (line.HC_Date > worked.fin)
             break;
-        assiette.base += line.HC_.ValeurBase;
-        assiette.plafond += line.HC_.Plafond;
-        assiette.plafondB += line.HC_.Rapport_TB;
-        assiette.plafondC += line.HC_.Rapport_TC;
-        assessed += line.HC_Base;
+        closed.base += line.HC_.ValeurBase;
+        closed.plafond += line.HC_.Plafond;
+        closed.plafondB += line.HC_.Rapport_TB;
+        closed.plafondC += line.HC_.Rapport_TC;
+        assessedThen += line.HC_Base;
     }
+    assiette.base += closed.base;
+    assiette.plafond += closed.plafond;
+    assiette.plafondB += closed.plafondB;
+    assiette.plafondC += closed.plafondC;
+    if (closed.plafond != 0 && wasTyped(withCeiling(closed), assessedThen))
+        assessedThen = montantTrancheCumulee(numero, withCeiling(closed));
     // Another program paid that time, and its ceiling isn't known.
     if (assiette.plafond == 0)
         assiette.plafond = assiette.plafondB = assiette.plafondC = assiette.base;
-    return montantTrancheCumulee(numero, assiette) - assessed;
+    return montantTrancheCumulee(numero, assiette) - assessed - assessedThen;
 }
 
 // Of who has come back in this year: the payslips that paid, in this year, the end of a contract of
@@ -112,14 +140,6 @@ void leaveOut(ContexteEvaluation& contexte, const std::vector<F_HAFF>& payslips,
         ofYear.plafondC -= lines->HC_.Rapport_TC;
         assessed -= lines->HC_Base;
     }
-}
-
-// An absence learnt late may take off more than there was.
-Assiette withCeiling(Assiette assiette)
-{
-    for (double* limit : {&assiette.plafond, &assiette.plafondB, &assiette.plafondC})
-        *limit = std::max(*limit, 0.0);
-    return assiette;
 }
 
 // A regularised employee is assessed on the year so far, less what was already assessed.

@@ -228,7 +228,7 @@ double openElement(ContexteEvaluation& contexte, const F_CST& constante, const F
         return 0;
     if (std::optional<TotauxElement> totals = ligne.totaux(element)) {
         if (ligne.cotisation() && contexte.calculDeBulletin)
-            totals->annee -= ecartTape(*ligne.cotisation(), rubrique, element, *contexte.fiche);
+            totals->annee -= ecartTape(contexte, *ligne.cotisation(), rubrique, element);
         return masked(contexte, constante, mask, ligne.valeur(element), *totals);
     }
     const bool wanted =

@@ -11,6 +11,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -112,6 +113,9 @@ bool confieLesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
         some = deleteValorisations(contexte, evenement) && reecritEvenement(contexte, conge);
         if (!some)
             break;
+        if (contexte.fiche->FP_CodeCaisseDeCongesPayes == 0)
+            contexte.report(programText(u"CALCAE").arg(FormateDate(conge.EV_PeriodeDebut),
+                                                       FormateDate(conge.EV_PeriodeFin)));
     }
     return some;
 }
