@@ -158,7 +158,10 @@ double moisDAbsence(ContexteEvaluation& contexte)
     if (!contexte.evenements.evenement || periode == 0)
         return 0;
     return heuresPesees(contexte, {debutAnneeConges(contexte, periode), DateSansFin},
-                        [&](DayNumber jour) { return 1 / heuresPourUnMois(contexte, jour); });
+                        [&](DayNumber jour) {
+                            const double heures = heuresPourUnMois(contexte, jour);
+                            return heures > 0 ? 1 / heures : 0;
+                        });
 }
 
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)

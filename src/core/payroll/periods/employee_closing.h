@@ -26,7 +26,7 @@ constexpr Byte Provisoire = 0x10;
 
 // What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
 // month's share such as 1.667 is rounded twelve times, and that is no day; 2.5 only in a month that
-// is incomplete.
+// he didn't work whole.
 double joursEntiers(double earned, double parMois = 0);
 
 } // namespace ravo
