@@ -202,6 +202,8 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Calculer");
     user.click("Suivant"); // no indemnity of another reason or contract is asked for
     user.click("Calculer");
+    expectBox("la loi donne au moins 2 750,00");
+    user.click("OK");
     // His gross is what he earned and his leave.
     EXPECT_EQ(user.text("Salaire brut"), "5 077,08");
     const QString net = user.text("Net à payer") + " €";
@@ -259,6 +261,8 @@ TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
         user.fill("Réponse", answered);
         user.click("Suivant");
         user.click("Calculer");
+        expectBox("une indemnité, que rien ne paie");
+        user.click("OK");
         EXPECT_EQ(user.text("Salaire brut"), gross);
         user.click("Précédent");
     }
@@ -294,6 +298,8 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     user.fill("Réponse", "120");
     user.click("Suivant");
     user.click("Calculer");
+    expectBox("la loi donne au moins");
+    user.click("OK");
     EXPECT_TRUE(user.shows("Salaire brut"));
 }
 

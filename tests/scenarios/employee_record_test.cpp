@@ -305,7 +305,6 @@ TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
     user.choose("Format", "IBAN");
     user.fill("IBAN", "FR77 3000 6000 0112 3456 7890 189");
     save();
-    user.click("Non"); // no BIC for now
     expectMessage(910);
     user.fill("Établissement", "1");
     save();

@@ -315,7 +315,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
 } // namespace
 
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
-                                bool enSaisie)
+                                bool indemnitesAVenir)
 {
     ContexteEvaluation contexte(fichiers);
     contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
@@ -327,7 +327,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    if (!enSaisie)
+    if (!indemnitesAVenir)
         remarkMissingIndemnity(bulletin);
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,

@@ -13,8 +13,8 @@ class FileOwner;
 
 // Of the owner's current employee, whose lines and cumuls are those of that calculation. `periode`
 // is that of the payslip.
-// One that is still being entered isn't asked for what is typed last.
+// Nobody is asked for a departure's indemnities that are to come.
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true,
-                                bool enSaisie = false);
+                                bool indemnitesAVenir = false);
 
 } // namespace ravo

@@ -487,7 +487,7 @@ bool BulletinEnSaisie::save()
     return true;
 }
 
-bool BulletinEnSaisie::compute()
+bool BulletinEnSaisie::compute(bool indemnitesAVenir)
 {
     if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
@@ -505,7 +505,7 @@ bool BulletinEnSaisie::compute()
     }
     QStringList remarques;
     if (stored) {
-        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, true);
+        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, indemnitesAVenir);
         if (cotisationsDe(Get_PBulletinSalarie(*this)) != avant)
             remarques << declarationsDepassees({entete.fin});
         remarques.removeAll({});

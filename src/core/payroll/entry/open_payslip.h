@@ -117,8 +117,9 @@ public:
     void apresEcriture();
     // Both, when something has changed.
     [[nodiscard]] bool save();
-    // Saves, calculates and stores the result. The user is told why it could not.
-    bool compute();
+    // Saves, calculates and stores the result. The user is told why it could not. A departure's
+    // indemnities may still be to come: he isn't asked for them then.
+    bool compute(bool indemnitesAVenir = false);
 
 private:
     QString natureSupprimee() const;

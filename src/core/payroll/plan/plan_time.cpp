@@ -85,7 +85,10 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
     } else if (clause.keyword == "options") {
         readOptions(clause, nature);
     } else if (clause.keyword == "motif") {
+        clause.expectWords(1, 2);
         nature.TA_MotifArret = codeDeTableComplet(TypeTable::MotifAbsence, clause.word(0));
+        if (clause.words.size() > 1 && clause.choice(1, {"saisi"}) == 0)
+            nature.NE_SaisieMotifArret = MotifSaisi;
     } else if (clause.keyword == "retire-du-travail") {
         nature.NE_TravailASoustraire.set(0);
     } else if (clause.keyword == "controle") {

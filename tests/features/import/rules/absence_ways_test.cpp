@@ -378,7 +378,10 @@ TEST_F(AbsenceWays, TheLeaveThatAFundPaysIsAnUnpaidAbsence)
             const Transaction undone;
             runMonths(story % 3);
             inTheTimeSheet(false, nature, none, jours);
-            return outcome(4 - story % 3);
+            // But for the hours that earn no leave: only the unpaid ones do that.
+            QStringList lines = outcome(4 - story % 3);
+            lines.removeIf([](const QString& line) { return line.contains("cumul 148:"); });
+            return lines;
         };
         const QStringList leave = play("0200"), unpaid = play("0100");
         EXPECT_EQ(leave, unpaid) << story << ": " << FormateDate(jours.debut).toStdString()

@@ -304,7 +304,7 @@ bool AssistantDepart::calculate(int question)
 {
     return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
            (question != CalculerLeMois || addCongesManquants()) && questionnaire_.save() &&
-           questionnaire_.bulletin.compute() && load();
+           questionnaire_.bulletin.compute(question == CalculerLeMois) && load();
 }
 
 bool AssistantDepart::addCongesManquants()
