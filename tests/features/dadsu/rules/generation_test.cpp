@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/maintenance/installation/installation.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_opening.h"
