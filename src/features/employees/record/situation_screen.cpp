@@ -56,13 +56,12 @@ public:
             bind(groupe, PremierCommentaire + line, suivi.commentaires[line]);
         bindGroup(groupe, [this](int numero) {
             if (numero == Remarque) {
-                remarque_ =
-                    suivi_.coupeLeBulletin()
-                        ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
-                    : suivi_.precedeLaCloture() ? programText(u"HSTPAS")
-                    : suivi_.annonce() != 0
-                        ? programText(u"HSTAVE").arg(FormateDate(addDays(suivi_.annonce(), -1)))
-                        : QString();
+                remarque_ = suivi_.coupeLeBulletin()
+                                ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
+                            : suivi_.precedeLaCloture() ? programText(u"HSTPAS")
+                            : suivi_.annonce() != 0
+                                ? programText(u"HSTANN").arg(FormateDate(suivi_.annonce()))
+                                : QString();
                 return ValueRef(remarque_);
             }
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
