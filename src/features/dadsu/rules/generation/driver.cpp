@@ -419,6 +419,8 @@ void Generateur::completeFormer(F_RENSSAL& then, const F_RENSSAL& now)
     complete(then.FP_InfosDADSU_.StatutProf, now.FP_InfosDADSU_.StatutProf);
     complete(then.FP_InfosDADSU_.RegimeBaseOblig, now.FP_InfosDADSU_.RegimeBaseOblig);
     complete(then.FP_DAS_.CodeINSEE, now.FP_DAS_.CodeINSEE);
+    if (then.FP_DAS_.Taux_AT == 0)
+        then.FP_DAS_.Taux_AT = now.FP_DAS_.Taux_AT;
 }
 
 void Generateur::declareEmployee(Salarie& employee)
