@@ -264,9 +264,23 @@ TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
     generate();
     EXPECT_EQ(overtime(), 0) << "39 hours, all of them in his salary";
     EXPECT_EQ(fiche().FP_GHR_ContingentHSEnCours, 3 * 4) << "the yearly quota counts from 35";
+    addEvent("0100", {jan(13), jan(13)}, 8);
+    EXPECT_EQ(overtime(), 0);
+    EXPECT_EQ(fiche().FP_GHR_ContingentHSEnCours, 2 * 4) << "and no week that he didn't work whole";
     hire({"", 151.67, 2480, {8, 8, 8, 8, 7}}, 102);
     generate();
     EXPECT_EQ(overtime(), 3 * 4) << "a planning of 39 hours for a salary of 35";
+    const auto rest = [&] {
+        ContexteEvaluation contexte(owner());
+        ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche());
+        groupe.repos.GR_.RC_.Contingent_AnnuelHS = Operand::ofValue(0); // all of them are beyond it
+        GHR_TraiteRCSalarie(contexte, groupe, periodeDuRepos(fiche(), groupe, 0));
+        return fiche().FP_GHR_SoldeRCCalcul.get();
+    };
+    EXPECT_EQ(rest(), 3 * 4 - 7) << "a day of 7 hours was given";
+    addEvent("0100", {jan(13), jan(13)}, 8);
+    EXPECT_EQ(overtime(), 2 * 4) << "31 hours worked in the second week";
+    EXPECT_EQ(rest(), 2 * 4 - 7);
 
     hire({"", 169, 2480, {}, Personne::Sans}, 103);
     generate();
