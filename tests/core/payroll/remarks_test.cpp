@@ -636,7 +636,7 @@ TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheRetur
     runMonths(1);
     EXPECT_THAT(said(), Not(HasSubstr(asked)));
     runMonths(1);
-    EXPECT_THAT(said(), HasSubstr("Prime mensuelle (190,00), Mutuelle (20,00) avant"));
+    EXPECT_THAT(said(), HasSubstr("Prime mensuelle (190,00), Mutuelle (20,00). Si"));
     typed(healthCover, amount, 20)(him);
     typed(monthlyBonus, amount, 190)(him);
     EXPECT_THAT(said(), Not(HasSubstr(asked))) << "nor of who never had it";

@@ -396,14 +396,37 @@ TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
         {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 6},
         {"the second of them", everyOtherDay, {day(6, 4), day(10, 4)}, 4},
     };
-    int numero = 200;
-    for (const auto& [name, semaine, jours, pris] : cases) {
-        hire({name, 30.33, 400, semaine}, ++numero);
+    const auto taken = [&](Periode jours) {
         const F_GHRSAL conge = addEvent(
             "0200", jours, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
         ContexteEvaluation contexte(owner());
-        EXPECT_EQ(valeurPour(contexte, conge, conge.CT_Nombre), pris) << name;
+        return valeurPour(contexte, conge, conge.CT_Nombre);
+    };
+    int numero = 200;
+    for (const auto& [name, semaine, jours, pris] : cases) {
+        hire({name, 30.33, 400, semaine}, ++numero);
+        EXPECT_EQ(taken(jours), pris) << name;
     }
+
+    // Every other Saturday, from 4 July: a day of work takes two weeks.
+    constexpr int free = 250, hers = 251;
+    hire({"", 15.17, 200, {}}, free);
+    hire({"", 15.17, 200, saturdays}, hers);
+    const PlanningAnnuel planning{.type = TypeCalendrier::PlanningSalarie,
+                                  .modeleHebdomadaire = hers,
+                                  .code = fiche().FP_GHR_CodePAM.text(),
+                                  .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(day(29, 6), semaine.debut) % 14 != 0) {
+            semaine.modele = free;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
+    EXPECT_EQ(taken({day(4, 7), day(4, 7)}), 11) << "14 July is a Tuesday";
+    EXPECT_EQ(taken({day(1, 8), day(1, 8)}), 12);
 }
 
 // Cut on a Friday, the first part counts the Saturday.
