@@ -164,10 +164,14 @@ private:
     {
         const auto situation = [](const F_RENSSAL& fiche) {
             const auto& infos = fiche.FP_InfosDADSU_;
-            return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutProf,
-                            infos.StatutCategoriel, fiche.FP_DadsCRC_.DureeNombre);
+            return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutCategoriel,
+                            fiche.FP_DadsCRC_.DureeNombre);
         };
-        return situation(ancienne_) != situation(nouvelle_) || contractChanged() ||
+        // A worker whose code was missing was one before.
+        const bool other =
+            ancienne_.FP_InfosDADSU_.StatutProf != nouvelle_.FP_InfosDADSU_.StatutProf &&
+            !statutConnuParSonPCS(ancienne_, nouvelle_);
+        return other || situation(ancienne_) != situation(nouvelle_) || contractChanged() ||
                schemeChanged() || baseHoursChanged();
     }
 
