@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_HST_MEDECINE.h"
 #include "core/datamodel/records/F_HST_POSTE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
@@ -155,6 +156,39 @@ TEST_F(EmployeeEdit, HisStatusesFollowHisModelUntilAnotherIsChosen)
     saisie.fiche.FP_InfosDADSU_.StatutProf = "01";
     expectStatuses(ModeleNonCadre, "01", 3);
     expectStatuses(ModeleCadre, "01", 0);
+}
+
+TEST_F(EmployeeEdit, HisPCSCodeTellsAWorkerFromAnEmployee)
+{
+    struct Case {
+        const char* pcs;
+        int model;
+        const char* profession;
+        int agreement, returns;
+    };
+    enum { Apprenti, Ouvrier, Employe, Cadre };
+    int number = 0;
+    for (const Case& c : {Case{"634c", ModeleNonCadre, "01", TypeCategorie::Ouvrier, Ouvrier},
+                          Case{"554a", ModeleNonCadre, "02", TypeCategorie::Employe, Employe},
+                          Case{"478c", ModeleNonCadre, "02", TypeCategorie::Intermediaire, Employe},
+                          Case{"388a", ModeleCadre, "13", TypeCategorie::AutreCadre, Cadre},
+                          Case{"", ModeleNonCadre, "02", TypeCategorie::Employe, Employe}}) {
+        const QString matricule = QString("%1").arg(++number, 4, 10, QChar('0'));
+        startHire(matricule);
+        saisie.fiche.FP_Salaire_.BulletinModele = Byte(c.model);
+        saisie.fiche.FP_DAS_.CodeINSEE = c.pcs;
+        ASSERT_TRUE(write()) << c.pcs;
+        select(matricule);
+        EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, c.profession) << c.pcs;
+        EXPECT_EQ(fiche().FP_CategorielConvention, c.agreement) << c.pcs;
+        EXPECT_EQ(fiche().FP_DUCS_CategorieEffectifs, c.returns) << c.pcs;
+    }
+    // The code of the last one comes later.
+    startChange("0005");
+    saisie.fiche.FP_DAS_.CodeINSEE = "634c";
+    ASSERT_TRUE(write());
+    select("0005");
+    EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "01");
 }
 
 TEST_F(EmployeeEdit, RefusalsAreValues)

@@ -167,9 +167,11 @@ private:
             return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutCategoriel,
                             fiche.FP_DadsCRC_.DureeNombre);
         };
+        // A worker whose code was missing was one before.
         return situation(ancienne_) != situation(nouvelle_) ||
-               isReplaced(ancienne_.FP_InfosDADSU_.StatutProf,
-                          nouvelle_.FP_InfosDADSU_.StatutProf) ||
+               (isReplaced(ancienne_.FP_InfosDADSU_.StatutProf,
+                           nouvelle_.FP_InfosDADSU_.StatutProf) &&
+                !statutConnuParSonPCS(ancienne_, nouvelle_)) ||
                contractChanged() || schemeChanged() || accidentRateChanged() || baseHoursChanged();
     }
 
