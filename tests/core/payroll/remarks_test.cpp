@@ -613,6 +613,35 @@ TEST_F(PayslipRemarks, ACarAndAFlatAreNamedForAPartOfTheMonth)
     EXPECT_THAT(said(), HasSubstr("tapez 130,00"));
 }
 
+TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheReturn)
+{
+    constexpr int monthlyBonus = 300, healthCover = 6200;
+    constexpr auto asked = "encore à 0";
+    const auto switchesOff = [](const QString& matricule) {
+        typed(healthCover, amount, 0)(matricule);
+        typed(healthCover, Element::MontantPatronal, 0)(matricule);
+    };
+    constexpr auto exempted = "0002";
+    for (const char* matricule : {him, exempted}) {
+        hired(day(1))(matricule);
+        typed(monthlyBonus, amount, 190)(matricule);
+    }
+    switchesOff(exempted);
+    runMonths(1);
+    for (const char* matricule : {him, exempted})
+        isAbsent(matricule, "0100", {day(9, 2), day(3, 4)}, std::nullopt);
+    switchesOff(him);
+    typed(monthlyBonus, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    runMonths(1);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Prime mensuelle (190,00), Mutuelle (20,00) avant"));
+    typed(healthCover, amount, 20)(him);
+    typed(monthlyBonus, amount, 190)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked))) << "nor of who never had it";
+}
+
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
 {
     constexpr int car = 600;
@@ -915,14 +944,16 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     const auto isActive = [](const char* activite, bool exempte) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_Adr.CodePostal = exempte ? "" : "49000";
         sites->ET_CodeNAF2008 = activite;
         sites->ET_TaxeSurSalaire = exempte;
         ASSERT_TRUE(written(SMODIFIER(sites)));
     };
     const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
-               taxe = HasSubstr("taxe sur les salaires"), repas = HasSubstr("prix d'un repas");
+               taxe = HasSubstr("taxe sur les salaires"), adresse = HasSubstr("code postal"),
+               repas = HasSubstr("prix d'un repas");
     isActive("4771Z", true);
-    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe), Not(repas)));
+    EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
     types("PRIX_REPAS", 4.25);
@@ -935,7 +966,7 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     isActive("8621Z", true);
     EXPECT_THAT(said(), taxe);
     isActive("8621Z", false);
-    EXPECT_THAT(said(), Not(taxe));
+    EXPECT_THAT(said(), AllOf(Not(taxe), Not(adresse)));
 }
 
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)

@@ -118,6 +118,13 @@ inline bool isGenerated(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
 }
+// Hours as they were planned. Those that somebody typed or imported are what was worked. Overtime
+// has counted none of them (CompteEnHeuresSup) on a day of which some are withheld.
+inline bool estCommePrevu(const F_GHRSAL& e)
+{
+    return isGenerated(e) && !e.CT_Nombre.isEntered() &&
+           !e.EV_FlagsControl.test(EtatEvenement::Importe);
+}
 
 // The calculation does not work its value out again.
 bool hasFixedValue(const F_GHRSAL& evenement);
