@@ -179,7 +179,7 @@ TEST_F(ExchangeFile, AMoveIsADatedChangeAndASectionMayBeLeftOut)
     DemandeEchange demande = everybody();
     const Lines moved = ofEmployee(written(demande), "0015");
     const auto date = std::ranges::find_if(moved, [](const QStringList& line) {
-        return line[0] == "DATE_HISTORIQUE" && line.contains("2026-05-31");
+        return line[0] == "DATE_HISTORIQUE" && line.contains("2026-06-14");
     });
     ASSERT_NE(date, moved.end()) << ::testing::PrintToString(named(moved, "DATE_HISTORIQUE"));
     EXPECT_THAT(moved[0], Contains("2026-06-15")) << "where he is now, and since when";
