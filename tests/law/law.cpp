@@ -220,6 +220,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (!contract.free.empty() && employed == planned && !isAwayAllOf(life, month)) {
         planned = std::max(terms.hours, planned);
         worked = std::max(planned - (employed - worked), 0.0);
+        employed = planned;
     }
 
     Brought brought;
@@ -239,12 +240,13 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         brought.leaveDays +=
             absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
 
-    // An incomplete month counts by calendar days, as the guide says. A day that he worked a part
-    // of is a day of work.
-    brought.months = daysEmployed / monthDays - wholeDaysUnpaid / planned;
+    // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
+    // than its part of that (L3141-6). A day that he worked a part of is a day of work.
+    const double share = employed == 0 ? 0 : daysEmployed / monthDays / employed;
+    brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
     brought.weeks = weeks;
     brought.illWeeks = illWeeks;
-    brought.illness = ill == 0 ? 0 : brought.months * ill / (employed - unpaid);
+    brought.illness = share * ill;
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
 
@@ -361,6 +363,28 @@ public:
             settled_[each] = brought;
         }
 
+        // A year that is over was due in whole days, and still is. What is learnt late of it comes
+        // before its days are priced.
+        double earned = 0, earnedBefore = 0;
+        const std::size_t current = leaveYearOf(of);
+        const auto learn = [&](bool ofCurrent) {
+            for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+                const std::size_t rank = leaveYearOf(each++);
+                if ((rank >= current) != ofCurrent)
+                    continue;
+                LeaveYear& year = years_[rank];
+                const auto days = [&] { return ofCurrent ? year.earned() : year.entitled(); };
+                const double known = days();
+                year.months += brought.months;
+                year.weeks += brought.weeks;
+                year.illness += brought.illness;
+                year.illWeeks += brought.illWeeks;
+                earned += days() - known;
+                earnedBefore += ofCurrent ? 0 : days() - known;
+            }
+        };
+        learn(false);
+
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
         // who is paid by the hour has no hours on leave, and keeps his premium. Days that are
         // learnt late have the price, and the hours, of the payslip that pays them.
@@ -388,21 +412,9 @@ public:
         if (contract.byTheHour)
             payHours(due, terms, all.leaveDays * part * terms.hours / 26, all.leaveDays * salary);
 
-        // A year that is over was due in whole days, and still is.
-        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
-            const std::size_t rank = leaveYearOf(each++);
-            LeaveYear& year = years_[rank];
-            const auto days = [&] {
-                return rank < leaveYearOf(of) ? year.entitled() : year.earned();
-            };
-            const double known = days();
-            year.months += brought.months;
-            year.weeks += brought.weeks;
-            year.illness += brought.illness;
-            year.illWeeks += brought.illWeeks;
-            due.earned += days() - known;
-            due.earnedBefore += rank < leaveYearOf(of) ? days() - known : 0;
-        }
+        learn(true);
+        due.earned = earned;
+        due.earnedBefore = earnedBefore;
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;

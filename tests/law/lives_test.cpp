@@ -136,6 +136,16 @@ constexpr const char* kept[] = {
     "unpaid 2026-02-13 2026-02-24",
     "permanent 2026-01-01, pays 4210 for 151.67, from 7 pays 3000 for 91, "
     "accident 2026-06-22 2026-06-23 told 7",
+    "permanent 2026-01-17, pays 2000 for 151.67, ill 2026-04-14 2026-04-25, "
+    "leave 2027-02-08 2027-02-08",
+    "permanent 2026-10-01, pays 2000 for 121.33 week 0 0 7 7 7 7 0, left 2026-11-24 resignation, "
+    "ill 2026-10-28 2026-11-22",
+    "permanent hourly 2026-01-01, pays 19.3 for 151.67, ill 2026-01-19 2026-01-30 told 2, "
+    "leave 2026-04-13 2026-04-24",
+    "permanent 2026-01-01, pays 2000 for 151.67, unpaid 2026-05-07 2026-05-18 told 6, "
+    "leave 2026-06-29 2026-06-29",
+    "fixed 2026-01-01 2026-03-07, pays 2930 for 121.33 week 0 0 7 7 7 7 0, "
+    "ill 2026-03-03 2026-03-07, hours 3 6",
     // The week of the change has the days off of both plannings.
     "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
     "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, ill 2026-10-05 2026-10-05",

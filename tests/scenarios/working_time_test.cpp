@@ -856,24 +856,38 @@ TEST_F(WorkingTime, OvertimeThatNobodyWorkedOutIsNamedAndPaidByTheNextPayslip)
     EXPECT_NEAR(paid(210), 42.54, 0.001);
 }
 
-TEST_F(WorkingTime, OvertimeThatDaysOfIllnessMakeIsNamed)
+// He works 10 hours on Monday and on Tuesday.
+TEST_F(WorkingTime, OvertimeCountsNoHourOfAnAbsenceUnlessItWasTyped)
 {
     const auto calculated = [this] {
         user.command("Calculer les heures supplémentaires");
         finish("Calculer");
         user.command("Calculer les bulletins");
-        return finish("Calculer");
+        const QString said = finish("Calculer");
+        leave();
+        select("0006");
+        return said;
     };
-    enterEvent("ÉTIENNE", "0110", "04/02/2026", "7");
+    const auto workOnWednesday = [this](const QString& hours) {
+        openWeek("ÉTIENNE");
+        type(Heures, 2, hours);
+        user.command("Enregistrer");
+        leave();
+    };
     typeFirstDays(2, "10");
-    EXPECT_THAT(calculated(), Says("7,00 h de travail du 04/02/2026 au 04/02/2026, où il est"));
+    enterEvent("ÉTIENNE", "0100", "05/02/2026", "3");
+    calculated();
+    EXPECT_NEAR(paid(200), 3 * 14.18 * 1.25, 0.01);
 
-    openWeek("ÉTIENNE");
-    type(Heures, 2, "0");
-    user.command("Enregistrer");
-    leave();
+    enterEvent("ÉTIENNE", "0110", "04/02/2026", "7");
     EXPECT_THAT(calculated(), Not(Says("où il est absent")));
-    select("0006");
+    EXPECT_EQ(paid(200), 0);
+
+    workOnWednesday("6");
+    EXPECT_THAT(calculated(), Says("6,00 h de travail du 04/02/2026 au 04/02/2026, où il est"));
+    EXPECT_NEAR(paid(200), 2 * 14.18 * 1.25, 0.01);
+    workOnWednesday("0");
+    EXPECT_THAT(calculated(), Not(Says("où il est absent")));
     EXPECT_EQ(paid(200), 0);
 }
 

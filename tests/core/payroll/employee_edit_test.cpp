@@ -421,6 +421,27 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
+TEST_F(CorrectedEdits, TheSeasonsOfWhoComesBackAddUpInHisSeniority)
+{
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeDepart(january(15));
+    });
+    edit(isPaid);
+    const auto seniority = [this](std::initializer_list<DayNumber> hirings) {
+        edit([&](SaisieSalarie& saisie) {
+            for (const DayNumber date : hirings)
+                saisie.changeEmbauche(date);
+        });
+        return fiche().FP_Societe_.DateAnciennete.get();
+    };
+    const DayNumber first = fiche().FP_Societe_.DateAnciennete;
+    const int days = daysBetween(first, january(15)) + 1;
+    EXPECT_EQ(seniority({january(25), january(20)}), addDays(january(20), -days));
+    EXPECT_EQ(seniority({january(22)}), addDays(january(22), -days)) << "corrected later";
+    EXPECT_EQ(seniority({hired}), first) << "taken back";
+}
+
 TEST_F(CorrectedEdits, AReturnTakenBackKeepsTheEndTypedSince)
 {
     edit([](SaisieSalarie& saisie) {

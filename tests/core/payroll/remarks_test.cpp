@@ -915,14 +915,16 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     const auto isActive = [](const char* activite, bool exempte) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_Adr.CodePostal = exempte ? "" : "49000";
         sites->ET_CodeNAF2008 = activite;
         sites->ET_TaxeSurSalaire = exempte;
         ASSERT_TRUE(written(SMODIFIER(sites)));
     };
     const auto mutuelle = HasSubstr("la mutuelle"), mobilite = HasSubstr("versement mobilité"),
-               taxe = HasSubstr("taxe sur les salaires"), repas = HasSubstr("prix d'un repas");
+               taxe = HasSubstr("taxe sur les salaires"), adresse = HasSubstr("code postal"),
+               repas = HasSubstr("prix d'un repas");
     isActive("4771Z", true);
-    EXPECT_THAT(said(), AllOf(mutuelle, Not(mobilite), Not(taxe), Not(repas)));
+    EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
     types("PRIX_REPAS", 4.25);
@@ -935,7 +937,7 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     isActive("8621Z", true);
     EXPECT_THAT(said(), taxe);
     isActive("8621Z", false);
-    EXPECT_THAT(said(), Not(taxe));
+    EXPECT_THAT(said(), AllOf(Not(taxe), Not(adresse)));
 }
 
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)

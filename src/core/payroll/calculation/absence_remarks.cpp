@@ -113,7 +113,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
-    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || value("H_SANS_CP") != 0 ||
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || value("MOIS_SS_CP") != 0 ||
         isOfficer(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
         isOnShortTime(contexte))
         return;

@@ -53,6 +53,16 @@ bool manqueUneConvention(DonneesDePaie& donnees)
     return false;
 }
 
+// Payslips print the address, and the annual declaration refuses it without.
+bool manqueUnCodePostal()
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_Adr.CodePostal.isBlank())
+            return true;
+    }
+    return false;
+}
+
 // Whoever typed somebody's account means to pay by transfer, and not only from the bank's site.
 bool manqueUnCompte()
 {
@@ -180,6 +190,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     QStringList missing;
     if (parametresSociete().PS_Siret.isBlank())
         missing << programText(u"CAL91");
+    if (manqueUnCodePostal())
+        missing << programText(u"CALCPO");
     if (const auto taux = tauxATDuPlan(donnees))
         missing << programText(u"CAL92").arg(formatAmount(*taux));
     if (manqueUneConvention(donnees))

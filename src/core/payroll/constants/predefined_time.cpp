@@ -55,6 +55,7 @@ enum SubEvenement {
     PremierMois,
     PartDesMoisPasses, // of its calendar days
     HeuresDuConge,
+    MoisDAbsence, // of the leave year
     DateValeur = 50,
     DateValidite,
 };
@@ -157,6 +158,7 @@ double eventValue(const DemandePredefinie& demande)
         return demande.date(DonneDebutDeMois(joursComptes(F_GHRSAL(e)).debut));
     case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
     case HeuresDuConge:     return heuresDuConge(demande.contexte, F_GHRSAL(e));
+    case MoisDAbsence:      return moisDAbsence(demande.contexte);
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
@@ -310,7 +312,7 @@ bool estExacte(const DemandePredefinie& demande)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
-            demande.sub == PartDesMoisPasses);
+            demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);
 }
 
 std::optional<double> valeurDuTemps(const DemandePredefinie& demande)

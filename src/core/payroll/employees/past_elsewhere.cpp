@@ -16,6 +16,7 @@
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -133,15 +134,6 @@ double echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois
             return passee.HB_Montant;
     }
     return 0;
-}
-
-// The first day of the leave year that the month is in.
-DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber mois)
-{
-    const int cloture = contexte.donnees->moisClotureConges(*contexte.fiche);
-    const CalendarDate date = DateDepuisJour(mois);
-    const int annee = date.mois > cloture ? date.annee : date.annee - 1;
-    return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
 }
 
 // By the code of his kind of contract, as the plan asks for it.

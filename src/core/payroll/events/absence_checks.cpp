@@ -76,6 +76,10 @@ public:
     Periode jours() const { return {evenement_.EV_PeriodeDebut, evenement_.EV_PeriodeFin}; }
     double nombre() const { return nombre_; }
     bool isLeave() const { return estUnConge(*contexte_.donnees, nature_); }
+    bool compteCommeTravail() const
+    {
+        return ravo::compteCommeTravail(*contexte_.donnees, nature_);
+    }
     QString titre() const { return nature_.NE_Intitule; }
 
     // The most that its dates can hold. On days off alone, the hours of as many days of work.
@@ -664,11 +668,19 @@ bool confirmeLesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
                                                  programText(u"TPSAQU")) == Reponse::Oui;
 }
 
-std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
-                                                const std::vector<F_GHRSAL>& evenements,
-                                                Periode periode)
+namespace {
+
+double heuresRetenuesLe(std::span<const Absence> absences, DayNumber jour)
 {
-    const std::vector<Absence> absences = absencesParmi(contexte, evenements);
+    double heures = 0;
+    for (const Absence& absence : absences)
+        heures += absence.compteCommeTravail() ? 0 : absence.nombreDuJour(jour);
+    return heures > Negligible ? heures : 0;
+}
+
+std::map<DayNumber, const F_GHR*> joursEntiers(ContexteEvaluation& contexte,
+                                               std::span<const Absence> absences, Periode periode)
+{
     std::map<DayNumber, const F_GHR*> days;
     for (const Absence& absence : absences) {
         const F_GHRSAL& e = absence.evenement();
@@ -690,6 +702,27 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
     return days;
 }
 
+} // namespace
+
+std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
+                                                const std::vector<F_GHRSAL>& evenements,
+                                                Periode periode)
+{
+    return joursEntiers(contexte, absencesParmi(contexte, evenements), periode);
+}
+
+std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
+                                 const std::vector<F_GHRSAL>& evenements, Periode periode)
+{
+    const std::vector<Absence> absences = absencesParmi(contexte, evenements);
+    std::set<DayNumber> days;
+    for (int rank = periode.debut; !absences.empty() && rank <= periode.fin; ++rank) {
+        if (heuresRetenuesLe(absences, DayNumber(rank)) > 0)
+            days.insert(DayNumber(rank));
+    }
+    return days;
+}
+
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
 {
     if (!prendLesHeuresPrevues(*contexte.donnees, nature) || jour == 0)
@@ -702,22 +735,37 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
                : programText(u"TPSSNP");
 }
 
-double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
-                      Periode periode)
+double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                        Periode periode)
 {
-    const auto away = joursDAbsence(contexte,
-                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                          contexte.salarie->SA_No_Salarie, periode),
-                                    periode);
+    const std::vector<Absence> absences =
+        absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, periode));
+    if (absences.empty())
+        return 0;
+    const auto away = joursEntiers(contexte, absences, periode);
+    const HeuresPrevues prevues(contexte, periode);
     double ecart = 0;
-    for (const auto& [jour, nature] : away) {
-        if (!compteCommeTravail(*contexte.donnees, *nature))
-            continue;
-        ecart += heuresPrevues(contexte, jour);
+    for (int rank = periode.debut; rank <= periode.fin; ++rank) {
+        const auto jour = DayNumber(rank);
+        double faites = 0;
+        bool asPlanned = true;
         for (const F_GHRSAL& e : travail) {
-            if (e.EV_PeriodeDebut == jour && e.NE_CodeNature == parametresTemps().NatureHTrav)
-                ecart -= e.EV_Valeur;
+            if (e.EV_PeriodeDebut != jour || e.NE_CodeNature != parametresTemps().NatureHTrav)
+                continue;
+            faites += e.EV_Valeur;
+            asPlanned &= estCommePrevu(e);
         }
+        const auto absence = away.find(jour);
+        if (absence != away.end() && compteCommeTravail(*contexte.donnees, *absence->second)) {
+            ecart += prevues.employe(jour) - faites;
+            continue;
+        }
+        if (faites <= 0 || !asPlanned)
+            continue;
+        // The grid has taken its own absences out of them.
+        if (const double retenues = heuresRetenuesLe(absences, jour); retenues > 0)
+            ecart -= std::max(0.0, faites - std::max(0.0, prevues.employe(jour) - retenues));
     }
     return ecart;
 }
@@ -760,21 +808,12 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
     std::erase_if(evenements, [](const F_GHRSAL& e) {
         return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
     });
-    const auto weekOf = [](const F_GHRSAL& e) {
-        return EVT_DebutDePeriode(Periodicite::Semaine, e.EV_PeriodeDebut);
-    };
-    std::set<DayNumber> typedWeeks;
-    for (const F_GHRSAL& e : evenements) {
-        if (e.CT_Nombre.isEntered())
-            typedWeeks.insert(weekOf(e));
-    }
     std::map<DayNumber, double> worked;
     for (const F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
         const auto absence = away.find(jour);
         if (absence != away.end() && e.EV_Valeur > 0 &&
-            !compteCommeTravail(*contexte.donnees, *absence->second) &&
-            (e.CT_Nombre.isEntered() || typedWeeks.contains(weekOf(e))))
+            !compteCommeTravail(*contexte.donnees, *absence->second) && e.CT_Nombre.isEntered())
             worked[jour] += e.EV_Valeur;
     }
     std::vector<TravailEnAbsence> found;

@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <map>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -63,6 +64,10 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode);
 
+// Those of which these events withhold some hours. Overtime counts none of them.
+std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
+                                 const std::vector<F_GHRSAL>& evenements, Periode periode);
+
 // Whether the payslip has hours of absence, or is about to: an event is being valued.
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 // Those that were typed and those of his absences on these days, of one month. Leave has none.
@@ -78,10 +83,10 @@ bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature);
 // nothing for one that has no such hours.
 QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
 
-// What these hours worked lack, or have too much, for each whole day of paid leave to have its
-// planned hours: overtime counts it as work.
-double ecartDesConges(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
-                      Periode periode);
+// What these hours worked lack, or have too much. Overtime counts each whole day of paid leave as
+// it was planned, and of a planned day none of the hours that are withheld (article L3121-28).
+double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                        Periode periode);
 
 struct CongeEnTrop {
     Periode jours; // of the leave
@@ -97,8 +102,8 @@ struct TravailEnAbsence {
     double heures;
     const F_GHR* nature; // of the absence
 };
-// The hours worked on days on which these events keep him away: those that somebody typed, and in
-// their week those that the planning gives, which overtime counts too. Leave counts as work.
+// The hours that somebody typed for days on which these events keep him away: overtime counts them.
+// Leave counts as work.
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
                                                std::vector<F_GHRSAL> evenements, Periode periode);
 

@@ -10,6 +10,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace ravo {
 namespace {
@@ -83,41 +84,84 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
     return absent ? contratDuJour(contexte, jours.debut).heures * siens / all : 0;
 }
 
+namespace {
+
+// What the current event takes on these days, those of each month by the weight of its first one.
+double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
+                    const std::function<double(DayNumber)>& weightOn)
+{
+    const F_GHRSAL evenement = *contexte.evenements.evenement;
+    const Periode jours = joursComptes(evenement);
+    const HeuresPrevues prevues(contexte, jours);
+    double counted = 0, all = 0, weight = 1;
+    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
+        const bool begins = jour == jours.debut || jour == DonneDebutDeMois(jour);
+        double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        if (begins)
+            hours +=
+                heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});
+        all += hours;
+        if (!contient(comptes, jour))
+            continue;
+        if (begins)
+            weight = weightOn(jour);
+        counted += hours * weight;
+    }
+    return all == 0 ? 0 : evenement.EV_Valeur * counted / all;
+}
+
+// A month that he begins or ends earns leave for its calendar days. An absence takes its part of
+// the hours that he was to work on these, whatever a whole month has.
+double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber depart = presence.DateDepart;
+    const Periode siens{std::max(mois.debut, presence.DateDEmbauche.get()),
+                        depart == 0 ? mois.fin : std::min(mois.fin, depart)};
+    double heures = 0;
+    if (siens == mois)
+        heures = heuresDuSalaire(contexte, jour);
+    else if (siens.debut <= siens.fin)
+        heures = HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::CommeLesAutresJours) *
+                 (daysBetween(mois.debut, mois.fin) + 1) /
+                 (daysBetween(siens.debut, siens.fin) + 1);
+    return heures > 0 ? heures : contratDuJour(contexte, jour).heures;
+}
+
+} // namespace
+
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     if (!contexte.evenements.evenement || periode == 0)
         return 0;
-    const F_GHRSAL evenement = *contexte.evenements.evenement;
-    const Periode jours = joursComptes(evenement);
     const DayNumber mois = DonneDebutDeMois(periode);
+    const Periode jours = joursComptes(F_GHRSAL(*contexte.evenements.evenement));
     if (jours.debut >= mois)
         return 0;
-    const HeuresPrevues prevues(contexte, jours);
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
-    const auto weightOn = [&](DayNumber jour) {
+    return heuresPesees(contexte, {jours.debut, addDays(mois, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             const double heures = heuresDuSalaire(contexte, jour);
             return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
         return prix != 0 ? prix / prixDuMois : 1;
-    };
-    double before = 0, all = 0, weight = 1;
-    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
-        double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
-        if (jour == jours.debut || jour == DonneDebutDeMois(jour))
-            hours +=
-                heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});
-        all += hours;
-        if (jour >= mois)
-            continue;
-        if (jour == jours.debut || jour == DonneDebutDeMois(jour))
-            weight = weightOn(jour);
-        before += hours * weight;
-    }
-    return all == 0 ? 0 : evenement.EV_Valeur * before / all;
+    });
+}
+
+double moisDAbsence(ContexteEvaluation& contexte)
+{
+    const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (!contexte.evenements.evenement || periode == 0)
+        return 0;
+    return heuresPesees(contexte, {debutAnneeConges(contexte, periode), DateSansFin},
+                        [&](DayNumber jour) {
+                            const double heures = heuresPourUnMois(contexte, jour);
+                            return heures > 0 ? 1 / heures : 0;
+                        });
 }
 
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)

@@ -22,6 +22,8 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours);
 // contract's hours, of which every month has as many.
 enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat };
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
+// The part of the current leave year that the current event takes, in months.
+double moisDAbsence(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 

@@ -318,6 +318,18 @@ bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresS
     });
 }
 
+// From there on they are overtime.
+double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
+{
+    double legales = 0;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
+        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
+            legales = mini;
+    }
+    return legales;
+}
+
 // The overtime that his salary pays counts towards the quota as well, from the legal hours on.
 double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                           Events evenements)
@@ -330,8 +342,13 @@ double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
                 e.EV_Valeur;
     }
     double heures = 0;
-    for (const auto& [debut, total] : totaux) {
+    for (auto& [debut, total] : totaux) {
         const double payees = heuresDuContrat(contexte, heuresSup, {debut, debut});
+        if (payees <= heuresLegales(contexte, heuresSup))
+            continue;
+        const DescripteurPeriodicite periodicite{periodiciteDe(heuresSup).periodicite};
+        total += ecartDesAbsences(contexte, evenements,
+                                  {debut, endOfPeriod(debut, periodicite, contexte.finPeriode)});
         for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
             const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
             if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
@@ -364,14 +381,20 @@ double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_G
     return sumOf(contexte, created, OptionNature::Contingent);
 }
 
-double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements)
+double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode periode)
 {
     reportUnvalued(contexte, evenements, OptionNature::BaseHeuresSup);
+    const std::set<DayNumber> retenus =
+        joursRetenus(contexte,
+                     evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                           contexte.salarie->SA_No_Salarie, periode),
+                     periode);
     for (F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
                 nature && isValued(evenement) &&
-                    nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup));
+                    nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+                    !(estCommePrevu(evenement) && retenus.contains(evenement.EV_PeriodeDebut)));
     }
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
 }
@@ -413,18 +436,19 @@ std::vector<F_GHRSAL> avecLesAutresSemaines(ContexteEvaluation& contexte, Events
             prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
             prevu.EV_Valeur = heures->jours[rang].valeur;
             prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
+            prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
             tous.push_back(prevu);
         }
     }
     return tous;
 }
 
-// With leave as the planning has it.
+// With leave as the planning has it, and without the hours that he was away.
 double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
 {
     std::vector<F_GHRSAL> travail = avecLesAutresSemaines(contexte, base, periode);
     return sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
-           ecartDesConges(contexte, travail, periode);
+           ecartDesAbsences(contexte, travail, periode);
 }
 
 // Answers the period's share of the quota.
@@ -438,7 +462,7 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     if (!others || !worked)
         return entered;
     const Events base = upTo(*others, worked->fin);
-    HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base),
+    HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base, *worked),
                              heuresDuContrat(contexte, heuresSup, *worked)};
     if (heures.total == 0)
         return entered;
@@ -621,18 +645,6 @@ struct SemaineTapee {
     double contrat = 0;
 };
 
-// From there on they are overtime.
-double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
-{
-    double legales = 0;
-    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
-        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
-            legales = mini;
-    }
-    return legales;
-}
-
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
 {
     return semaine.contrat >= legales
@@ -651,16 +663,18 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                       semaine.periode);
     double feries = 0, retenues = 0;
     for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
+        const auto absence = away.find(DayNumber(jour));
+        const bool withheld =
+            absence != away.end() && compteEnHeures(*contexte.donnees, *absence->second);
         const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
             return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
-                   countsAsWork(contexte, e);
+                   countsAsWork(contexte, e) && !(withheld && estCommePrevu(e));
         });
         if (worked)
             continue;
         const double open = prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
         feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) - open;
-        const auto absence = away.find(DayNumber(jour));
-        if (absence != away.end() && compteEnHeures(*contexte.donnees, *absence->second))
+        if (withheld)
             retenues += open;
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.

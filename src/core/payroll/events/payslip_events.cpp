@@ -255,27 +255,35 @@ std::vector<Periode> datesDesConges(ContexteEvaluation& contexte, const Evenemen
     return conges;
 }
 
-// Overtime that was worked out before the hours of its period were corrected, or cut by his
-// departure.
+// Overtime that was worked out before the hours or the absences of its period were corrected, or
+// that his departure cuts.
 void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                              DayNumber debut)
 {
-    const auto isUncounted = [&](const F_GHRSAL& e) {
+    const auto isChanged = [&](const F_GHRSAL& e, const std::set<DayNumber>& retenus) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const bool withheld = estCommePrevu(e) && retenus.contains(e.EV_PeriodeDebut);
         return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
                !isCancelled(e) && isValued(e) &&
-               !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
+               e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) == withheld;
     };
     // The last payslip ends with him, and would leave out the overtime of his whole last week.
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
         const Periode jours{heures.EV_PeriodeDebut, heures.EV_PeriodeFin};
         const bool cut = depart != 0 && contient(jours, depart) && depart < jours.fin;
-        if (heures.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(heures) &&
-            heures.EV_DateValidite >= debut &&
-            (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                 return contient(jours, e.EV_PeriodeFin) && isUncounted(e);
-             }))) {
+        if (!heures.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(heures) ||
+            heures.EV_DateValidite < debut)
+            continue;
+        // Some of its days may be of a month that is paid.
+        const std::set<DayNumber> retenus =
+            joursRetenus(contexte,
+                         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, jours),
+                         jours);
+        if (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                return contient(jours, e.EV_PeriodeFin) && isChanged(e, retenus);
+            })) {
             contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
             return;
@@ -283,7 +291,7 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
     }
 }
 
-// Overtime of a week in which he was away: the hours of those days made it.
+// Overtime of a week in which he was away: the hours that were typed for those days made it.
 void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                               Periode periode)
 {

@@ -363,16 +363,21 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
     return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
 }
 
+DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour)
+{
+    const int cloture = contexte.donnees->moisClotureConges(*contexte.fiche);
+    const CalendarDate date = DateDepuisJour(jour);
+    const int annee = date.mois > cloture ? date.annee : date.annee - 1;
+    return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
+}
+
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
-    const CalendarDate date = DateDepuisJour(fin);
-    const int cloture = contexte.donnees->moisClotureConges(fiche);
     const DayNumber contrat = debutDuContrat(fiche);
-    const DayNumber debut =
-        std::max(contrat, JourDepuisDate(1, cloture + 1, date.annee - (date.mois <= cloture)));
+    const DayNumber debut = std::max(contrat, debutAnneeConges(contexte, fin));
     if (fin < debut)
         return 0;
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),

@@ -111,6 +111,8 @@ bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour);
 // weeks, since they come back within the month. A year that nobody has planned yet is as the last.
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
+// The first day of the leave year that the day is in.
+DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour);
 // The weeks that he was to work in the leave year or in his contract, up to that day or to his
 // departure. One that is cut counts for its part of the hours.
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour);

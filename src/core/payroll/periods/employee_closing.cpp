@@ -200,9 +200,10 @@ bool settleProfitShare(SalarieEnPaie& salarie)
 
 } // namespace
 
-double joursEntiers(double earned)
+double joursEntiers(double earned, double parMois)
 {
-    constexpr double roundings = 0.007;
+    constexpr double legal = 2.5;
+    const double roundings = parMois == legal ? 0.002 : 0.007;
     return earned > roundings ? std::ceil(earned - roundings) : earned;
 }
 

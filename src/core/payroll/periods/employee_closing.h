@@ -24,8 +24,9 @@ constexpr Byte Provisoire = 0x10;
 // The month's totals join those of the quarter and of the year, and stay: the opening clears them.
 [[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);
 
-// What a reference year has earned is due in whole days (article L3141-7 of the labour code). Parts
-// of months are rounded, and their hundredths are no day.
-double joursEntiers(double earned);
+// What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
+// month's share such as 1.667 is rounded twelve times, and that is no day; 2.5 only in a month that
+// he didn't work whole.
+double joursEntiers(double earned, double parMois = 0);
 
 } // namespace ravo

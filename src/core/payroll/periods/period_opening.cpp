@@ -54,15 +54,17 @@ private:
     ContexteEvaluation contexte_;
 };
 
-// Four weeks of work earn what a month does, when that is better (article L3141-4): the plan counts
-// them. A balance that lacks more than a month was typed for another reason.
-double earnedByWeeks(SalarieEnPaie& salarie, double earned)
+// The whole days of a year. Four weeks of work earn what a month does, when that is better (article
+// L3141-4): the plan counts them. A balance that lacks more than a month was typed for another
+// reason.
+double dueOfAYear(SalarieEnPaie& salarie, double earned)
 {
-    const F_CST* weeks = salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM");
-    const F_CST* month = salarie.donnees.BSEL_D_LitConstante("CONGE1");
-    if (!weeks || !month || earned == 0)
-        return earned;
+    if (!salarie.donnees.BSEL_D_LitConstante("CONGE1") || earned == 0)
+        return joursEntiers(earned);
     ClosedMonth closed(salarie);
+    const double month = closed.valueOf(Operand::ofCode(u"CONGE1"));
+    if (!salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM"))
+        return joursEntiers(earned, month);
     // Between two payslips, the cumul of his hours is empty.
     F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::HoraireContrat);
     if (hours)
@@ -71,7 +73,7 @@ double earnedByWeeks(SalarieEnPaie& salarie, double earned)
     if (hours)
         hours->VB_.ValeurCum_.Intermediaire = 0;
     const double more = byWeeks - earned;
-    return more > 0 && more <= closed.valueOf(Operand::ofCode(u"CONGE1")) ? byWeeks : earned;
+    return joursEntiers(more > 0 && more <= month ? byWeeks : earned, month);
 }
 
 // Days that go on into a second year keep the price of theirs (article L3141-24), and the plan
@@ -105,7 +107,7 @@ void rollLeave(SalarieEnPaie& salarie, bool carryOver)
 {
     auto& conges = salarie.fiche.FP_Conges_;
     const double carriedOver = carried(conges.ResteAPrendre, carryOver);
-    conges.AcquisEnCours = joursEntiers(earnedByWeeks(salarie, conges.AcquisEnCours));
+    conges.AcquisEnCours = dueOfAYear(salarie, conges.AcquisEnCours);
     keepPriceOfLeave(salarie, carriedOver);
     conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
     conges.ResteAPrendre = conges.AcquisEnCours + carriedOver;

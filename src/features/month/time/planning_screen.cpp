@@ -100,7 +100,12 @@ private:
                                              .depuisDernierEnregistrement = !depuisEnregistrement_,
                                              .valoriserTemps = heures_});
         const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
-        if (evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
+        const auto& presence = contexte.fiche->FP_Societe_;
+        const bool isAway =
+            contexte.fiche->FP_Etab_.MiseEnSommeil || presence.DateDEmbauche > range_.jours().fin ||
+            (presence.DateDepart != 0 && presence.DateDepart < range_.jours().debut);
+        if (!isAway &&
+            evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
             contexte.report(programText(u"TPSPLV"));
         return true;
     }

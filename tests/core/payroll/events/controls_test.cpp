@@ -116,7 +116,7 @@ TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
         }));
     };
     type(jan(5), 5, 9);
-    type(jan(12), 2, 9); // the other days went as planned
+    type(jan(12), 2, 9); // the other days went as planned, but for his absences
     type(jan(19), 2, 9);
     addEvent("0100", {jan(5), jan(9)}, 35);
     addEvent("0100", {jan(14), jan(14)}, 7);
@@ -128,7 +128,6 @@ TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
         reportOf({.mode = mode, .controles = &controles}),
         ElementsAre(
             "2 ", startsWith("1024 Du 05/01/2026 au 09/01/2026 : 45,00 h travaillées, et Absence"),
-            startsWith("1024 Du 14/01/2026 au 14/01/2026 : 7,00 h travaillées, et Absence"),
             theEnd));
     EXPECT_THAT(reportOf({.mode = mode, .controles = &controles, .naturesExclues = {"0100"}}),
                 ElementsAre("2 ", theEnd));
