@@ -33,7 +33,8 @@ bool isFree(const Contract& contract, Day day)
 // Leave takes the working days, Monday to Saturday without public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
-// is settled before it starts (L3141-16): a week that he has later doesn't change its days.
+// is settled before it starts (L3141-16): a week that he has later doesn't change its days. A
+// public holiday with no day of work beside it ends the leave as work does, until he works again.
 double leaveDays(Contract contract, const Absence& leave, Month month)
 {
     Day last = leave.days.last;
@@ -43,15 +44,20 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
     std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > settled; });
     double taken = 0;
     Month of = 0;
+    bool afterHoliday = false;
     for (Day day = leave.days.first; day <= leave.days.last || (of != 0 && !leave.halfDay);
          day += days(1)) {
         if (worksOn(contract, day)) {
             if (day > leave.days.last)
                 break;
             of = monthOf(day);
+            afterHoliday = false;
+        } else if (hoursOn(contract, day) > 0 && hoursOn(contract, day - days(1)) == 0) {
+            afterHoliday = true;
         }
-        taken += of == month && isEmployedOn(contract, day) && !isPublicHoliday(day) &&
-                 !isFree(contract, day) && std::chrono::weekday(day) != std::chrono::Sunday;
+        taken += of == month && !afterHoliday && isEmployedOn(contract, day) &&
+                 !isPublicHoliday(day) && !isFree(contract, day) &&
+                 std::chrono::weekday(day) != std::chrono::Sunday;
     }
     return leave.halfDay ? taken / 2 : taken;
 }

@@ -86,7 +86,7 @@ TEST(Law, AnAbsenceLearntLateCostsThePriceOfItsMonth)
 
 TEST(Law, LeaveIsCountedFromItsFirstDayOfWorkToTheEveOfTheReturn)
 {
-    const Week mondayToWednesday = {7, 7, 7, 0, 0, 0, 0};
+    const Week mondayToWednesday = {7, 7, 7, 0, 0, 0, 0}, fridays = {0, 0, 0, 0, 7, 0, 0};
     const struct {
         const char* name;
         Life life;
@@ -101,6 +101,10 @@ TEST(Law, LeaveIsCountedFromItsFirstDayOfWorkToTheEveOfTheReturn)
         {"three days of work a week",
          paid(1200, 91, mondayToWednesday),
          {Away::PaidLeave, {on(13, 4), on(15, 4)}},
+         6},
+        {"the only day of a week, before a Friday that is a public holiday",
+         paid(400, 30.33, fridays),
+         {Away::PaidLeave, {on(24, 4), on(24, 4)}},
          6},
         {"a leaver's last Friday",
          left(paid(2000), on(17, 4)),

@@ -144,6 +144,8 @@ constexpr const char* kept[] = {
     "leave 2026-04-13 2026-04-24",
     "permanent 2026-01-01, pays 2000 for 151.67, unpaid 2026-05-07 2026-05-18 told 6, "
     "leave 2026-06-29 2026-06-29",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 resignation, "
+    "unpaid 2026-05-20 2026-06-12 told 7",
     "fixed 2026-01-01 2026-03-07, pays 2930 for 121.33 week 0 0 7 7 7 7 0, "
     "ill 2026-03-03 2026-03-07, hours 3 6",
     // The week of the change has the days off of both plannings.

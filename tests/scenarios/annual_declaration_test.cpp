@@ -170,7 +170,7 @@ TEST_F(AnnualDeclarationScreens, ArePrintedFromTheBar)
 {
     prepare();
     const std::pair<int, const char*> prints[] = {
-        {657, "NIC 00021"},        {686, "0015 N'DIAYE AWA, 01/06 - 31/12"},
+        {657, "NIC 00021"},        {686, "0015 N'DIAYE AWA, 15/06 - 31/12"},
         {680, "MS-2016-0418"},     {689, "3 050,00"},
         {687, "Agence de Nantes"}, {659, "Liste électorale"},
         {656, "Aucune anomalie"}};

@@ -25,6 +25,7 @@ public:
         user.fill("SIRET", "73282932000074");
         user.fill("Code APE", "4332A");
         user.fill("Adresse", "3 rue des Lices");
+        user.fill("Code postal", "49000");
         user.fill("Commune", "Angers");
         user.click("Enregistrer");
         leaveEverything();

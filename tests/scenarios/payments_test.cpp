@@ -99,11 +99,11 @@ protected:
     }
 
     template <typename R>
-    static void forgetFirstBic(ShortString<11>& (*bic)(R&))
+    static void putFirstBic(const char* value, ShortString<11>& (*bic)(R&))
     {
         const auto file = openFile<R>();
         ASSERT_TRUE(hasRecord(SPREMIERE(file, 1)));
-        bic(*file).clear();
+        bic(*file) = value;
         ASSERT_TRUE(written(SMODIFIER(file)));
     }
 };
@@ -248,6 +248,23 @@ TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
     EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
     for (const F_RIB& compte : records(openFile<F_RIB>(), 1))
         EXPECT_NE(compte.RI_.Bic.text(), "ABCDFRPPXXX");
+}
+
+TEST_F(Payments, AnIBANIsEnoughToPayFrom)
+{
+    const QString path = productPath("IBAN.xml");
+    user.command("Virements");
+    user.click("Compte");
+    user.command("Choisir");
+    user.click("Coordonnées");
+    user.fill("BIC", "");
+    user.click("OK");
+    user.files = {path};
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    EXPECT_EQ(announced(path), "18 42660.89");
+    EXPECT_TRUE(contentOf(path).contains("<DbtrAgt><FinInstnId><Othr><Id>NOTPROVIDED</Id></Othr>"
+                                         "</FinInstnId></DbtrAgt>"));
 }
 
 TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
@@ -487,9 +504,10 @@ TEST_F(Payments, AnAdvanceThatNoPayslipTakesBackIsNamedBeforeTheNetLeaves)
 
 TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
 {
-    forgetFirstBic<F_RENSSAL>(
-        [](F_RENSSAL & fiche) -> auto& { return fiche.FP_Banque_.Sal_[0].Bic; });
-    forgetFirstBic<F_RIB>([](F_RIB & compte) -> auto& { return compte.RI_.Bic; });
+    putFirstBic<F_RENSSAL>(
+        "", [](F_RENSSAL & fiche) -> auto& { return fiche.FP_Banque_.Sal_[0].Bic; });
+    putFirstBic<F_RIB>(
+        "AGRI", [](F_RIB & compte) -> auto& { return compte.RI_.Bic; });
     user.command("Virements");
     {
         const PrintedPdf check;

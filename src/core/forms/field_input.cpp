@@ -6,6 +6,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
 
+#include <QDate>
 #include <QRegularExpression>
 
 #include <cmath>
@@ -244,6 +245,23 @@ std::optional<int> importedTime(const QString& text)
     return hoursRead && minutesRead ? timeOf(hours, minutes) : std::nullopt;
 }
 
+int anneeDuJour()
+{
+    return QDate::currentDate().year();
+}
+
+std::function<int()> anneeDesDates = anneeDuJour;
+
+// "7/7", with the year that is being worked on.
+QString withYear(const QString& text)
+{
+    static const QRegularExpression dayAndMonth("^([0-9]{1,2})[-/. ]([0-9]{1,2})[-/. ]?$");
+    const QRegularExpressionMatch parts = dayAndMonth.match(text.trimmed());
+    return parts.hasMatch()
+               ? QString("%1/%2/%3").arg(parts.captured(1), parts.captured(2)).arg(anneeDesDates())
+               : text;
+}
+
 bool storeIfRead(std::optional<int> value, const ValueRef& target)
 {
     // A day number may be bound as an unsigned word.
@@ -292,6 +310,11 @@ std::optional<DayNumber> parseDate(QStringView text)
     return dayOf(parts.capturedView(1), parts.capturedView(2), parts.capturedView(3));
 }
 
+void setAnneeDesDates(std::function<int()> annee)
+{
+    anneeDesDates = annee ? std::move(annee) : anneeDuJour;
+}
+
 std::optional<int> parseTime(QStringView text)
 {
     const QString typed = text.trimmed().toString();
@@ -327,7 +350,7 @@ bool storeTypedText(const DescripteurChamp& field, const QString& text, const Va
 
     switch (field.TypeChamp) {
     case FieldKind::Date:
-        return storeIfRead(parseDate(text), target);
+        return storeIfRead(parseDate(withYear(text)), target);
     case FieldKind::Time:
         return storeIfRead(parseTime(text), target);
     case FieldKind::Constant:

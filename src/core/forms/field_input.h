@@ -4,6 +4,7 @@
 #include "core/forms/field_descriptor.h"
 #include "core/forms/input_masks.h"
 
+#include <functional>
 #include <optional>
 
 namespace ravo {
@@ -18,6 +19,10 @@ bool mayHaveThousands(QStringView text, bool isWhole = false);
 // "15/01/26", "5.1.2026", "150126" or "15012026"; 0 for an empty text. Nothing for a date that
 // does not exist or cannot be stored.
 std::optional<DayNumber> parseDate(QStringView text);
+
+// A user may leave the year out: "7/7" is of the year that this function gives, or of the current
+// one.
+void setAnneeDesDates(std::function<int()> annee);
 
 // "13:45", "8h30", "0830" or "8", in minutes; 0 for an empty text.
 std::optional<int> parseTime(QStringView text);

@@ -69,6 +69,9 @@ public:
 
     void showSituation(const F_PRET& pret)
     {
+        // One that is entered late was lent before its first instalment.
+        if (demande_.decision == DecisionPret::Deblocage && pret.PR_DatePremierEcheance != 0)
+            demande_.effet = std::min<DayNumber>(demande_.effet, pret.PR_DatePremierEcheance);
         const auto salaries = openFile<F_SAL>();
         if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
             salarie_ = nomComplet(*salaries);

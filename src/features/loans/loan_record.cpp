@@ -185,6 +185,8 @@ private:
     {
         fiche.SA_Matricule = salaries_.front().SA_Matricule;
         fiche.RU_RubriqueRembourse = rubriqueDeRemboursementProposee();
+        if (fiche.TG_TypeDePret.isEmpty())
+            fiche.TG_TypeDePret = typeDePretPropose();
     }
 
     void recordLoaded() override

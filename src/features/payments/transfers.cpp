@@ -29,7 +29,16 @@ namespace ravo {
 namespace {
 
 enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
-enum Champ { OptionNationale = 841, Reaffiche = 843, SiBic, Envoi = 850, Creer, Imprimer };
+enum Champ {
+    OptionNationale = 841,
+    Reaffiche = 843,
+    SiBic,
+    SiBicEmetteur,
+    SansBicEmetteur,
+    Envoi = 850,
+    Creer,
+    Imprimer
+};
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
 enum MessageDeFin { NomDejaPris = 5632, ComptesSansFichier, PasEnEuros, DejaEcrit };
@@ -41,7 +50,7 @@ namespace ChampSepa {
 constexpr int Identifiant = 113, Nombre = 114, Total = 115, Creation = 116, Groupement = 117,
               Adresse = 118, CodePostal = 119, Pays = 120, Methode = 121, Priorite = 122,
               Service = 123, Objet = 124, Execution = 125, Iban = 126, Monnaie = 127, Montant = 128,
-              Bic = 129, IbanSalarie = 131, ParLot = 132, Ville = 133, Libelle = 134,
+              Bic = 129, SansBic = 130, IbanSalarie = 131, ParLot = 132, Ville = 133, Libelle = 134,
               Reference = 135, NomSalarie = 136, Societe = 137, BicSalarie = 138, Frais = 139,
               Ouverture = 141;
 } // namespace ChampSepa
@@ -206,6 +215,10 @@ void TObjetVir::EnregistreGestionnaires()
     const auto redisplay = [](FieldCall&) { return Answer::YesRedisplay; };
     onValidate(Reaffiche, redisplay);
     onField(SiBic, [this](FieldCall&) { return yesIf(!champs_[ChampSepa::BicSalarie].isEmpty()); });
+    onField(SiBicEmetteur,
+            [this](FieldCall&) { return yesIf(!champs_[ChampSepa::Bic].isEmpty()); });
+    onField(SansBicEmetteur,
+            [this](FieldCall&) { return yesIf(champs_[ChampSepa::Bic].isEmpty()); });
     enabledIf(OptionNationale, [this] { return format == National && sortie != Liste; });
     enabledIf(ibanDepuisRib, [this] { return format == Sepa; });
     enabledIf(Envoi, [this] { return emetteur_.bicValide(); });
@@ -335,7 +348,7 @@ bool TObjetVir::comptesComplets()
         showEmetteur(emetteur);
         const bool converted = ibanDepuisRib || emetteur_.rib.Format == 1;
         const bool complete = format == Sepa
-                                  ? converted && emetteur_.ibanValide() && emetteur_.bicValide()
+                                  ? converted && emetteur_.ibanValide() && !emetteur_.bicManque()
                                   : emetteur_.ribValide();
         if (!complete) {
             MAIN_AfficheMessage(
@@ -433,6 +446,7 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
     champs_[Execution] = toQDate(datePaiement).toString("yyyy-MM-dd");
     champs_[Iban] = emetteur_.iban;
     champs_[Bic] = emetteur_.rib.Bic.text().trimmed();
+    champs_[SansBic] = "NOTPROVIDED"; // the document names the payer's bank all the same
     champs_[Monnaie] = "EUR";
     champs_[Libelle] = texteBancaire(libelleVirement, true).left(140);
     champs_[Ouverture] = "K"; // opens an element that holds others
@@ -507,9 +521,9 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
 // --- The check of the bank details
 
 void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom,
-                         int banque, std::vector<ErreurBanque>& erreurs, bool paye) const
+                         int banque, std::vector<ErreurBanque>& erreurs) const
 {
-    if (paye ? compte.bicManque() : !compte.bicValide())
+    if (compte.bicManque())
         erreurs.push_back({code, nom, banque, programText(u"PAIBIC")});
     if (compte.iban.isEmpty())
         erreurs.push_back({code, nom, banque, programText(u"PAICPT")});
@@ -525,7 +539,7 @@ bool TObjetVir::composeControle()
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
         faultsOf(paiement.compte, paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
-                 paiement.banque + 1, salaries, true);
+                 paiement.banque + 1, salaries);
         const auto& [payer, numero] = paiement.emetteur;
         if (payers.insert(paiement.emetteur).second) {
             const auto compte = readCompte(apart, paiement.emetteur);
@@ -540,7 +554,7 @@ bool TObjetVir::composeControle()
         readEtablissement(etablissement);
         for (const F_RIB& compte : comptesRemplis(apart, etablissement))
             faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
-                     compte.RI_Numero, etablissements, false);
+                     compte.RI_Numero, etablissements);
     }
     const auto show = [this](int bloc, const std::vector<ErreurBanque>& erreurs) {
         for (const ErreurBanque& erreur : erreurs)

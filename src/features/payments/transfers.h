@@ -67,7 +67,7 @@ private:
     void showSepa(const Paiement& paiement);
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
-                  std::vector<ErreurBanque>& erreurs, bool paye) const;
+                  std::vector<ErreurBanque>& erreurs) const;
     void annonce(std::span<const FichierEcrit> ecrits, std::span<const Paiement> verses);
     void nommeLeMoisPrecedent() const;
     void EnvoieFichiers() const;

@@ -156,6 +156,15 @@ TEST(TypedDates, HaveTheirTrueCentury)
          {"31/02/2026", "01/01/2070", "31/12/1919", "01/13/07", "15/01/202", "15/01"})
         EXPECT_FALSE(parseDate(QString(text))) << text;
 
+    setAnneeDesDates([] { return 2031; });
+    Day typed = 0;
+    for (const char* text : {"7/7", "07/07/", "7.7"}) {
+        EXPECT_TRUE(typeInto(fieldOf(FieldKind::Date, 10), text, typed)) << text;
+        EXPECT_EQ(typed, JourDepuisDate(7, 7, 2031)) << text;
+    }
+    EXPECT_FALSE(typeInto(fieldOf(FieldKind::Date, 10), "29/2", typed));
+    setAnneeDesDates({});
+
     EXPECT_EQ(parseTime(u"13:45"), 825);
     EXPECT_EQ(parseTime(u"830"), 510);
     EXPECT_EQ(parseTime(u"8h"), 480);

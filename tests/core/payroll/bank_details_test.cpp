@@ -126,6 +126,8 @@ TEST_F(BankDetails, AnIbanIsTypedGroupByGroupAndItsDigitsAreChecked)
 
     EXPECT_TRUE(ControleCoherenceIBAN(compte, "PSSTFRPPLIL"));
     EXPECT_FALSE(ControleCoherenceIBAN(compte, "DEUTDEFF"));
+    EXPECT_TRUE(ControleCoherenceIBAN(compte, ""));
+    type(PremierGroupe, "CH14"); // Switzerland
     user.answers = {Reponse::Oui};
     EXPECT_FALSE(ControleCoherenceIBAN(compte, ""));
     EXPECT_EQ(user.messageNumbers(), (std::vector{460, 460, 458, 465}));

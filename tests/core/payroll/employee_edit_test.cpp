@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_HST_MEDECINE.h"
 #include "core/datamodel/records/F_HST_POSTE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
@@ -155,6 +156,39 @@ TEST_F(EmployeeEdit, HisStatusesFollowHisModelUntilAnotherIsChosen)
     saisie.fiche.FP_InfosDADSU_.StatutProf = "01";
     expectStatuses(ModeleNonCadre, "01", 3);
     expectStatuses(ModeleCadre, "01", 0);
+}
+
+TEST_F(EmployeeEdit, HisPCSCodeTellsAWorkerFromAnEmployee)
+{
+    struct Case {
+        const char* pcs;
+        int model;
+        const char* profession;
+        int agreement, returns;
+    };
+    enum { Apprenti, Ouvrier, Employe, Cadre };
+    int number = 0;
+    for (const Case& c : {Case{"634c", ModeleNonCadre, "01", TypeCategorie::Ouvrier, Ouvrier},
+                          Case{"554a", ModeleNonCadre, "02", TypeCategorie::Employe, Employe},
+                          Case{"478c", ModeleNonCadre, "02", TypeCategorie::Intermediaire, Employe},
+                          Case{"388a", ModeleCadre, "13", TypeCategorie::AutreCadre, Cadre},
+                          Case{"", ModeleNonCadre, "02", TypeCategorie::Employe, Employe}}) {
+        const QString matricule = QString("%1").arg(++number, 4, 10, QChar('0'));
+        startHire(matricule);
+        saisie.fiche.FP_Salaire_.BulletinModele = Byte(c.model);
+        saisie.fiche.FP_DAS_.CodeINSEE = c.pcs;
+        ASSERT_TRUE(write()) << c.pcs;
+        select(matricule);
+        EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, c.profession) << c.pcs;
+        EXPECT_EQ(fiche().FP_CategorielConvention, c.agreement) << c.pcs;
+        EXPECT_EQ(fiche().FP_DUCS_CategorieEffectifs, c.returns) << c.pcs;
+    }
+    // The code of the last one comes later.
+    startChange("0005");
+    saisie.fiche.FP_DAS_.CodeINSEE = "634c";
+    ASSERT_TRUE(write());
+    select("0005");
+    EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "01");
 }
 
 TEST_F(EmployeeEdit, RefusalsAreValues)
@@ -351,6 +385,9 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
             saisie.fiche.FP_Etab_.Code = code;
         };
     };
+    const auto from = [](DayNumber day) {
+        return [=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.DateDEntree = day; };
+    };
     const auto pay = [](double salary) {
         return [=](SaisieSalarie& saisie) { saisie.valeurs.salaire.SalaireBase = typed(salary); };
     };
@@ -379,6 +416,10 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         {{leave(january(15), "DEM"), isPaid, both(leave(january(25), "LIC"), hire(january(20)))},
          {leave(january(15), "DEM"), isPaid, both(hire(january(20)), leave(january(25), "LIC"))}},
         {{pay(2600), pay(2700)}, {pay(2700)}},
+        {{both(site(other), from(january(20))), from(january(22))},
+         {both(site(other), from(january(22)))}},
+        {{both(site(other), from(january(20))), from(january(13))},
+         {both(site(other), from(january(13)))}},
     };
     const auto traceOf = [this](const std::vector<Edit>& edits) {
         const Transaction undone;
@@ -398,6 +439,58 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
     edit(leave(january(25), "LIC"));
     edit(hire(january(20)));
     EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(25)) << "but for the one saved before it";
+}
+
+// The dates that the program proposes for a change, and whether it declares one.
+TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
+{
+    select("0001");
+    const QString other = QString(fiche().FP_Etab_.Code).replace('1', '2');
+    create<F_ETA>([&](F_ETA& site) { site.ET_Code = other; });
+    fiche().FP_InfosDADSU_.StatutProf = "";
+    fiche().FP_DAS_.Taux_AT = 1;
+    save();
+    const auto moved = [&](DayNumber day) {
+        return [=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Etab_.Code = other;
+            saisie.fiche.FP_Etab_.DateDEntree = day;
+        };
+    };
+    const auto rate = [](Byte number) {
+        return [=](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.Taux_AT = number; };
+    };
+    struct Case {
+        const char* name;
+        Edit change;
+        DayNumber declared; // 0 for no change of situation
+    };
+    const DayNumber february = january(31) + 1;
+    const Case cases[] = {
+        {"another site", moved(january(17)), january(17)},
+        {"one that he joins next month", moved(february + 3), january(1)},
+        {"no day", moved(hired), january(1)},
+        {"a permanent contract",
+         [](SaisieSalarie& saisie) {
+             saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+             saisie.fiche.FP_Contrat_.DateDebutt = january(12);
+         },
+         january(12)},
+        {"another accident rate", rate(2), january(1)},
+        {"a status that was missing",
+         [](SaisieSalarie& saisie) { saisie.fiche.FP_InfosDADSU_.StatutProf = "12"; }, 0},
+    };
+    for (const Case& each : cases) {
+        startChange("0001");
+        each.change(saisie);
+        ASSERT_FALSE(saisie.prepare()) << each.name;
+        const SuiviSituation* situation = saisie.situation();
+        ASSERT_TRUE(situation) << each.name;
+        EXPECT_EQ(situation->aDeclarer, each.declared != 0) << each.name;
+        if (each.declared != 0) {
+            EXPECT_EQ(situation->dateChangement, each.declared) << each.name;
+            EXPECT_EQ(situation->dateEffet, each.declared - 1) << each.name;
+        }
+    }
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)

@@ -613,6 +613,35 @@ TEST_F(PayslipRemarks, ACarAndAFlatAreNamedForAPartOfTheMonth)
     EXPECT_THAT(said(), HasSubstr("tapez 130,00"));
 }
 
+TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheReturn)
+{
+    constexpr int monthlyBonus = 300, healthCover = 6200;
+    constexpr auto asked = "encore à 0";
+    const auto switchesOff = [](const QString& matricule) {
+        typed(healthCover, amount, 0)(matricule);
+        typed(healthCover, Element::MontantPatronal, 0)(matricule);
+    };
+    constexpr auto exempted = "0002";
+    for (const char* matricule : {him, exempted}) {
+        hired(day(1))(matricule);
+        typed(monthlyBonus, amount, 190)(matricule);
+    }
+    switchesOff(exempted);
+    runMonths(1);
+    for (const char* matricule : {him, exempted})
+        isAbsent(matricule, "0100", {day(9, 2), day(3, 4)}, std::nullopt);
+    switchesOff(him);
+    typed(monthlyBonus, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    runMonths(1);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Prime mensuelle (190,00), Mutuelle (20,00). Si"));
+    typed(healthCover, amount, 20)(him);
+    typed(monthlyBonus, amount, 190)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked))) << "nor of who never had it";
+}
+
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
 {
     constexpr int car = 600;

@@ -104,6 +104,8 @@ TEST_F(Fields, TabbingThroughEveryTypeChangesNoByte)
 
     user.fill("C19", "12,5");
     EXPECT_EQ(record.constant, Operand::ofValue(12.5, 0x84));
+    user.fill("C19", "2 100 €");
+    EXPECT_EQ(record.constant, Operand::ofValue(2100, 0x84));
 }
 
 TEST_F(Fields, ARefusedValueKeepsTheFocusHoweverTheFieldIsLeft)

@@ -2,6 +2,8 @@
 
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/forms/decimals.h"
+#include "core/forms/field_input.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 
 namespace ravo {
@@ -91,6 +93,11 @@ void applyCompanyFormats()
     SAISVARS_FixeNbDecimales(GenreDecimales::Bases, pai.DonneNbDecimalesBase());
     SAISVARS_FixeNbDecimales(GenreDecimales::Taux, pai.DonneNbDecimalesTaux());
     SAISVARS_FixeNbDecimales(GenreDecimales::Montants, pai.DonneNbDecimalesMontant());
+    setAnneeDesDates([] {
+        const DayNumber day = SocieteCourante ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                                              : DonneDateDuJour();
+        return DateDepuisJour(day).annee;
+    });
 }
 
 bool ControleEtatSociete()

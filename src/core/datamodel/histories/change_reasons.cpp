@@ -164,17 +164,34 @@ private:
     {
         const auto situation = [](const F_RENSSAL& fiche) {
             const auto& infos = fiche.FP_InfosDADSU_;
-            return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutProf,
-                            infos.StatutCategoriel, fiche.FP_DadsCRC_.DureeNombre);
+            return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutCategoriel,
+                            fiche.FP_DadsCRC_.DureeNombre);
         };
-        return situation(ancienne_) != situation(nouvelle_) || contractChanged() ||
-               schemeChanged() || baseHoursChanged();
+        // A worker whose code was missing was one before.
+        return situation(ancienne_) != situation(nouvelle_) ||
+               (isReplaced(ancienne_.FP_InfosDADSU_.StatutProf,
+                           nouvelle_.FP_InfosDADSU_.StatutProf) &&
+                !statutConnuParSonPCS(ancienne_, nouvelle_)) ||
+               contractChanged() || schemeChanged() || accidentRateChanged() || baseHoursChanged();
+    }
+
+    // What was missing until now is completed: his past lacked it too.
+    static bool isReplaced(const auto& avant, const auto& apres)
+    {
+        return !avant.isBlank() && avant != apres;
+    }
+
+    bool accidentRateChanged() const
+    {
+        const Byte avant = ancienne_.FP_DAS_.Taux_AT;
+        const Byte apres = nouvelle_.FP_DAS_.Taux_AT;
+        return avant != 0 && apres != 0 && avant != apres;
     }
 
     bool contractChanged() const
     {
         const auto& nature = nouvelle_.FP_Contrat_.Nature;
-        return nature != ancienne_.FP_Contrat_.Nature &&
+        return isReplaced(ancienne_.FP_Contrat_.Nature, nature) &&
                !reasonOfCode(TypeTable::NatureContrat, nature).isEmpty();
     }
 
@@ -189,8 +206,8 @@ private:
         const Byte oneScheme = ancienne_.FP_AutresDADSU_.EnRegBaseOblig;
         if (oneScheme != nouvelle_.FP_AutresDADSU_.EnRegBaseOblig)
             return true;
-        return oneScheme ? ancienne_.FP_InfosDADSU_.RegimeBaseOblig !=
-                               nouvelle_.FP_InfosDADSU_.RegimeBaseOblig
+        return oneScheme ? isReplaced(ancienne_.FP_InfosDADSU_.RegimeBaseOblig,
+                                      nouvelle_.FP_InfosDADSU_.RegimeBaseOblig)
                          : risks(ancienne_) != risks(nouvelle_);
     }
 
@@ -220,8 +237,12 @@ private:
             const TAffectation& poste = fiche.FP_Affectation_;
             return std::tie(poste.Niveau, poste.Coefficient, poste.Indice);
         };
-        return parametresPaie().PP_DossierBTP ? batiment(ancienne_) != batiment(nouvelle_)
-                                              : general(ancienne_) != general(nouvelle_);
+        const auto isReclassified = [this](const auto& classification) {
+            const F_RENSSAL none{};
+            return classification(ancienne_) != classification(none) &&
+                   classification(ancienne_) != classification(nouvelle_);
+        };
+        return parametresPaie().PP_DossierBTP ? isReclassified(batiment) : isReclassified(general);
     }
 
     std::optional<Reason> complementaryPay() const
@@ -342,6 +363,20 @@ bool withdraw(FileOwner& owner, const QString& matricule, const Reason& reason, 
     });
 }
 
+// The change of situation of a day goes with it when that day is corrected.
+bool moveSituation(FileOwner& owner, const QString& matricule, const JourCorrige& day)
+{
+    const File<F_HST_CHANGEMENT> motifs(
+        HST_PrepareCle(owner, TypeHistorique::Changement, matricule, day.de));
+    if (!motifs || !found(SCHERCHER(motifs, 1)) || motifs->ACH_Provenance & provenanceSaisie ||
+        !HST_CodeChangementPresent(motifChangementDeSituation, motifs))
+        return true;
+    const Reason reason{motifChangementDeSituation, day.de, 0, MotifChangement::Situation};
+    return withdraw(owner, matricule, reason, day.de) &&
+           HST_AjouteCodeChangement(owner, matricule, day.vers, reason.code, reason.activite,
+                                    reason.nature);
+}
+
 // An edit beside those made before it, since his last closing.
 struct EditReasons {
     std::vector<Reason> added;
@@ -427,6 +462,12 @@ bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changemen
         const DayNumber last =
             reason.nature == MotifChangement::Situation ? DateSansFin : reason.date;
         if (!withdraw(owner, matricule, reason, last))
+            return false;
+    }
+    for (const int type : {int(TypeHistorique::Etablissement), int(TypeHistorique::Contrat),
+                           int(TypeHistorique::Affectation)}) {
+        const auto day = HST_JourCorrige(type, changement.ancienne, changement.nouvelle);
+        if (day && !moveSituation(owner, matricule, *day))
             return false;
     }
     const bool recorded = std::ranges::all_of(reasons.added, [&](const Reason& reason) {

@@ -134,21 +134,17 @@ bool hasOpenRecord(FileOwner& owner, int type, const F_RENSSAL& fiche)
 }
 
 // The day of the changes that this edit moves: those that came with his departure follow it, and
-// those of a post, the day on which he took it.
+// those of a post or a place, the day on which he took it.
 std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
                                   const DescriptionChangement& changement)
 {
     const auto& presence = fiche.FP_Societe_;
     if (changement.effet == DateDEffet::DuDepart && presence.DateDepart != 0)
         return DayNumber(presence.DateDepart - 1);
-    const auto& avant = fiche.FP_Affectation_;
-    const auto& apres = changement.nouvelle->FP_Affectation_;
-    const bool corrected = type == TypeHistorique::Affectation &&
-                           changement.effet == DateDEffet::Saisie && avant.DateEntree != 0 &&
-                           apres.DateEntree != avant.DateEntree &&
-                           apres.EmploiOccupe == avant.EmploiOccupe &&
-                           changement.nouvelle->FP_Societe_.DateDEmbauche == presence.DateDEmbauche;
-    return corrected ? std::optional(DayNumber(avant.DateEntree - 1)) : std::nullopt;
+    const std::optional<JourCorrige> corrected = HST_JourCorrige(type, fiche, *changement.nouvelle);
+    return corrected && changement.effet == DateDEffet::Saisie
+               ? std::optional(addDays(corrected->de, -1))
+               : std::nullopt;
 }
 
 // The kinds that follow his record: the comments are the user's.
@@ -303,6 +299,37 @@ void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, Day
             debut = lastChange;
     }
     *start = debut;
+}
+
+std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
+                                           const F_RENSSAL& nouvelle)
+{
+    if (ancienne.FP_Societe_.DateDEmbauche != nouvelle.FP_Societe_.DateDEmbauche)
+        return std::nullopt;
+    const auto corrected = [](DayNumber de, DayNumber vers, bool stays) {
+        return stays && de != 0 && vers != 0 && de != vers ? std::optional(JourCorrige{de, vers})
+                                                           : std::nullopt;
+    };
+    switch (type) {
+    case TypeHistorique::Affectation: {
+        const auto& [avant, apres] = std::tie(ancienne.FP_Affectation_, nouvelle.FP_Affectation_);
+        return corrected(avant.DateEntree, apres.DateEntree,
+                         avant.EmploiOccupe == apres.EmploiOccupe);
+    }
+    case TypeHistorique::Etablissement: {
+        const auto& [avant, apres] = std::tie(ancienne.FP_Etab_, nouvelle.FP_Etab_);
+        return corrected(avant.DateDEntree, apres.DateDEntree, avant.Code == apres.Code);
+    }
+    case TypeHistorique::Contrat: {
+        // One that he was paid for is not corrected: another of the same kind follows it.
+        const auto& [avant, apres] = std::tie(ancienne.FP_Contrat_, nouvelle.FP_Contrat_);
+        return corrected(avant.DateDebutt, apres.DateDebutt,
+                         avant.Nature == apres.Nature &&
+                             avant.DateDebutt > ancienne.FP_Salaire_.DateDeCloture);
+    }
+    default:
+        return std::nullopt;
+    }
 }
 
 DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche)

@@ -8,6 +8,20 @@
 
 namespace ravo {
 
+std::optional<int> typeSelonPCS(const QString& code)
+{
+    switch (code.isEmpty() ? u' ' : code[0].unicode()) {
+    case u'4':
+        return TypeCategorie::Intermediaire;
+    case u'5':
+        return TypeCategorie::Employe;
+    case u'6':
+        return TypeCategorie::Ouvrier;
+    default:
+        return std::nullopt;
+    }
+}
+
 void setTypeDeCategorie(F_ORG& categorie, int type)
 {
     struct Parametres {
@@ -29,6 +43,13 @@ void setTypeDeCategorie(F_ORG& categorie, int type)
     categorie.OR_FormationProfessionnelle = parametres.formation;
     categorie.OR_BTP = parametres.btp;
     categorie.OR_BTP_RCP = parametres.btpRcp;
+}
+
+bool statutConnuParSonPCS(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)
+{
+    return ancienne.FP_DAS_.CodeINSEE.isBlank() &&
+           ancienne.FP_CategorielConvention == TypeCategorie::Employe &&
+           typeSelonPCS(nouvelle.FP_DAS_.CodeINSEE) == int(nouvelle.FP_CategorielConvention);
 }
 
 void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie)

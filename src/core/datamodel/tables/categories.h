@@ -4,6 +4,10 @@
 
 #include "core/runtime/stored_types.h"
 
+#include <QString>
+
+#include <optional>
+
 namespace ravo {
 
 struct F_ORG;
@@ -14,7 +18,13 @@ namespace TypeCategorie {
 enum : int { Artisan, AgentPublic, CadreDirigeant, AutreCadre, Intermediaire, Employe, Ouvrier };
 } // namespace TypeCategorie
 
+// A worker, an employee or in between, by the PCS code of his job. Whether he is an executive, his
+// contributions tell, so other codes give nothing.
+std::optional<int> typeSelonPCS(const QString& code);
+
 void setTypeDeCategorie(F_ORG& categorie, int type);
+// Whether he was taken for an employee until his PCS code was typed, which says what he is.
+bool statutConnuParSonPCS(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle);
 // What an employee is by his category.
 void takeCategorie(F_RENSSAL& fiche, const F_ORG& categorie);
 // The statuses that he has, as a category would give them.

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/payslip_remark.h"
 
+#include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -415,6 +416,95 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
     if (libre)
         bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
                      formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
+}
+
+namespace {
+
+// Those whose amount was typed as 0, which the next payslips keep.
+std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte)
+{
+    using enum Element;
+    const auto isZero = [](const Operand& tape) {
+        return tape.isEntered() && !tape.isCode() && tape.value() == 0;
+    };
+    std::vector<int> typed;
+    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+        if (isZero(ligne->RB_Rub_.Element_MontantSal))
+            typed.push_back(ligne->RB_Numero);
+    }
+    for (const F_COTSAL* ligne : contexte.bulletin->lignes<F_COTSAL>()) {
+        const auto& tapes = ligne->CB_Rub_.Elements_;
+        if (isZero(tapes.MontantSal) || isZero(tapes.MontantPat))
+            typed.push_back(ligne->CB_Numero);
+    }
+    std::vector<const F_RUB*> aZero;
+    for (const int code : typed) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique ||
+            !(operandeDeRubrique(*rubrique, MontantSalarial).flags & IndicateurElement::Conserve))
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && ligne.valeur(MontantSalarial) == 0 &&
+            (!ligne.has(MontantPatronal) || ligne.valeur(MontantPatronal) == 0))
+            aZero.push_back(rubrique);
+    }
+    return aZero;
+}
+
+// What an absence took to 0: its amount on the last payslip before. Nothing when it was 0 already.
+std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int rubrique,
+                                    const std::function<double(const BulletinPaye&)>& absence)
+{
+    for (const BulletinPaye& paye : bulletins | std::views::reverse) {
+        const LignePayee* ligne = paye.ligne(rubrique);
+        for (const Element element : {Element::MontantSalarial, Element::MontantPatronal}) {
+            if (ligne && ligne->valeurs[std::size_t(element)] != 0)
+                return ligne->valeurs[std::size_t(element)];
+        }
+        if (absence(paye) <= 0)
+            break;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+// His health cover, his car or a bonus may have been typed as 0 for an absence. They stay so after
+// his return, until somebody takes that back.
+void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
+{
+    constexpr double nearlyAll = 0.8; // of the hours of a contract, which short months don't reach
+    constexpr int longest = 37;       // a parental leave, in months
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte);
+    if (aZero.empty() || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
+        valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
+        return;
+    const auto absence = [&](const BulletinPaye& paye) {
+        double heures = 0;
+        for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
+            const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(QString(code));
+            const auto found = cumul ? paye.cumuls.find(cumul->CT_Operande1) : paye.cumuls.end();
+            heures += found != paye.cumuls.end() ? found->second : 0;
+        }
+        return heures;
+    };
+    const DayNumber veille = addDays(bulletin.periode.debut, -1);
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, {DonneDebutDeMois(veille), veille});
+    if (paie.bulletins().empty() ||
+        absence(paie.bulletins().back()) <
+            nearlyAll * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat))
+        return;
+    paie.read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
+    QStringList lignes;
+    for (const F_RUB* rubrique : aZero) {
+        if (const auto avant = montantDAvant(paie.bulletins(), rubrique->RU_Rubrique, absence))
+            lignes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                             formatAmount(*avant, contexte.decimales.montant));
+    }
+    if (!lignes.isEmpty())
+        bulletin.say(u"CALABZ", lignes.join(", "));
 }
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)

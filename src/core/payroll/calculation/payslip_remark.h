@@ -59,6 +59,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
+void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
 
 // Departures: departure_remarks.cpp

@@ -341,6 +341,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,
                               remarkBenefitOfTheArrival,
+                              remarkStillSwitchedOff,
                               remarkInstalment,
                               remarkSeizure,
                               remarkExemptSums,

@@ -56,6 +56,7 @@ enum SubEvenement {
     PartDesMoisPasses, // of its calendar days
     HeuresDuConge,
     MoisDAbsence, // of the leave year
+    HeuresDeLAnneeDeCongesPassee,
     DateValeur = 50,
     DateValidite,
 };
@@ -159,6 +160,8 @@ double eventValue(const DemandePredefinie& demande)
     case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
     case HeuresDuConge:     return heuresDuConge(demande.contexte, F_GHRSAL(e));
     case MoisDAbsence:      return moisDAbsence(demande.contexte);
+    case HeuresDeLAnneeDeCongesPassee:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

@@ -368,7 +368,8 @@ bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic)
     if (!compte.DonneFormatIBAN())
         return true;
     if (isBlank(bic))
-        return MAIN_AfficheMessage(Boite::Question, messageSaisirBic) != Reponse::Oui;
+        return !bicExige(compte.DonneIBAN()) ||
+               MAIN_AfficheMessage(Boite::Question, messageSaisirBic) != Reponse::Oui;
     const QString pays =
         compte.codePays().isEmpty() ? compte.DonneIBAN().left(2) : compte.codePays();
     if (bic.mid(4, 2).compare(pays, Qt::CaseInsensitive) == 0)

@@ -106,12 +106,12 @@ private:
     ShortString<44> ibanFormate_;
 };
 
-// Within the European Economic Area, the IBAN of who is paid says his bank (regulation 260/2012,
-// article 5).
+// Within the European Economic Area, the IBAN of who pays or is paid says his bank (regulation
+// 260/2012, article 5).
 bool bicExige(const QString& iban);
 
-// For an IBAN: false, with a message, when the BIC is of another country, or when there is none and
-// the user wants to enter it.
+// For an IBAN: false, with a message, when the BIC is of another country, or when a transfer needs
+// one and the user wants to enter it.
 bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic);
 
 // Whether an account that has moved to another bank still has the BIC of the one before.

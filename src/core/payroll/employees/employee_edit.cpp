@@ -312,11 +312,17 @@ void SaisieSalarie::proposeCategorieDEffectif()
 
 void SaisieSalarie::proposeStatuts()
 {
-    F_ORG avant;
-    F_ORG apres;
-    setTypeDeCategorie(avant, statutsProposes_ ? *statutsProposes_ : typeDeCategorie(lue));
+    const auto statutsDuType = [](int type) {
+        F_ORG statuts;
+        setTypeDeCategorie(statuts, type);
+        // The register of staff prints it: « Autre statut » would say nothing of a technician.
+        if (type == TypeCategorie::Intermediaire)
+            statuts.OR_StatutProf = "02";
+        return statuts;
+    };
+    const F_ORG avant = statutsDuType(statutsProposes_ ? *statutsProposes_ : typeDeCategorie(lue));
     statutsProposes_ = typeDeCategorie(fiche);
-    setTypeDeCategorie(apres, *statutsProposes_);
+    const F_ORG apres = statutsDuType(*statutsProposes_);
     const auto follow = [&](auto& statut, auto F_ORG::*given) {
         if (statut == avant.*given)
             statut = apres.*given;

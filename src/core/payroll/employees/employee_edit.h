@@ -103,7 +103,8 @@ public:
     // The returns to the funds count him as an apprentice by his contract, and as an executive by
     // his payslip model, until something else is typed.
     void proposeCategorieDEffectif();
-    // So do the statuses of his annual declaration by his model, in a hire or a promotion.
+    // So do the statuses of his annual declaration by his model and his PCS code, in a hire or a
+    // promotion.
     void proposeStatuts();
 
     // --- Check

@@ -365,13 +365,15 @@ QString natureDuModele(const F_RENSSAL& fiche)
 
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
 {
-    enum Categorie : Byte { Apprenti, Cadre = 3 };
+    enum Categorie : Byte { Apprenti, Ouvrier, Cadre = 3 };
     const QString modele = titreDuModele(fiche);
     if (estDApprenti(modele) ||
         codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
             apprentissage)
         return Apprenti;
-    return estDeCadre(modele) ? std::optional<Byte>(Cadre) : std::nullopt;
+    return estDeCadre(modele)                                 ? std::optional<Byte>(Cadre)
+           : typeDeCategorie(fiche) == TypeCategorie::Ouvrier ? std::optional<Byte>(Ouvrier)
+                                                              : std::nullopt;
 }
 
 int nationaliteLocale()
@@ -386,9 +388,14 @@ int nationaliteLocale()
 int typeDeCategorie(const F_RENSSAL& fiche)
 {
     const QString modele = titreDuModele(fiche);
-    return modele.contains("DIRIGEANT") ? TypeCategorie::CadreDirigeant
-           : estDeCadre(modele)         ? TypeCategorie::AutreCadre
-                                        : TypeCategorie::Employe;
+    if (modele.contains("DIRIGEANT"))
+        return TypeCategorie::CadreDirigeant;
+    if (estDeCadre(modele))
+        return TypeCategorie::AutreCadre;
+    const F_TAB emploi = codeDeTable(TypeTable::EmploiInsee, fiche.FP_CodeEmploi);
+    const QString pcs =
+        emploi.TA_CodeEmploiInsee.isBlank() ? fiche.FP_DAS_.CodeINSEE : emploi.TA_CodeEmploiInsee;
+    return typeSelonPCS(pcs).value_or(TypeCategorie::Employe);
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

@@ -52,11 +52,11 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose);
 // The code of the apprenticeship contract when his payslip model is an apprentice's, else empty.
 QString natureDuModele(const F_RENSSAL& fiche);
 // As the returns to the funds count him: an apprentice by his contract or his payslip model, an
-// executive by the latter's title. Nothing for anybody else.
+// executive by the latter's title, a worker by his PCS code. Nothing for anybody else.
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);
 // The nationality that needs no residence permit; 0 when the company has none.
 int nationaliteLocale();
-// One of TypeCategorie, by the title of his payslip model.
+// One of TypeCategorie, by the title of his payslip model, else by his PCS code.
 int typeDeCategorie(const F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);

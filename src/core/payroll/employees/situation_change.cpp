@@ -105,6 +105,7 @@ void SuiviSituation::propose()
     if (detectes.none())
         return;
 
+    lisJourSaisi(avant);
     if (sommeilChange_)
         activite = nouvelle_.FP_Etab_.MiseEnSommeil ? Activite::Interrompue : Activite::Reprise;
     proposeMotif();
@@ -156,6 +157,30 @@ DayNumber SuiviSituation::prisDePoste() const
     return known ? apres.DateEntree.get() : DayNumber(0);
 }
 
+void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
+{
+    const auto dayOf = [&](int type, auto code, auto date) {
+        return detectes[type] && code(avant) != code(nouvelle_) && date(avant) != date(nouvelle_)
+                   ? date(nouvelle_).get()
+                   : DayNumber(0);
+    };
+    using F = const F_RENSSAL&;
+    DayNumber day = dayOf(
+        TypeHistorique::Etablissement, [](F fiche) { return fiche.FP_Etab_.Code; },
+        [](F fiche) { return fiche.FP_Etab_.DateDEntree; });
+    if (day == 0)
+        day = dayOf(
+            TypeHistorique::Contrat, [](F fiche) { return fiche.FP_Contrat_.Nature; },
+            [](F fiche) { return fiche.FP_Contrat_.DateDebutt; });
+    // Another salary counts from the open payslip on.
+    const bool paidOtherwise =
+        detectes[TypeHistorique::Salaire] && day <= ancienne_.FP_Salaire_.DateDeCloture;
+    annonce_ = day > finDuProchainBulletin(&ancienne_) ? day : DayNumber(0);
+    jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
+                     ? day
+                     : prisDePoste();
+}
+
 bool SuiviSituation::dateImposee() const
 {
     return natures_ & (MotifChangement::Entree | MotifChangement::Sortie);
@@ -199,7 +224,7 @@ ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const
             anciennesValeurs_.HoraireBase,
             nouvellesValeurs_.HoraireBase,
             avecPasse_,
-            changementSaisi_};
+            changementSaisi_ || jourSaisi_ != 0};
 }
 
 void SuiviSituation::proposeMotif()
@@ -233,13 +258,15 @@ void SuiviSituation::computeDates()
         const DayNumber lendemain = changementSaisi_ ? dateChangement.get()
                                     : comesBack()    ? presence.DateDEmbauche.get()
                                     : partChange()   ? presence.DateDepart.get()
-                                                     : prisDePoste();
+                                                     : jourSaisi_;
         dateEffet = lendemain != 0 ? addDays(lendemain, -1) : HST_DonneDateEffet(ancienne_);
     }
     if (changementSaisi_)
         return;
     if (activite == Activite::Interrompue && paie.DateDeCloture != 0)
         dateChangement = paie.DateDeCloture;
+    else if (jourSaisi_ != 0 && dateEffet == addDays(jourSaisi_, -1))
+        dateChangement = jourSaisi_;
     else if (dateEffet == 0 || dateEffet == DateSansFin)
         dateChangement = addDays(HST_DonneDateEffet(nouvelle_), 1);
     else
@@ -313,7 +340,7 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         if (sommeilChange_)
             description.types.set(TypeHistorique::DADSU);
     }
-    if (effetSaisi_ || changementSaisi_ || comesBack() || prisDePoste() != 0)
+    if (effetSaisi_ || changementSaisi_ || comesBack() || jourSaisi_ != 0)
         description.effet = DateDEffet::Saisie;
     else if (partChange())
         description.effet = DateDEffet::DuDepart;

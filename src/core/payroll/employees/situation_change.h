@@ -42,6 +42,9 @@ public:
 
     // The change comes after payslips that were closed without it.
     bool precedeLaCloture() const;
+    // The day typed for his new establishment or contract, when the next payslip, which already has
+    // it, ends before; otherwise 0.
+    DayNumber annonce() const { return annonce_; }
 
     void declare(bool declaration);
     // Whether the former values may last until that day.
@@ -73,6 +76,9 @@ private:
     bool partChange() const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
     DayNumber prisDePoste() const;
+    // The day that he typed for what this edit changes: his establishment, his contract or his
+    // post.
+    void lisJourSaisi(const F_RENSSAL& avant);
     void propose();
     ChangementSituation changement(const F_RENSSAL& nouvelle) const;
     void proposeMotif();
@@ -87,6 +93,8 @@ private:
     bool avecPasse_;
     bool sommeilChange_ = false;
     int natures_ = 0;
+    DayNumber jourSaisi_ = 0;
+    DayNumber annonce_ = 0;
     bool changementSaisi_ = false;
     bool effetSaisi_ = false;
 };

@@ -136,13 +136,15 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     if (!contexte.evenements.evenement || periode == 0)
         return 0;
-    const DayNumber mois = DonneDebutDeMois(periode);
+    const DayNumber limite = mesure == HeuresPassees::DeLAnneeDeCongesPassee
+                                 ? debutAnneeConges(contexte, periode)
+                                 : DonneDebutDeMois(periode);
     const Periode jours = joursComptes(F_GHRSAL(*contexte.evenements.evenement));
-    if (jours.debut >= mois)
+    if (jours.debut >= limite)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
-    return heuresPesees(contexte, {jours.debut, addDays(mois, -1)}, [&](DayNumber jour) {
+    return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             const double heures = heuresDuSalaire(contexte, jour);
             return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;

@@ -19,8 +19,8 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours);
 
 // The hours of the current event in the months before that of the open payslip: as they were
 // planned; as many hours of the open month as cost the same; or the part that they are of the
-// contract's hours, of which every month has as many.
-enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat };
+// contract's hours, of which every month has as many; or as planned, before the current leave year.
+enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat, DeLAnneeDeCongesPassee };
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
 // The part of the current leave year that the current event takes, in months.
 double moisDAbsence(ContexteEvaluation& contexte);

@@ -294,9 +294,18 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
     const HeuresPrevues prevues(contexte,
                                 {DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(fin)});
     std::optional<bool> decoupee; // hardly anybody has a week without hours
+    bool veilleSienne = false, suitUneFete = false;
     int count = 0;
     for (int rang = debut; rang <= fin; ++rang) {
         const auto jour = DayNumber(rang);
+        // Days off belong to the days of work before them. A holiday alone there takes them from
+        // the leave, as work would: the week after it, of who works on Saturdays only.
+        const bool travaille = prevues(jour, HeuresPrevues::MemeFermee) > 0;
+        const bool sien = travaille || prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
+        suitUneFete = !travaille && (suitUneFete || (sien && !veilleSienne));
+        veilleSienne = sien;
+        if (suitUneFete)
+            continue;
         if (estSansHeures(prevues, jour)) {
             if (!decoupee)
                 decoupee = aUneAnneeDecoupee(contexte, debut);
@@ -307,8 +316,7 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
         const bool off = calendrier.ferie || calendrier.etat == JourFerie ||
                          (calendrier.etat == JourFerme && calendrier.etatHabituel == JourFerie);
         // Who works on a public holiday takes it off like any other day.
-        const bool worksIt = calendrier.ferie && calendrier.etatHabituel != JourFerie &&
-                             prevues(jour, HeuresPrevues::MemeFermee) > 0;
+        const bool worksIt = calendrier.ferie && calendrier.etatHabituel != JourFerie && travaille;
         count += !off || worksIt;
     }
     return count;

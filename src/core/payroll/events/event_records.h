@@ -37,18 +37,18 @@ constexpr int Validite = 3; // then the start
 namespace EtatEvenement {
 constexpr int Valorise = 0;
 constexpr int Annule = 1;
-constexpr int Impose = 2;            // made by an overtime threshold
-constexpr int HeuresCalculees = 3;   // hours of rest that overtime earned
-constexpr int CompteEnHeuresSup = 4; // but for the planned hours of a day that is withheld
-constexpr int ReposAcquis = 5;       // those hours, once turned into days
-constexpr int JoursCalcules = 6;     // such a day
-constexpr int CreeParLot = 7;        // by the automatic generation
-constexpr int Importe = 8;      // hours worked are then those of a time clock, absences left out
-constexpr int JourConfirme = 9; // its day went as planned
-constexpr int DeLaGrille = 10;  // generated from the planning, or typed in the weekly grid
-constexpr int ADeclarer = 11;   // it makes a period of the annual declaration
-constexpr int Suite = 14;       // what an earlier payslip left of the absence before it
-constexpr int Incomplet = 15;   // a line of an input grid that still lacks something
+constexpr int Impose = 2;          // made by an overtime threshold
+constexpr int HeuresCalculees = 3; // hours of rest that overtime earned
+constexpr int CompteEnHeuresSup = 4;
+constexpr int ReposAcquis = 5;   // those hours, once turned into days
+constexpr int JoursCalcules = 6; // such a day
+constexpr int CreeParLot = 7;    // by the automatic generation
+constexpr int Importe = 8;       // hours worked are then those of a time clock, absences left out
+constexpr int JourConfirme = 9;  // its day went as planned
+constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
+constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
+constexpr int Suite = 14;        // what an earlier payslip left of the absence before it
+constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
 } // namespace EtatEvenement
 
 // Members of NE_BaseDeCalcul.
@@ -118,7 +118,8 @@ inline bool isGenerated(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
 }
-// Hours as they were planned. Those that somebody typed or imported are what was worked.
+// Hours as they were planned. Those that somebody typed or imported are what was worked. Overtime
+// has counted none of them (CompteEnHeuresSup) on a day of which some are withheld.
 inline bool estCommePrevu(const F_GHRSAL& e)
 {
     return isGenerated(e) && !e.CT_Nombre.isEntered() &&

@@ -500,13 +500,16 @@ double remainderOf(Events evenements, double journee)
 }
 
 double GHR_CalculeReposCompensateur(ContexteEvaluation& contexte, const F_PARFOR_GHR_PRC& fiche,
-                                    Events evenements, double annual)
+                                    Events evenements, Periode periode, double annual)
 {
     const auto& repos = fiche.GR_.RC_;
     reportUnvalued(contexte, evenements, OptionNature::BaseRepos);
-    const double base = sumOf(contexte, evenements, OptionNature::BaseRepos);
+    double base = sumOf(contexte, evenements, OptionNature::BaseRepos);
     if (base == 0)
         return 0;
+    const F_GHR* travail = contexte.donnees->nature(parametresTemps().NatureHTrav);
+    if (travail && travail->NE_BaseDeCalcul.test(OptionNature::BaseRepos))
+        base += ecartDesAbsences(contexte, evenements, periode);
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, evenements);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const auto valueOf = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
@@ -755,8 +758,8 @@ void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
         if (!others) {
             solde += remainderOf(all, journee);
         } else if (worked && !repos.HReposAcquis.isBlank()) {
-            const double heures =
-                GHR_CalculeReposCompensateur(contexte, groupe.repos, *others, annual.value());
+            const double heures = GHR_CalculeReposCompensateur(contexte, groupe.repos, *others,
+                                                               *worked, annual.value());
             if (std::abs(heures) > NegligibleHours) {
                 const F_GHRSAL acquis =
                     createComputed(contexte, repos.HReposAcquis, {worked->fin, worked->fin}, heures,

@@ -71,6 +71,15 @@ F_TABGRH typeDePret(const ShortString<10>& code)
     return TABGRH_ChercheCode(tables, TypeTableGRH::TypeDePret, code) ? *tables : F_TABGRH();
 }
 
+ShortString<10> typeDePretPropose()
+{
+    return premierCode(TypeTableGRH::TypeDePret,
+                       [](const F_TABGRH& code) {
+                           return code.TG_.ImpactPaie && !code.TG_.Paliers && !code.TG_.UtilBaremes;
+                       })
+        .TG_Table;
+}
+
 double tauxDuPalier(const F_PRET& pret)
 {
     if (!typeDePret(pret.TG_TypeDePret).TG_.Paliers)

@@ -10,6 +10,8 @@ namespace ravo {
 
 // Blank when the code is unknown.
 F_TABGRH typeDePret(const ShortString<10>& code);
+// The ordinary one: withheld on the payslip, on terms that are typed. Empty without any.
+ShortString<10> typeDePretPropose();
 
 // The rate of the step that its amount falls in, when its type has steps; else 0.
 double tauxDuPalier(const F_PRET& pret);

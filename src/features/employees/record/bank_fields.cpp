@@ -72,9 +72,7 @@ void FicheSalarie::declareBanques()
     onAccount({Bic}, [needsCheck](FieldCall& call, TIBANClass& compte) {
         if (!call.validating() || !(call.changed() || *needsCheck == &compte))
             return Answer::Yes;
-        const QString bic = call.value.text();
-        if ((!bic.trimmed().isEmpty() || bicExige(compte.DonneIBAN())) &&
-            !ControleCoherenceIBAN(compte, bic))
+        if (!ControleCoherenceIBAN(compte, call.value.text()))
             return Answer::No;
         *needsCheck = nullptr;
         return Answer::Yes;

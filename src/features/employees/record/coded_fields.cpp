@@ -129,6 +129,11 @@ void FicheSalarie::declareCodesDeTables()
     F_RENSSAL& p = personnel_;
     const File<F_TAB> tables = files().add<F_TAB>();
 
+    const auto proposeStatuts = [this] {
+        saisie_.proposeCategorieDEffectif();
+        saisie_.proposeStatuts();
+    };
+
     codeDeTable(p.FP_Societe_.MotifDepart, MotifDepart,
                 [&p] { return p.FP_Societe_.DateDepart != 0; });
     codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
@@ -137,10 +142,15 @@ void FicheSalarie::declareCodesDeTables()
         saisie_.proposeCategorieDEffectif();
     });
     codeDeTable(p.FP_CodeFctEntreprise, FonctionEntreprise, {},
-                [this, &p](const QString& code) { takeFonction(p, lue_, code); });
+                [this, &p, proposeStatuts](const QString& code) {
+                    takeFonction(p, lue_, code);
+                    proposeStatuts();
+                });
     codeDeTable(p.FP_CodePays, Pays);
-    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {},
-                [this, &p](const QString& code) { takeEmploi(p, lue_, code); });
+    codeDeTable(p.FP_CodeEmploi, EmploiInsee, {}, [this, &p, proposeStatuts](const QString& code) {
+        takeEmploi(p, lue_, code);
+        proposeStatuts();
+    });
     codeDeTable(p.FP_InfosDADSU_.RegimeBaseOblig, RegimeBase,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
     codeDeTable(p.FP_InfosDADSU_.StatutProf, StatutProfessionnel);
@@ -159,6 +169,13 @@ void FicheSalarie::declareCodesDeTables()
     enabledIf(p.FP_DAS_.CodeINSEE, [&p, tables] {
         return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi) ||
                tables->TA_CodeEmploiInsee.isBlank();
+    });
+    onValidate(p.FP_DAS_.CodeINSEE, [&p, proposeStatuts](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        p.FP_DAS_.CodeINSEE = call.value.text();
+        proposeStatuts();
+        return Answer::YesRedisplay;
     });
 
     // A risk always has a scheme.

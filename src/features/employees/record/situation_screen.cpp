@@ -59,7 +59,9 @@ public:
                 remarque_ = suivi_.coupeLeBulletin()
                                 ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
                             : suivi_.precedeLaCloture() ? programText(u"HSTPAS")
-                                                        : QString();
+                            : suivi_.annonce() != 0
+                                ? programText(u"HSTANN").arg(FormateDate(suivi_.annonce()))
+                                : QString();
                 return ValueRef(remarque_);
             }
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);

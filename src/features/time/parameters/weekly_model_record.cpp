@@ -3,6 +3,7 @@
 
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -81,8 +82,24 @@ private:
 
     std::pair<int, int> chomes() const { return {semaine_.Jour_Ferie, semaine_.Jour_Ferme}; }
 
+    bool complete() override { return confirmeLesMaxima() && confirmeLePasse(); }
+
+    // An arrival without a departure counts until midnight.
+    bool confirmeLesMaxima()
+    {
+        constexpr int parJour = 12, parSemaine = 48;
+        const auto heures = heuresDeLaSemaine();
+        const double jour = std::ranges::max(heures);
+        const double semaine = std::accumulate(heures.begin(), heures.end(), 0.0);
+        if ((jour <= parJour && semaine <= parSemaine) || (!creating() && heures == heuresAvant_))
+            return true;
+        return MAIN_AfficheBoite(Boite::Question, programText(u"TPSMAX").arg(formatAmount(semaine),
+                                                                             formatAmount(jour))) ==
+               Reponse::Oui;
+    }
+
     // The weeks of the past follow the model too, and their absences may still be to pay.
-    bool complete() override
+    bool confirmeLePasse()
     {
         return creating() || heuresDeLaSemaine() == heuresAvant_ || !desMoisSontPayes() ||
                MAIN_AfficheBoite(Boite::Question, programText(u"TPSPAS")) == Reponse::Oui;

@@ -101,6 +101,7 @@ TEdit2::TEdit2(TMyMDIChild& ecran, const ScreenItem& item, QToolButton* button)
     edit_->setFormat(descripteur());
     edit_->setPlaceholderText(item.attribute("Vide"));
     edit_->setContinued(item.flag("Suite"));
+    edit_->setUnit(item.attribute("Unite"));
     edit_->installEventFilter(this);
     setEditor(edit_);
     if (button_) {

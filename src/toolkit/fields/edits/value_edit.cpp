@@ -115,7 +115,19 @@ bool ValueEdit::read(const ValueRef& target) const
         return true;
     // Pasted text has not been through typeText().
     const bool tooLong = capacity_ > 0 && text().trimmed().size() > capacity_;
-    return !tooLong && allows(text()) && storeTypedText(format_, text(), target, mask_);
+    return !tooLong && allows(text()) &&
+           storeTypedText(format_, withoutUnit(text()), target, mask_);
+}
+
+// "2100 €" is an amount, and "2,1 %" a rate where the field asks for one.
+QString ValueEdit::withoutUnit(const QString& typed) const
+{
+    const bool counted = isNumber(format_.TypeChamp) || format_.TypeChamp == FieldKind::Constant;
+    const QString unit = unit_.isEmpty() ? "€" : unit_;
+    const QString text = typed.trimmed();
+    return counted && text.size() > unit.size() && text.endsWith(unit)
+               ? text.chopped(unit.size()).trimmed()
+               : typed;
 }
 
 bool ValueEdit::allows(const QString& characters) const
@@ -134,7 +146,10 @@ bool ValueEdit::typeText(const QString& characters)
     const QString after = text().mid(start + selectionLength());
     const QString before = dropped_.isEmpty() ? text().left(start) : dropped_;
     const QString wanted = before + characters + after;
-    const std::optional<QString> shaped = shapeTypedText(format_, mask_, wanted, after.isEmpty());
+    const QString number = withoutUnit(wanted);
+    std::optional<QString> shaped = shapeTypedText(format_, mask_, number, after.isEmpty());
+    if (shaped && number != wanted)
+        shaped = wanted;
 
     const int limit = capacity_ > 0 ? capacity_ : longestNumber;
     if (!shaped || shaped->size() > limit || !allows(characters)) {

@@ -26,6 +26,9 @@ public:
     // Stores what was typed, if anything. False, with `target` unchanged, when it is no value.
     bool read(const ValueRef& target) const;
 
+    // What the field shows beside its number, and a user may type after it.
+    void setUnit(const QString& unit) { unit_ = unit; }
+
     // Whether the name of what a code stands for may be typed in its place.
     void setNamed(bool named) { named_ = named; }
     // Whether that is what was typed, when it is no value.
@@ -52,6 +55,7 @@ protected:
 
 private:
     bool allows(const QString& characters) const;
+    QString withoutUnit(const QString& typed) const;
     bool mayBeName(const QString& text) const;
     bool isFull() const;
     void typeOn(const QString& characters);
@@ -65,6 +69,7 @@ private:
 
     DescripteurChamp format_;
     MasqueSaisie mask_;
+    QString unit_;
     QString dropped_;  // what was typed up to a refused key, if that was the last one
     int capacity_ = 0; // of the text shown last
     bool recordText_ = false;

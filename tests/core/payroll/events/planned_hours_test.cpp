@@ -264,9 +264,23 @@ TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
     generate();
     EXPECT_EQ(overtime(), 0) << "39 hours, all of them in his salary";
     EXPECT_EQ(fiche().FP_GHR_ContingentHSEnCours, 3 * 4) << "the yearly quota counts from 35";
+    addEvent("0100", {jan(13), jan(13)}, 8);
+    EXPECT_EQ(overtime(), 0);
+    EXPECT_EQ(fiche().FP_GHR_ContingentHSEnCours, 2 * 4) << "and no week that he didn't work whole";
     hire({"", 151.67, 2480, {8, 8, 8, 8, 7}}, 102);
     generate();
     EXPECT_EQ(overtime(), 3 * 4) << "a planning of 39 hours for a salary of 35";
+    const auto rest = [&] {
+        ContexteEvaluation contexte(owner());
+        ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche());
+        groupe.repos.GR_.RC_.Contingent_AnnuelHS = Operand::ofValue(0); // all of them are beyond it
+        GHR_TraiteRCSalarie(contexte, groupe, periodeDuRepos(fiche(), groupe, 0));
+        return fiche().FP_GHR_SoldeRCCalcul.get();
+    };
+    EXPECT_EQ(rest(), 3 * 4 - 7) << "a day of 7 hours was given";
+    addEvent("0100", {jan(13), jan(13)}, 8);
+    EXPECT_EQ(overtime(), 2 * 4) << "31 hours worked in the second week";
+    EXPECT_EQ(rest(), 2 * 4 - 7);
 
     hire({"", 169, 2480, {}, Personne::Sans}, 103);
     generate();
@@ -351,6 +365,68 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     const auto goesOn = [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Suite); };
     EXPECT_EQ(taken({jan(22), jan(23)}, sinceNoon), 1.5);
     EXPECT_EQ(taken({jan(24), jan(27)}, goesOn), 3) << "the Saturday between two payslips too";
+}
+
+// Of one or two days, or with a day off within. Days off go with the days of work before them, and
+// a holiday that stands alone has its own.
+TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
+{
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    const Semaine mondays{7}, fridays{0, 0, 0, 0, 7}, saturdays{0, 0, 0, 0, 0, 7},
+        sundays{0, 0, 0, 0, 0, 0, 7}, mondayAndThursday{7, 0, 0, 7}, weekends{0, 0, 0, 0, 0, 7, 7},
+        thursdayAndFriday{0, 0, 0, 7, 7}, everyOtherDay{7, 0, 7, 0, 7};
+    const struct {
+        const char* name;
+        Semaine semaine;
+        Periode conge;
+        double pris;
+    } cases[] = {
+        {"15 August is a Saturday", saturdays, {day(8, 8), day(8, 8)}, 6},
+        {"told to the eve of his return", saturdays, {day(8, 8), day(21, 8)}, 6},
+        {"the Saturdays around it", saturdays, {day(8, 8), day(22, 8)}, 12},
+        {"from the holiday on", saturdays, {day(15, 8), day(22, 8)}, 6},
+        {"an ordinary Saturday", saturdays, {day(22, 8), day(22, 8)}, 6},
+        {"Easter Monday", mondays, {day(30, 3), day(30, 3)}, 6},
+        {"two holidays in a row", fridays, {day(24, 4), day(24, 4)}, 6},
+        {"1 November is a Sunday", sundays, {day(25, 10), day(25, 10)}, 6},
+        {"Ascension", mondayAndThursday, {day(11, 5), day(11, 5)}, 3},
+        {"back on the Sunday", weekends, {day(8, 8), day(9, 8)}, 6},
+        {"a week of leave with a holiday", thursdayAndFriday, {day(30, 4), day(1, 5)}, 5},
+        {"two weeks around Easter Monday", everyOtherDay, {day(30, 3), day(10, 4)}, 10},
+        {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 6},
+        {"the second of them", everyOtherDay, {day(6, 4), day(10, 4)}, 4},
+    };
+    const auto taken = [&](Periode jours) {
+        const F_GHRSAL conge = addEvent(
+            "0200", jours, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+        ContexteEvaluation contexte(owner());
+        return valeurPour(contexte, conge, conge.CT_Nombre);
+    };
+    int numero = 200;
+    for (const auto& [name, semaine, jours, pris] : cases) {
+        hire({name, 30.33, 400, semaine}, ++numero);
+        EXPECT_EQ(taken(jours), pris) << name;
+    }
+
+    // Every other Saturday, from 4 July: a day of work takes two weeks.
+    constexpr int free = 250, hers = 251;
+    hire({"", 15.17, 200, {}}, free);
+    hire({"", 15.17, 200, saturdays}, hers);
+    const PlanningAnnuel planning{.type = TypeCalendrier::PlanningSalarie,
+                                  .modeleHebdomadaire = hers,
+                                  .code = fiche().FP_GHR_CodePAM.text(),
+                                  .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(day(29, 6), semaine.debut) % 14 != 0) {
+            semaine.modele = free;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
+    EXPECT_EQ(taken({day(4, 7), day(4, 7)}), 11) << "14 July is a Tuesday";
+    EXPECT_EQ(taken({day(1, 8), day(1, 8)}), 12);
 }
 
 // Cut on a Friday, the first part counts the Saturday.

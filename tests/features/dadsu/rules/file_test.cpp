@@ -119,6 +119,8 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     files->FP_DAS_.Taux_AT = 0;
     files->FP_Affectation_.EmploiOccupe = "";
     files->FP_InfosDADSU_.CaractActivite = 1; // his contract is of 151.67 h
+    files->FP_DAS_.CodeINSEE = "634c";
+    files->FP_InfosDADSU_.StatutProf = "02";
     ASSERT_TRUE(written(SMODIFIER(files)));
 
     const QString messages = messagesOf(declaration()).join('\n');
@@ -126,6 +128,7 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("1801149999065 est faux"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("taux d'accident du travail manque"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("déclarées à temps partiel"));
+    EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("634c est celui d'un ouvrier"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
 }
 

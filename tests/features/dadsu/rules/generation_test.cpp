@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/maintenance/installation/installation.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_opening.h"
@@ -275,6 +276,58 @@ TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
     };
     ASSERT_EQ(generate(parametres), 0);
     EXPECT_EQ(std::ranges::count(lines, LigneRapportDADSU::Evenement), std::ssize(declared));
+}
+
+// A leave has a line in each month, and short-time work is unpaid hours that its own item pays.
+TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
+{
+    constexpr int shortTime = 550;
+    F_GHRSAL line;
+    for (const F_GHRSAL& event : records(openFile<F_GHRSAL>(), 1)) {
+        if (event.EV_PeriodeDebut == day(9, 3))
+            line = event;
+    }
+    const auto away = [&](const char* nature, const char* reason, Periode days, double hours) {
+        line.NE_CodeNature = nature;
+        line.TA_Motif = codeDeTableComplet(TypeTable::MotifAbsence, reason);
+        line.EV_PeriodeDebut = days.debut;
+        line.EV_PeriodeFin = line.EV_DateValidite = days.fin;
+        line.EV_Valeur = hours;
+        line.IdGHrSal = 0;
+        store(line);
+    };
+    away("0130", "MATERNITE", {day(20, 4), day(30, 4)}, 63);
+    away("0130", "MATERNITE", {day(1, 5), day(31, 5)}, 140);
+    away("0130", "MATERNITE", {day(1, 6), day(12, 6)}, 70);
+    away("0100", "SANSSOLDE", {day(3, 8), day(3, 8)}, 7);
+    away("0100", "SANSSOLDE", {day(10, 8), day(10, 8)}, 7);
+    away("0100", "SANSSOLDE", {day(11, 8), day(11, 8)}, 4);
+    F_HBNS paid;
+    for (const F_HBNS& each : records(openFile<F_HBNS>(), 1)) {
+        if (each.SA_No_Salarie == line.SA_No_Salarie && each.HB_Date == day(31, 8))
+            paid = each;
+    }
+    ASSERT_NE(paid.HB_Date, 0);
+    paid.HB_Rubrique = shortTime;
+    paid.HB_Nombre = 11;
+    store(paid);
+
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    std::map<DayNumber, std::tuple<DayNumber, QString, int>> declared;
+    for (const F_TDU_EVENEMENT& each : all<F_TDU_EVENEMENT>()) {
+        if (each.NumeroSalarie == int(line.SA_No_Salarie))
+            declared[each.Debut] = {each.Fin, each.Code, int(each.Valeur)};
+    }
+    declared.erase(day(9, 3));
+    const std::map<DayNumber, std::tuple<DayNumber, QString, int>> expected{
+        {day(20, 4), {day(12, 6), "02", 27300}},
+        {day(3, 8), {day(3, 8), "05", 700}},
+        {day(10, 8), {day(11, 8), "07", 1100}}};
+    EXPECT_EQ(declared, expected);
+    double hours = 0;
+    for (const F_TDU_SALARIE& each : all<F_TDU_SALARIE>())
+        hours += each.HeuresChomageAnnuelles;
+    EXPECT_EQ(hours, 11);
 }
 
 TEST_F(AnnualDeclaration, TellsThePensionSchemesOfTheirMembersAlone)

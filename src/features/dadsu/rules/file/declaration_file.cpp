@@ -281,6 +281,7 @@ private:
                             "dans la fiche du salarié, et saisissez-le dans l'établissement.")
                         .arg(from));
         checkWorkingTime(period);
+        checkStatus(period);
         if (period.NetImposable == 0 && period.BaseFiscale == 0)
             return;
         ++paidPeriods_;
@@ -289,6 +290,33 @@ private:
         ++withoutBase_;
         baseAnomalies_.push_back(
             {who_, {}, {}, QString("Période du %1 : paie sans base brute déclarée.").arg(from)});
+    }
+
+    // An agreement may call many jobs what it likes, but no worker an employee, nor the reverse.
+    void checkStatus(const F_TDU_PERIODE& period)
+    {
+        struct Metier {
+            const char* codes;
+            const char* nom;
+            std::set<QString> statuts, conventions; // that contradict it
+        };
+        static const Metier metiers[] = {{"6", "ouvrier", {"02"}, {"06"}},
+                                         {"5", "employé", {"01"}, {"07"}},
+                                         {"37", "cadre", {"01", "02"}, {"06", "07"}},
+                                         {"38", "cadre", {"01", "02"}, {"06", "07"}}};
+        const QString pcs = period.CodePCS;
+        for (const Metier& metier : metiers) {
+            if (pcs.startsWith(metier.codes) &&
+                (metier.statuts.contains(period.StatutProfessionnel.text().trimmed()) ||
+                 metier.conventions.contains(period.CategorieConvention)))
+                add({},
+                    QString("Période du %1 : son code PCS %2 est celui d'un %3, ses statuts "
+                            "disent autre chose. Corrigez dans sa fiche « Statut professionnel » "
+                            "et « Statut conventionnel » (page Poste) ou « Code PCS » (page "
+                            "DADS-U), « Sans historique », puis préparez à nouveau la "
+                            "déclaration.")
+                        .arg(FormateDate(period.Debut), pcs, metier.nom));
+        }
     }
 
     // Against the hours that his contract had at the end of the period.

@@ -12,6 +12,7 @@ namespace ravo {
 
 // The columns of an item that are named here; ColonneRubrique has those that follow.
 namespace Colonne {
+constexpr int Nombre = int(Element::Nombre);
 constexpr int Base = int(Element::Base);
 constexpr int TauxSalarial = int(Element::TauxSalarial);
 constexpr int MontantSalarial = int(Element::MontantSalarial);

@@ -9,6 +9,7 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -416,9 +417,15 @@ void Generateur::completeFormer(F_RENSSAL& then, const F_RENSSAL& now)
     complete(convention, now.FP_Affectation2_Convention.Convention);
     complete(then.FP_Affectation_.EmploiOccupe, now.FP_Affectation_.EmploiOccupe);
     complete(then.FP_Contrat_.Nature, now.FP_Contrat_.Nature);
+    if (statutConnuParSonPCS(then, now)) {
+        then.FP_InfosDADSU_.StatutProf = now.FP_InfosDADSU_.StatutProf;
+        then.FP_CategorielConvention = now.FP_CategorielConvention;
+    }
     complete(then.FP_InfosDADSU_.StatutProf, now.FP_InfosDADSU_.StatutProf);
     complete(then.FP_InfosDADSU_.RegimeBaseOblig, now.FP_InfosDADSU_.RegimeBaseOblig);
     complete(then.FP_DAS_.CodeINSEE, now.FP_DAS_.CodeINSEE);
+    if (then.FP_DAS_.Taux_AT == 0)
+        then.FP_DAS_.Taux_AT = now.FP_DAS_.Taux_AT;
 }
 
 void Generateur::declareEmployee(Salarie& employee)

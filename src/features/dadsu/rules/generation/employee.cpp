@@ -22,7 +22,8 @@ namespace {
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte civiliteMadame = 1;
 enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
-constexpr auto codeChomage = "07";    // of an absence
+constexpr auto codeChomage = "07"; // of an absence
+constexpr auto codeSansSolde = "05";
 constexpr auto motifEmbauche = "001"; // of a change
 
 QString civilityCode(int civilite)
@@ -422,26 +423,103 @@ std::optional<Generateur::PeriodeDAbsence> Generateur::periodOfAbsence(Salarie& 
 Generateur::Absences Generateur::absencesOf(Salarie& employee)
 {
     constexpr int bitExclu = 1;
-    Absences absences;
+    std::vector<Absence> known;
     for (const F_GHRSAL& event : eventsOf(employee, employee.actif)) {
         const F_TAB* motif =
             event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
         // A stoppage may end on days when he wouldn't have worked.
         const bool isCounted =
             event.EV_Valeur != 0 || event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret;
-        if (event.EV_FlagsControl.test(bitExclu) || !isCounted || !motif ||
-            motif->TA_CodeDADSU.isBlank())
-            continue;
+        if (!event.EV_FlagsControl.test(bitExclu) && isCounted && motif &&
+            !motif->TA_CodeDADSU.isBlank())
+            known.push_back({.evenement = event, .code = motif->TA_CodeDADSU});
+    }
+    findShortTime(employee, known);
+
+    Absences absences;
+    for (Absence& absence : known) {
+        const F_GHRSAL& event = absence.evenement;
         const Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
-        const int length = daysBetween(jours.debut, jours.fin) + 1;
-        absences.jours += length;
-        if (motif->TA_CodeDADSU == codeChomage)
-            absences.joursDeChomage += length;
+        absence.jours = daysBetween(jours.debut, jours.fin) + 1;
+        absences.jours += absence.jours;
+        if (absence.code == codeChomage)
+            absences.joursDeChomage += absence.jours;
         const auto period = periodOfAbsence(employee, jours);
-        if (period && isOfDeclaredOrigin(event))
-            absences.declarees.push_back({event, motif->TA_CodeDADSU, *period, length});
+        if (!period || !isOfDeclaredOrigin(event))
+            continue;
+        absence.periode = *period;
+        if (!continueAbsence(employee, absences.declarees, absence))
+            absences.declarees.push_back(absence);
     }
     return absences;
+}
+
+// Short-time work is entered as unpaid hours, which an item of the same payslip then pays.
+void Generateur::findShortTime(const Salarie& employee, std::vector<Absence>& absences)
+{
+    constexpr int heuresDeChomage = 6; // of Declaration::Dadsu
+    DayNumber last = 0;
+    for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
+        const DayNumber date = bulletin.affectation.HA_Date;
+        const Periode since{addDays(std::exchange(last, date), 1), date};
+        double paid = 0;
+        for (const RubriqueDeclaree& item : rubriques_) {
+            if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, heuresDeChomage))
+                paid += sens * employee.paie.rubrique(item.rubrique.RU_Rubrique, Colonne::Nombre,
+                                                      {date, date});
+        }
+        std::vector<Absence*> unpaid;
+        for (Absence& absence : absences) {
+            const DayNumber counted = absence.evenement.EV_DateValidite;
+            if (paid <= 0 || counted < since.debut || counted > since.fin)
+                continue;
+            if (absence.code == codeChomage)
+                paid -= absence.evenement.EV_Valeur;
+            else if (absence.code == codeSansSolde)
+                unpaid.push_back(&absence);
+        }
+        // Those that follow one another and have just these hours: others may be true leave.
+        constexpr double precision = 0.005;
+        for (auto first = unpaid.begin(); paid > precision && first != unpaid.end(); ++first) {
+            double hours = 0;
+            const auto end = std::find_if(first, unpaid.end(), [&](const Absence* each) {
+                hours += each->evenement.EV_Valeur;
+                return hours > paid - precision;
+            });
+            if (end == unpaid.end() || hours > paid + precision)
+                continue;
+            std::for_each(first, end + 1, [](Absence* each) { each->code = codeChomage; });
+            break;
+        }
+    }
+}
+
+// A leave is entered, or cut, month by month, and declared as one.
+bool Generateur::continueAbsence(Salarie& employee, std::vector<Absence>& declared,
+                                 const Absence& next)
+{
+    const F_GHRSAL& event = next.evenement;
+    const auto sameKind = [&](const Absence& each) {
+        const F_GHRSAL& former = each.evenement;
+        return each.code == next.code && former.NE_CodeNature == event.NE_CodeNature &&
+               former.TA_Motif == event.TA_Motif &&
+               former.EV_UniteCaisseCP == event.EV_UniteCaisseCP &&
+               former.EV_TypeDeLaFicheDOrigine == event.EV_TypeDeLaFicheDOrigine &&
+               former.EV_NumeroDeLaFicheDOrigine == event.EV_NumeroDeLaFicheDOrigine &&
+               addDays(former.EV_PeriodeFin, 1) == event.EV_PeriodeDebut;
+    };
+    const auto former = std::ranges::find_if(declared, sameKind);
+    if (former == declared.end())
+        return false;
+    const auto period =
+        periodOfAbsence(employee, {former->evenement.EV_PeriodeDebut, event.EV_PeriodeFin});
+    if (!period)
+        return false;
+    former->periode = *period;
+    former->evenement.EV_PeriodeFin = event.EV_PeriodeFin;
+    former->evenement.EV_Valeur += event.EV_Valeur;
+    former->jours += next.jours;
+    return true;
 }
 
 // What came from a stoppage is not declared twice, nor when the stoppage itself is not.
@@ -524,7 +602,9 @@ void Generateur::reportAbsence(Salarie& employee, const Absence& absence)
     LigneRapportDADSU ligne;
     ligne.debut = absence.evenement.EV_PeriodeDebut;
     ligne.fin = absence.evenement.EV_PeriodeFin;
-    ligne.motifDebut = absence.code + ' ' + motif->TA_Intitule.text();
+    ligne.motifDebut = absence.code + ' ' +
+                       (motif->TA_CodeDADSU == absence.code ? motif->TA_Intitule.text()
+                                                            : QString("Activité partielle"));
     report(employee, LigneRapportDADSU::Evenement, ligne);
 }
 

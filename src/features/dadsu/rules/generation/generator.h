@@ -212,7 +212,7 @@ private:
     struct Absence {
         F_GHRSAL evenement;
         QString code;
-        PeriodeDAbsence periode;
+        PeriodeDAbsence periode = {};
         int jours = 0;
     };
     struct Absences {
@@ -221,6 +221,9 @@ private:
         int joursDeChomage = 0;
     };
     Absences absencesOf(Salarie& employee);
+    void findShortTime(const Salarie& employee, std::vector<Absence>& absences);
+    // Whether it is the rest of one of them, which then has it.
+    bool continueAbsence(Salarie& employee, std::vector<Absence>& declared, const Absence& next);
     bool isOfDeclaredOrigin(const F_GHRSAL& event);
     F_TDU_EVENEMENT absenceRecord(const Salarie& employee, const Absence& absence);
     void writeAbsences(Salarie& employee);
