@@ -77,6 +77,8 @@ public:
         drawMoreHours();
         if (life_.contracts.size() > 1)
             happensToWhoIsBack();
+        if (life_.contracts.front().byTheHour && dice_.percent(50))
+            variesHours(life_.contracts.front());
         return life_;
     }
 
@@ -287,6 +289,25 @@ private:
                 life_.moreHours.push_back(more);
         }
         std::ranges::sort(life_.moreHours, {}, &MoreHours::month);
+    }
+
+    // A student or a cashier may work half of his contract's hours, or more than these.
+    void variesHours(const Contract& contract)
+    {
+        const Month last = monthOf(endOf(contract).value_or(lastDay(lastMonth)));
+        const int least = dice_.oneOf({-80, -40, -5});
+        for (Month month = monthOf(contract.hired); month <= last; ++month) {
+            const double hours = termsOf(contract, month).hours;
+            const bool isPartTime = hours < fullTime.hours;
+            const int percent = dice_.between(least, isPartTime ? 30 : 0);
+            const bool isWhole = contract.hired <= firstDay(month) && month < last;
+            const auto isAwayThen = [&](const Absence& absence) {
+                return monthOf(absence.days.first) <= month &&
+                       month <= std::max(absence.told, monthOf(absence.days.last));
+            };
+            if (isWhole && std::ranges::none_of(life_.absences, isAwayThen) && percent != 0)
+                life_.moreHours.push_back({month, std::round(hours * percent / 100)});
+        }
     }
 
     // A raise, new hours, or another planning.

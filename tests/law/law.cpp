@@ -107,12 +107,12 @@ struct PaidMore {
     double pay = 0;
 };
 
-PaidMore paidMore(const Life& life, const Terms& terms, Month month)
+PaidMore paidMore(const Life& life, const Terms& terms, bool isHourly, Month month)
 {
     PaidMore paid;
-    const double price = terms.pay / (terms.hours + 0.25 * overtimeOf(terms));
+    const double price = terms.pay / (isHourly ? 1 : terms.hours + 0.25 * overtimeOf(terms));
     for (const auto& [of, hours, stillMore] : life.moreHours) {
-        if (of != month)
+        if (of != month || hours < 0)
             continue;
         paid.hours += hours + stillMore;
         if (terms.hours < legalHours) {
@@ -133,6 +133,8 @@ struct Brought {
     double premium = 0, car = 0;
     double leaveDays = 0;
     double hours = 0;
+    double usual = 0; // hours, had he worked those of his contract
+    double away = 0;  // likewise, without leave
 
     double months = 0;  // worked, or what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
@@ -232,7 +234,10 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
     const double hour =
         contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
-    brought.hours = worked - onLeave;
+    brought.hours = brought.usual = worked - onLeave;
+    brought.away = unpaid + ill + injured;
+    for (const MoreHours& fewer : life.moreHours)
+        brought.hours += fewer.month == month ? std::min(fewer.hours, 0.0) : 0;
     brought.salary = cents(contract.byTheHour ? paidFor(terms, brought.hours) : hour * worked);
     // In full, whatever part of the month he works, as the guide says.
     brought.premium = premiumIn(life, hired, month);
@@ -391,7 +396,13 @@ public:
         // learnt late have the price, and the hours, of the payslip that pays them.
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
-        const double salary = (contract.byTheHour ? paidFor(terms, terms.hours) : terms.pay) / 26;
+        const PaidMore more =
+            paysExtras ? paidMore(life, terms, contract.byTheHour, month) : PaidMore();
+        if (month == of && all.away == 0 && all.leaveDays == 0)
+            worked_[month] = {all.hours + more.hours, all.usual};
+        const double part = contract.byTheHour ? partWorked(of) : 1;
+        const double salary =
+            (contract.byTheHour ? part * paidFor(terms, terms.hours) : terms.pay) / 26;
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
@@ -405,7 +416,7 @@ public:
                 .overtime = all.overtime,
                 .overtimePay = all.overtimePay};
         if (contract.byTheHour)
-            payHours(due, terms, all.leaveDays * terms.hours / 26, all.leaveDays * salary);
+            payHours(due, terms, all.leaveDays * part * terms.hours / 26, all.leaveDays * salary);
 
         learn(true);
         due.earned = earned;
@@ -413,7 +424,6 @@ public:
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
-        const PaidMore more = paysExtras ? paidMore(life, terms, month) : PaidMore();
         due.more = more.hours;
         due.paidHours += more.hours;
         due.overtime += more.overtime;
@@ -472,6 +482,18 @@ public:
     }
 
 private:
+    // Of the hours of his contract, in the months of the last year without leave or absence: what a
+    // day would have brought whoever is paid by the hour (L3141-24). About all of them are all.
+    double partWorked(Month month) const
+    {
+        double hours = 0, usual = 0;
+        for (auto each = worked_.lower_bound(month - 12); each != worked_.end(); ++each) {
+            hours += each->second.hours;
+            usual += each->second.usual;
+        }
+        return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
     // The days that former years left come first, then those of this year, ahead (L3141-12).
     double takeLeave(std::size_t current, double days, double atWork, LeaveYear::Kept kept)
     {
@@ -510,6 +532,10 @@ private:
     Day hired_;
     std::array<LeaveYear, 4> years_{};
     double atWork_ = 0; // what a day brings, with the car
+    struct Worked {
+        double hours = 0, usual = 0;
+    };
+    std::map<Month, Worked> worked_;
     // Of the contract:
     std::vector<Brought> settled_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;

@@ -73,7 +73,8 @@ struct Payment {
     double amount = 0;
 };
 
-// Hours beyond those of his contract, for whoever has a salary: of a part-timer complementary ones.
+// Hours beyond those of his contract: of a part-timer complementary ones. Whoever is paid by the
+// hour may have fewer, which are negative here.
 struct MoreHours {
     Month month = 1;
     double hours = 0;     // overtime up to the eighth hour of a week

@@ -166,6 +166,11 @@ constexpr const char* kept[] = {
     "ill 2026-07-06 2026-08-16, ill 2026-08-17 2026-09-30",
     "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-07-06 2026-09-06, "
     "ill 2026-07-06 2026-09-30 told 11",
+    // A student and a cashier work other hours than their contracts have.
+    "fixed hourly 2026-01-10 2026-06-30, pays 12.3 for 86.67, hours 1 -38, hours 2 -46, "
+    "hours 3 -57, hours 4 -67, hours 5 -62, hours 6 -63",
+    "permanent hourly 2026-01-01, pays 13 for 104, hours 1 30, hours 2 30, hours 3 30, hours 4 30, "
+    "leave 2026-05-04 2026-05-09",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

@@ -353,6 +353,8 @@ private:
 
     void tell(const MoreHours& more)
     {
+        if (more.hours < 0) // they aren't among those that are typed
+            return;
         const bool partTime = termsIn(more.month).hours < legalHours;
         in(more.month, test::typed(partTime ? typedComplementary : typedOvertime, more.hours));
         if (more.stillMore != 0)

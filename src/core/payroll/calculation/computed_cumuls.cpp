@@ -6,6 +6,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -156,10 +157,10 @@ double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeur
     }
     // They leave his paid leave out too.
     constexpr double workableDaysInAMonth = 26;
-    const double ofLeave = typed
-                               ? valueOf(contexte, Cumul::CongesPris) *
-                                     valueOf(contexte, Cumul::HoraireContrat) / workableDaysInAMonth
-                               : 0;
+    const double leave = typed ? valueOf(contexte, Cumul::CongesPris) : 0;
+    const double ofLeave = leave == 0 ? 0
+                                      : leave * valueOf(contexte, Cumul::HoraireContrat) *
+                                            partDeSonHoraire(contexte) / workableDaysInAMonth;
     const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave;
     // A month may have more hours than the average that its contract pays: who was away for all of
     // it has worked none. On a payslip without hours, an absence takes back those of another one.

@@ -15,6 +15,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_part.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -90,6 +91,7 @@ enum SubTempsDeTravail {
     NombreTape,       // on the item of the payslip that CT_Operande2 numbers
     JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
     PartDuForfait,    // that they are of a full time; 1 for whoever has none
+    PartDeLHoraire,   // that he works, paid by the hour; 1 for others
 };
 
 // From the weekly model of the event's first day.
@@ -276,6 +278,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case NombreTape:            return typedNumber(demande);
     case JoursDuForfait:        return joursDuForfait(demande);
     case PartDuForfait:         return partDuForfait(demande);
+    case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -309,7 +312,7 @@ double controlValue(const DemandePredefinie& demande)
 bool estExacte(const DemandePredefinie& demande)
 {
     if (demande.code == TempsDeTravail)
-        return demande.sub == PartDuForfait;
+        return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

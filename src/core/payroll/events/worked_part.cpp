@@ -1,0 +1,104 @@
+#include "core/payroll/events/worked_part.h"
+
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <cmath>
+#include <map>
+
+namespace ravo {
+namespace {
+
+// A month may have two payslips, of which the first pays all the hours.
+struct MoisPaye {
+    Periode jours;
+    double heures = 0;
+    double contrat = 0;
+    bool absent = false;
+
+    void add(Periode payes, const std::function<double(int)>& cumul)
+    {
+        jours = jours.debut == 0
+                    ? payes
+                    : Periode{std::min(jours.debut, payes.debut), std::max(jours.fin, payes.fin)};
+        heures += cumul(Cumul::HeuresTravaillees);
+        contrat = cumul(Cumul::HoraireContrat);
+        absent |= cumul(Cumul::CongesPris) != 0 || cumul(Cumul::AbsencesSaisies) != 0;
+    }
+};
+
+double partTravaillee(ContexteEvaluation& contexte)
+{
+    constexpr int months = 12;
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber jour =
+        depart != 0 ? std::min(depart, contexte.debutPeriode) : contexte.debutPeriode;
+    const DayNumber debut = std::max(embauche, AjouteMois(DonneDebutDeMois(jour), -months));
+    std::map<DayNumber, MoisPaye> mois;
+    const auto add = [&](Periode payes, const std::function<double(int)>& cumul) {
+        payes.debut = std::max(payes.debut, debut);
+        if (payes.debut <= payes.fin)
+            mois[DonneDebutDeMois(payes.debut)].add(payes, cumul);
+    };
+
+    const auto history = contexte.donnees->file<F_HCUM>();
+    const JoursPayes payes(contexte.donnees->file<F_HAFF>(), salarie, debut);
+    for (const F_HAFF& bulletin : payes.bulletins()) {
+        if (bulletin.HA_FlagsBulletin & bulletinSansJours || estDUnAncienSejour(bulletin, embauche))
+            continue;
+        add({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement}, [&](int numero) {
+            PrepareCleHistoConstante(*history, salarie, numero, bulletin.HA_Date,
+                                     bulletin.HA_TypeDuBulletin);
+            return found(SCHERCHER(history, 1)) ? history->HU_ValeurCumul.get() : 0;
+        });
+    }
+    add(joursDuBulletin(contexte), [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
+    });
+
+    const HeuresPrevues prevues(contexte,
+                                {DonneDebutDeMois(debut), DonneFinDeMois(contexte.finPeriode)});
+    const auto heuresDe = [&](Periode jours) {
+        return prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    };
+    double travaillees = 0, attendues = 0;
+    for (const auto& [premier, paye] : mois) {
+        if (paye.absent)
+            continue;
+        const double heures = heuresDe(paye.jours);
+        attendues += heures;
+        // When nobody typed them, they are those of his contract, of which every month has as many.
+        constexpr double rounding = 0.01;
+        const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
+        const bool proposees =
+            std::abs(paye.heures * duMois - paye.contrat * heures) < rounding * duMois;
+        travaillees += proposees ? heures : paye.heures;
+    }
+    // He may come on some days more than the average, and an absence may have no event.
+    constexpr double negligible = 0.05;
+    const double part = attendues > 0 ? travaillees / attendues : 1;
+    return std::abs(part - 1) < negligible ? 1 : std::max(part, 0.0);
+}
+
+} // namespace
+
+double partDeSonHoraire(ContexteEvaluation& contexte)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || contexte.debutPeriode == 0)
+        return 1;
+    const auto compute = [&] { return std::optional(partTravaillee(contexte)); };
+    return contexte.garderResultats() ? contexte.donnees->cache.value("part of his hours", compute)
+                                      : *compute();
+}
+
+} // namespace ravo

@@ -1,0 +1,14 @@
+// Who is paid by the hour may work other hours than those of his contract, as a student does. What
+// a day of work brings him goes by the hours that he really works.
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// The part of his planned hours that he worked in the last twelve months, this payslip included, by
+// the months without leave nor absence. It is 1 for whoever has a salary, for whoever is new, and
+// for whoever works his contract's hours or about as many.
+double partDeSonHoraire(ContexteEvaluation& contexte);
+
+} // namespace ravo
