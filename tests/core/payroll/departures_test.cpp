@@ -13,6 +13,7 @@
 #include "core/runtime/calendar.h"
 #include "support/payroll/month_fixture.h"
 
+#include <QRegularExpression>
 #include <cmath>
 
 namespace ravo::test {
@@ -20,6 +21,7 @@ namespace {
 
 constexpr int mensuelle = 300, variable = 305, exceptionnelle = 310, preavis = 530;
 constexpr int heuresSup25 = 90;
+constexpr int remboursement = 8600, instalment = 100;
 
 DayNumber day(int jour, int mois)
 {
@@ -226,13 +228,17 @@ protected:
         return totaux.Annee + totaux.Mois;
     }
 
-    void expectRepaid(const Depart& depart)
+    double owedBy(const Depart& depart)
     {
         const auto prets = openFile<F_PRET>();
         PrepareClePretNumero(*prets, prets_.at(depart.matricule));
-        ASSERT_TRUE(found(SCHERCHER(prets, 1)));
-        EXPECT_EQ(situationDuPret(*prets, echeancesDe(openFile<F_AMORTIS>(), prets->PR_NoPret)).due,
-                  0);
+        EXPECT_TRUE(found(SCHERCHER(prets, 1)));
+        return situationDuPret(*prets, echeancesDe(openFile<F_AMORTIS>(), prets->PR_NoPret)).due;
+    }
+
+    void expectRepaid(const Depart& depart)
+    {
+        EXPECT_EQ(owedBy(depart), 0);
         select(depart.matricule);
         EXPECT_DOUBLE_EQ(line(remboursement).totaux(Element::MontantSalarial)->annee,
                          depart.vie.pret);
@@ -317,7 +323,6 @@ protected:
     }
 
 private:
-    static constexpr int remboursement = 8600, instalment = 100;
     std::map<QString, int> prets_;
 };
 
@@ -334,6 +339,27 @@ TEST_F(Departures, NotedInTheirMonth)
 TEST_F(Departures, NotedOnceTheirMonthIsClosed)
 {
     play(5);
+}
+
+TEST_F(Departures, EachOfTheirPayslipsRepaysWhatTheLawAllowsOfALoan)
+{
+    constexpr double first = 251.42;
+    const Depart her{"PRET", "CDI", "DEM", {.date = day(16, 2), .pret = 600}};
+    hirePaid(her.matricule, 2233);
+    lends(her);
+    runMonths(1);
+    leaves(her);
+    types(her.matricule, remboursement, first);
+    runMonths(1);
+    furtherPayslip(her.matricule, true);
+    types(her.matricule, variable, 420);
+    const auto asked = QRegularExpression("permet de retenir ([0-9,]+)").match(remarksOfAll());
+    ASSERT_TRUE(asked.hasMatch());
+    const double allowed = asked.captured(1).replace(',', '.').toDouble();
+    types(her.matricule, remboursement, allowed);
+    EXPECT_FALSE(remarksOfAll().contains("permet de retenir"));
+    runMonths(1);
+    EXPECT_DOUBLE_EQ(owedBy(her), cents(600 - first - allowed));
 }
 
 } // namespace

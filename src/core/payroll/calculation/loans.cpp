@@ -86,6 +86,11 @@ bool isPreleve(const F_PRET& pret)
     return pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0;
 }
 
+bool peutEtreRembourse(const F_PRET& pret)
+{
+    return pret.PR_Pretdebloque && !pret.PR_Pretsolde && pret.RU_RubriqueRembourse != 0;
+}
+
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant)
 {
@@ -126,7 +131,7 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
         const std::vector<F_AMORTIS> echeances =
             echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret);
         total.restent += situationDuPret(pret, echeances, fin).due;
-        if (!isPreleve(pret))
+        if (!peutEtreRembourse(pret))
             continue;
         double& siennes = prelevees[pret.RU_RubriqueRembourse];
         for (const F_AMORTIS& echeance : echeances)

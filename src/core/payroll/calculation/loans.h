@@ -33,6 +33,8 @@ enum class MontantPret {
 
 // Whether the payslips repay it, now that it is paid out and until it is stopped.
 bool isPreleve(const F_PRET& pret);
+// What a leaver still owes may be typed on several payslips, of which the first stops the loan.
+bool peutEtreRembourse(const F_PRET& pret);
 
 // Over the running loans that are repaid through `rubrique`, or through any item when it is 0.
 // Asking for the instalments of one item marks them as taken.

@@ -370,7 +370,7 @@ bool rembourseAuDepart(const ShortString<10>& matricule, int rubrique, double mo
     const auto forEachOfHis = [&](const auto& change) {
         PrepareClePret(*prets, 0, matricule, {});
         for (F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
-            if (isPreleve(pret) && pret.RU_RubriqueRembourse == rubrique && !change(pret))
+            if (peutEtreRembourse(pret) && pret.RU_RubriqueRembourse == rubrique && !change(pret))
                 return false;
         }
         return true;
@@ -403,7 +403,8 @@ bool rembourseAuDepart(const ShortString<10>& matricule, int rubrique, double mo
                if (pris <= 0)
                    return true;
                montant -= pris;
-               markArret(pret, {.date = date, .effet = date}, due - pris);
+               if (!pret.PR_Pretarrete)
+                   markArret(pret, {.date = date, .effet = date}, due - pris);
                pret.PR_MontantRestant = due - pris;
                if (pris < due) {
                    pret.PR_MontantRemboursePartiel += pris;

@@ -330,7 +330,7 @@ bool HistoriqueDeCloture::rembourseSesPrets()
     const auto prets = donnees_.file<F_PRET>();
     PrepareClePret(*prets, 0, matricule_, {});
     for (const F_PRET& pret : recordsOf(prets, 2, &F_PRET::SA_Matricule)) {
-        if (isPreleve(pret))
+        if (peutEtreRembourse(pret))
             rubriques.insert(pret.RU_RubriqueRembourse);
     }
     return std::ranges::all_of(rubriques, [&](int code) {
