@@ -70,6 +70,18 @@ TEST_F(KeptSalary, FollowsTheHoursThatHeWorksOnAverage)
     EXPECT_NEAR(value(kept), hoursLost / 2 * wage, 0.05);
 }
 
+TEST_F(KeptSalary, LeavesTheCeilingWholeWhenALongerMonthLearnsOfIt)
+{
+    constexpr auto her = "0002";
+    hired(day(1))(her);
+    runMonths(4);
+    isAbsent(her, "0110", {JourDepuisDate(6, 4, 2026), JourDepuisDate(17, 4, 2026)}, std::nullopt);
+    typed(kept, amount, 900)(her);
+    calculateAll();
+    select(her);
+    EXPECT_DOUBLE_EQ(cumul(Cumul::PlafondSalarie), constant("PLAF_MOIS"));
+}
+
 TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
 {
     adds(benefits);
