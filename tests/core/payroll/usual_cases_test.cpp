@@ -112,6 +112,18 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
     }
 }
 
+// Twenty weeks are worth five months, one morning late or not.
+TEST_F(UsualCases, ComingLateTakesNoLeave)
+{
+    constexpr auto her = "0001";
+    hired(day(12, 1))(her);
+    runMonths(3);
+    isAbsent(her, "0100", {day(8, 4), day(8, 4)}, 1.5);
+    runMonths(2);
+    select(her);
+    EXPECT_EQ(fiche().FP_Conges_.AcquisPrecedent, 13);
+}
+
 // L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week, taken
 // last, doesn't.
 TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
