@@ -312,9 +312,10 @@ const Remark remarks[] = {
      {typed(dismissal, amount, 96120), typed(taxedPart, amount, 3880)}},
     {"s'ajoutent à", {absent("0100", 12, 7), typed(absentHours, 7)}, {typed(absentHours, 0)}},
     {"dépassent de", {typed(absentHours, 200)}, {typed(absentHours, 100)}},
-    {"de congé de plus qu'il n'en a jamais acquis",
-     {typed(Cumul::CongesPris, 18)},
-     {typed(Cumul::CongesPris, 0)},
+    // 4.92 days are five
+    {"Il prend 13,00 jour(s) de congé de plus qu'il n'en a jamais acquis",
+     {typed(Cumul::CongesAcquis, 2.42), typed(Cumul::CongesPris, 18)},
+     {typed(Cumul::CongesPris, 5)},
      1},
     {"son contrat n'est pas un apprentissage",
      {modelIs(3), contractIs("CDI")},

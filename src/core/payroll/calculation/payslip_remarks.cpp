@@ -15,6 +15,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -332,9 +333,11 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
     if (taken <= 0 || left >= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
-    const double earned = bulletin.fiche().FP_Conges_.AcquisEnCours +
-                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
-                          CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis, ValeurCumul::Mois);
+    // In whole days (article L3141-7)
+    const double earned =
+        joursEntiers(bulletin.fiche().FP_Conges_.AcquisEnCours +
+                     CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) +
+                     CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis, ValeurCumul::Mois));
     if (manqueDesCongesDAvant(contexte))
         bulletin.say(u"CAL58", formatAmount(left));
     else if (left + earned < 0 && bulletin.fiche().FP_Societe_.DateDepart == 0)
