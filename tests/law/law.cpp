@@ -434,7 +434,8 @@ public:
             due.ceiling += std::min(settled_[month].ceiling * (legalHours / terms.hours - 1),
                                     more.hours / legalHours);
         due.extras = all.premium + all.car + bonus + yearly + more.pay;
-        years_[leaveYearOf(of)].pay += due.salary + due.leave + all.lostPay + bonus + more.pay;
+        years_[leaveYearOf(of)].pay +=
+            due.salary + due.leave + part * all.lostPay + bonus + more.pay;
         years_[leaveYearOf(of)].premiums += all.premium;
         years_[leaveYearOf(of)].cars += all.car;
         gross_ += due.gross();

@@ -153,6 +153,8 @@ constexpr const char* kept[] = {
     "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, ill 2026-10-05 2026-10-05",
     "permanent 2026-01-01, pays 2000 for 104 week 0 0 0 0 8 8 8, "
     "from 10 pays 3000 for 104 week 8 8 8 0 0 0 0, left 2026-11-11 resignation",
+    "permanent 2026-01-01, pays 2000 for 151.67, unpaid 2026-06-01 2026-06-05 told 8, "
+    "left 2026-06-30 resignation told 8",
     // A school's week, paid for 25 hours all year.
     "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
@@ -171,6 +173,8 @@ constexpr const char* kept[] = {
     "hours 3 -57, hours 4 -67, hours 5 -62, hours 6 -63",
     "permanent hourly 2026-01-01, pays 13 for 104, hours 1 30, hours 2 30, hours 3 30, hours 4 30, "
     "leave 2026-05-04 2026-05-09",
+    "permanent hourly 2026-01-01, pays 13 for 104, hours 1 30, hours 2 30, hours 3 30, hours 4 30, "
+    "ill 2026-05-04 2026-05-29, leave 2026-06-08 2026-06-13",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

@@ -264,7 +264,10 @@ private:
         if (!contract.byTheHour)
             in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
         in(told, test::typed(Cumul::HeuresPeriode, hundredths(excess.paidHours)));
-        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned)));
+        // What is typed stands for the absences too.
+        const auto ofThisYear = [](const Due& due) { return due.earned - due.earnedBefore; };
+        const double absences = ofThisYear(dueOfFormer(contract, told, true)) - ofThisYear(excess);
+        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned + absences)));
         in(told, test::typed(Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling)));
         for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
             in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
@@ -291,13 +294,13 @@ private:
         }
     }
 
-    // What that contract and those before it give in that month, but for leave and for absences
-    // that are learnt then: they have their own lines.
-    Due dueOfFormer(const Contract& contract, Month month) const
+    // What that contract and those before it give in that month, but for leave and, if need be, for
+    // absences that are learnt then: they have their own lines.
+    Due dueOfFormer(const Contract& contract, Month month, bool withAbsences = false) const
     {
         Life former = life_;
         std::erase_if(former.absences, [=](const Absence& absence) {
-            return absence.kind == Away::PaidLeave || absence.told == month;
+            return absence.kind == Away::PaidLeave || (absence.told == month && !withAbsences);
         });
         former.contracts.resize(&contract - life_.contracts.data() + 1);
         return due(former)[month - 1];

@@ -17,12 +17,17 @@ protected:
 
     KeptSalary()
     {
-        hired(day(1))(him);
+        isHiredByTheHour(him);
+        isAbsent(him, "0110", {day(12), day(23)}, std::nullopt);
+    }
+
+    static void isHiredByTheHour(const char* matricule)
+    {
+        hired(day(1))(matricule);
         edited([](SaisieSalarie& saisie) {
             saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
             saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(wage, Operand::Entered);
-        })(him);
-        isAbsent(him, "0110", {day(12), day(23)}, std::nullopt);
+        })(matricule);
     }
 
     void adds(int item)
@@ -48,6 +53,21 @@ TEST_F(KeptSalary, IsTheSameWhetherTheHoursOfThePeriodAreTypedOrNot)
     EXPECT_EQ(paid(kept), hoursLost * wage);
     EXPECT_NEAR(cumul(Cumul::Brut), gross, 0.01);
     EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.01);
+}
+
+// Who works half of his contract's hours lost half of those of the stoppage.
+TEST_F(KeptSalary, FollowsTheHoursThatHeWorksOnAverage)
+{
+    constexpr auto her = "0002";
+    isHiredByTheHour(her);
+    typed(Cumul::HeuresPeriode, 77)(her); // of 154
+    runMonths(1);
+    isAbsent(her, "0110", {JourDepuisDate(9, 2, 2026), JourDepuisDate(20, 2, 2026)}, std::nullopt);
+    typed(Cumul::HeuresPeriode, 40)(her);
+    enterPayslip(her, [](BulletinEnSaisie& b) { b.addRubrique(itemOf(kept)); });
+    calculateAll();
+    select(her);
+    EXPECT_NEAR(value(kept), hoursLost / 2 * wage, 0.05);
 }
 
 TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)

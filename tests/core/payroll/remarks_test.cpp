@@ -445,6 +445,12 @@ const Remark remarks[] = {
      {hireDateIs(day(12)), takesDaysBack(1680, 102, 1.6)},
      {typed(Cumul::PlafondSalarie, 2583.87)},
      1},
+    // with a week's absence of that month
+    {"ceux que son absence n'a pas acquis : tapez 1,08",
+     {hireDateIs(day(12)), isAway("0100", {day(19), day(23)}, 35), takesDaysBack(1680, 102, 1.61),
+      typed(Cumul::PlafondSalarie, 1937.9)},
+     {typed(Cumul::CongesAcquis, 1.08)},
+     1},
     {"heures de la période dépassent",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
      {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},

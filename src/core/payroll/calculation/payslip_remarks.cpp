@@ -86,6 +86,22 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
         bulletin.remarques << programText(u"CALCPV");
 }
 
+// Each day counts as its part of its month.
+double moisDe(const std::vector<Periode>& periodes)
+{
+    double total = 0;
+    for (const Periode& jours : periodes) {
+        for (DayNumber mois = DonneDebutDeMois(jours.debut); mois != 0 && mois <= jours.fin;
+             mois = AjouteMois(mois, 1)) {
+            const DayNumber fin = DonneFinDeMois(mois);
+            const int nombre =
+                daysBetween(std::max(mois, jours.debut), std::min(fin, jours.fin)) + 1;
+            total += double(nombre) / (daysBetween(mois, fin) + 1);
+        }
+    }
+    return total;
+}
+
 // What the days that are taken back from him leave on his payslip: they still raise his ceiling,
 // and their income tax stays withheld.
 void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris)
@@ -98,15 +114,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
-        for (const Periode& jours : repris) {
-            for (DayNumber mois = DonneDebutDeMois(jours.debut); mois != 0 && mois <= jours.fin;
-                 mois = AjouteMois(mois, 1)) {
-                const DayNumber fin = DonneFinDeMois(mois);
-                const int nombre =
-                    daysBetween(std::max(mois, jours.debut), std::min(fin, jours.fin)) + 1;
-                attendu -= *mensuel * nombre / (daysBetween(mois, fin) + 1);
-            }
-        }
+        attendu -= *mensuel * moisDe(repris);
         attendu = ArrondiDecimales(decimals, attendu);
         if (ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::PlafondSalarie)) !=
             attendu)
@@ -179,6 +187,25 @@ bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode
     });
 }
 
+// The leave of these days is typed, and replaces what an absence that is learnt with them takes.
+void remarkLeaveTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris,
+                          double typed)
+{
+    constexpr double negligible = 0.02;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::optional<double> sansAbsence = valueOf(contexte, "CP_TRAVAIL");
+    const std::optional<double> acquis = valueOf(contexte, "CP_PERIODE");
+    const F_CST* variable = contexte.donnees->constanteDuCumul(Cumul::CongesAcquis);
+    if (!sansAbsence || !acquis || !variable)
+        return;
+    const double perdus = *sansAbsence - *acquis;
+    const double rendus = moisDe(repris) * valueOf(contexte, "CONGE1").value_or(0);
+    const bool lacksThem = std::abs(typed - (*sansAbsence - rendus)) < std::abs(perdus) / 2;
+    if (std::abs(perdus) > negligible && lacksThem)
+        bulletin.say(u"CALCPR", variable->CT_Intitule.text(),
+                     formatAmount(ArrondiDecimales(2, *acquis - rendus)));
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -204,6 +231,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
             bulletin.say(hisHours ? u"CALHOC" : u"CAL19", FormateDate(each.debut),
                          FormateDate(each.fin));
     }
+    if (leaveIsTyped)
+        remarkLeaveTakenBack(bulletin, jours.enTrop, acquis->VB_.ElementCum.value());
     remarkDaysTakenBack(bulletin, jours.enTrop);
 }
 
