@@ -55,8 +55,16 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
 {
     prepare();
     ASSERT_THAT(user.rows(), SizeIs(1));
+    {
+        const BaseDADSU base(GSOC_CheminBase());
+        const auto periods = base.fichier<F_TDU_PERIODE>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(periods, 1)));
+        periods->CodePCS = "634c";
+        periods->StatutProfessionnel = "02"; // an employee, not a worker
+        ASSERT_TRUE(written(SMODIFIER(periods)));
+    }
     user.command("Contrôler");
-    EXPECT_THAT(user.boxText(), Says("Aucune anomalie"));
+    EXPECT_THAT(user.boxText(), Says("Aucune anomalie. Un point est à vérifier."));
     user.click("Fermer");
 
     user.command("Consulter les salariés");
@@ -74,7 +82,7 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
     user.click("Fermer");
 
     user.command("Transférer");
-    EXPECT_THAT(user.boxText(), Says("Le fichier est écrit"));
+    EXPECT_THAT(user.boxText(), Says("Un point est à vérifier. Le fichier est écrit"));
     user.click("Fermer");
     EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/AN2026-DADSU-2026-1.TXT")));
 

@@ -216,6 +216,8 @@ TEST_F(Histories, AnEditAmountsToOneReason)
     addCode(TypeTable::NatureContrat, "STAGE", "");
     fiche.FP_EtatPaieComplementaire = 1;
     fiche.FP_InfosDADSU_.StatutProf = "40";
+    fiche.FP_Contrat_.Nature = "CDD";
+    fiche.FP_Affectation_.Indice = "300";
 
     const std::pair<void (*)(F_RENSSAL&), const char*> cases[] = {
         {[](F_RENSSAL& f) { f.FP_Adr_.Commune = "Pau"; }, ""},

@@ -322,7 +322,7 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
 {
     const auto accounts = files.add<F_RIB>();
     ASSERT_TRUE(hasRecord(SPREMIERE(accounts, 1)));
-    accounts->RI_.Bic.clear();
+    accounts->RI_.Bic = "AGRI";
     ASSERT_TRUE(written(SMODIFIER(accounts)));
     const auto [edition, transfers] = payment(Virements);
     EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);

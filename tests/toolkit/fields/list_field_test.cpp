@@ -14,8 +14,10 @@
 #include <QClipboard>
 #include <QDir>
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QLineEdit>
 #include <QScrollBar>
+#include <QToolTip>
 #include <QTreeWidget>
 
 namespace ravo::test {
@@ -192,6 +194,21 @@ TEST_F(ListField, TypingJumpsAndTheSearchBoxNarrowsRowsAndTotals)
     user.click(*list().findChild<QLineEdit*>());
     user.type("1000"); // shown as 1 000,00
     EXPECT_EQ(codes().size(), 5);
+}
+
+TEST_F(ListField, ATextThatItsColumnCutsIsWholeInItsTip)
+{
+    hireFive();
+    open();
+    const auto tip = [&view = list().view()] {
+        const QPoint at = view.visualRect(view.model()->index(0, 1)).center();
+        QHelpEvent event(QEvent::ToolTip, at, view.viewport()->mapToGlobal(at));
+        QApplication::sendEvent(view.viewport(), &event);
+        return QToolTip::text();
+    };
+    EXPECT_EQ(tip(), "");
+    list().view().setColumnWidth(1, 30);
+    EXPECT_EQ(tip(), "<p>" + list().text(0, 1) + "</p>");
 }
 
 TEST_F(ListField, CopyingFromAnEmptyListCopiesNothing)

@@ -182,15 +182,18 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         heures->VB_.ValeurCum_.Intermediaire <= contrat)
         return;
     // Without a planning nobody knows the days of whoever comes once or twice a week: a month may
-    // have five of each.
+    // have five of each, but for a February of 28 days.
     constexpr double twoDays = 16;
-    constexpr int weeks = 5;
+    constexpr int weeks = 5, shortMonth = 28;
     const double semaine = heuresParSemaine(contrat);
-    const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0;
+    const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 &&
+                        DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
     const double possibles = anyDay ? semaine * weeks : contrat;
-    const double trop =
-        heures->VB_.ValeurCum_.Intermediaire - std::max(possibles, heuresPrevuesDuMois(bulletin));
-    if (trop > negligible)
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
+    if (trop > negligible && anyDay)
+        bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));
+    else if (trop > negligible)
         bulletin.say(u"CALHCP", formatAmount(trop));
 }
 

@@ -99,6 +99,14 @@ QString currencyOf(const BulletinDeDocument& bulletin)
                                  : bulletin.HA_Devise.text();
 }
 
+// Those of his payslip, as in the months without an absence, unless he was away for most of it.
+double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocument& bulletin)
+{
+    const bool mostlyThere = 2 * paie.cumul(Cumul::HeuresAbsence, bulletin) <
+                             paie.cumul(Cumul::HoraireContrat, bulletin);
+    return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
+}
+
 // Those of the month that he left in which pay for his time there.
 std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie,
                                                     DayNumber dernierJour)
@@ -352,7 +360,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
             line.PeriodeDebut = bulletin.HA_DebutPaiement;
         line.PeriodeFin = bulletin.HA_FinPaiement;
         line.DatePaie = bulletin.HA_DatePaiement;
-        line.NbHeuresTrav += paie.heuresTravaillees(pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
+        line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
         if (paie.sansHeures(bulletin))
             sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
@@ -378,7 +386,7 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
     }
     const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
-        month.NbHTrav += paie.heuresTravaillees(numero, bulletin);
+        month.NbHTrav += heuresDe(paie, numero, bulletin);
     for (const ZoneDuDernierMois& each : dernierMois) {
         if (each.element < preavis)
             zones.*each.zone = sommeDe(each, paie, bulletins);

@@ -78,12 +78,22 @@ bool isRead(const ControleDADSU& controle)
     return controle.lu;
 }
 
+// Those that don't keep the file from being written.
+QString remarksOf(const ControleDADSU& controle)
+{
+    const auto count = std::ranges::count(controle.anomalies, false, &AnomalieDADSU::refusee);
+    return count == 0   ? QString()
+           : count == 1 ? QString(" Un point est à vérifier.")
+                        : QString(" %1 points sont à vérifier.").arg(count);
+}
+
 QString countOf(const ControleDADSU& controle)
 {
-    const auto count = controle.anomalies.size();
-    return count == 0   ? QString("Aucune anomalie.")
-           : count == 1 ? QString("Une anomalie est à corriger.")
-                        : QString("%1 anomalies sont à corriger.").arg(count);
+    const auto count = std::ranges::count_if(controle.anomalies, &AnomalieDADSU::refusee);
+    return (count == 0   ? QString("Aucune anomalie.")
+            : count == 1 ? QString("Une anomalie est à corriger.")
+                         : QString("%1 anomalies sont à corriger.").arg(count)) +
+           remarksOf(controle);
 }
 
 // Whether most of its employees are in that one too: somebody may have moved between two sites that
@@ -208,7 +218,7 @@ void transferDADSU(int declaration, bool envoi)
     }
     if (!isRead(controle))
         return;
-    if (!controle.anomalies.empty()) {
+    if (std::ranges::any_of(controle.anomalies, &AnomalieDADSU::refusee)) {
         const QString conclusion = countOf(controle) + " Le fichier n'a pas été écrit.";
         show(declaration, conclusion, std::move(controle));
         return;
@@ -227,7 +237,8 @@ void transferDADSU(int declaration, bool envoi)
     }
     if (!noteTransfer(base, declarations))
         MAIN_AfficheMessage(Boite::Information, NonNote);
-    show(declaration, "Le fichier est écrit : " + path, std::move(controle));
+    const QString conclusion = (remarksOf(controle) + " Le fichier est écrit : " + path).trimmed();
+    show(declaration, conclusion, std::move(controle));
     if (envoi)
         send(entetes, path);
 }

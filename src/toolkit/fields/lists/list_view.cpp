@@ -11,6 +11,7 @@
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QToolTip>
 
 #include <numeric>
 
@@ -78,6 +79,23 @@ public:
         painter->drawText(room, cell.displayAlignment | Qt::TextSingleLine,
                           cell.fontMetrics.elidedText(line, Qt::ElideRight, room.width()));
         painter->restore();
+    }
+
+    // The whole of a text that its column cuts.
+    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                   const QModelIndex& index) override
+    {
+        if (event->type() != QEvent::ToolTip)
+            return QStyledItemDelegate::helpEvent(event, view, option, index);
+        const QString text = index.data().toString();
+        const bool picture =
+            index.data(ListModel::MarkRole).isValid() || index.data(Qt::DecorationRole).isValid();
+        const int room = option.rect.width() - 2 * cellPadding - (picture ? iconWidth : 0);
+        const bool cut = text.contains(QChar::LineSeparator) ||
+                         option.fontMetrics.horizontalAdvance(text) > room;
+        const QString whole = text.toHtmlEscaped().replace(QChar::LineSeparator, "<br>");
+        QToolTip::showText(event->globalPos(), cut ? "<p>" + whole + "</p>" : QString(), view);
+        return true;
     }
 
 private:

@@ -285,6 +285,27 @@ TEST_F(PapersOfAStay, CountNoHourOfAMonthThatHeWasAwayForAndAllOfAnother)
     }
 }
 
+// February has 20 of his days, and his payslip the hours of a mean month.
+TEST_F(PapersOfAStay, TakeTheHoursOfAShortAbsenceFromThoseOfThePayslip)
+{
+    constexpr auto him = "0001";
+    const DayNumber late = JourDepuisDate(10, 2, 2026);
+    hirePaid(him, 2000);
+    isAbsent(him, "0100", {late, late}, 2);
+    runMonths(3);
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.image.FA_.DernierJour = JourDepuisDate(31, 3, 2026);
+    attestation.compute(true);
+    std::vector<double> hours;
+    for (const auto& month : attestation.image.FA_.Sal_12mois_) {
+        if (month.PeriodeDebut != 0)
+            hours.push_back(month.NbHeuresTrav);
+    }
+    EXPECT_THAT(hours, ::testing::ElementsAre(151.67, 149.67, 151.67));
+}
+
 TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };

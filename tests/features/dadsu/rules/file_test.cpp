@@ -123,7 +123,10 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     files->FP_InfosDADSU_.StatutProf = "02";
     ASSERT_TRUE(written(SMODIFIER(files)));
 
-    const QString messages = messagesOf(declaration()).join('\n');
+    const int id = declaration();
+    for (const AnomalieDADSU& each : checkDeclaration(das, id).anomalies)
+        EXPECT_EQ(each.refusee, !each.message.contains("634c")) << each.message.toStdString();
+    const QString messages = messagesOf(id).join('\n');
     EXPECT_EQ(messages.count("0002 BENALI"), messages.count('\n') + 1) << messages.toStdString();
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("1801149999065 est faux"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("taux d'accident du travail manque"));

@@ -293,6 +293,7 @@ private:
     }
 
     // An agreement may call many jobs what it likes, but no worker an employee, nor the reverse.
+    // Declarations were accepted so for years.
     void checkStatus(const F_TDU_PERIODE& period)
     {
         struct Metier {
@@ -308,14 +309,17 @@ private:
         for (const Metier& metier : metiers) {
             if (pcs.startsWith(metier.codes) &&
                 (metier.statuts.contains(period.StatutProfessionnel.text().trimmed()) ||
-                 metier.conventions.contains(period.CategorieConvention)))
+                 metier.conventions.contains(period.CategorieConvention))) {
                 add({},
-                    QString("Période du %1 : son code PCS %2 est celui d'un %3, ses statuts "
-                            "disent autre chose. Corrigez dans sa fiche « Statut professionnel » "
-                            "et « Statut conventionnel » (page Poste) ou « Code PCS » (page "
-                            "DADS-U), « Sans historique », puis préparez à nouveau la "
+                    QString("À vérifier, période du %1 : son code PCS %2 est celui d'un %3, ses "
+                            "statuts disent autre chose. Corrigez sans historique « Statut "
+                            "professionnel » et « Statut conventionnel » (page Poste de sa fiche, "
+                            "ou pour plusieurs salariés « Modification globale des fiches », page "
+                            "Statut) ou « Code PCS » (page DADS-U), puis préparez à nouveau la "
                             "déclaration.")
                         .arg(FormateDate(period.Debut), pcs, metier.nom));
+                result_.anomalies.back().refusee = false;
+            }
         }
     }
 

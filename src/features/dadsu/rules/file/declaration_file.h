@@ -6,12 +6,13 @@
 
 namespace ravo {
 
-// What a declaration would be refused for.
+// What a declaration would be refused for, or what is only to be looked at.
 struct AnomalieDADSU {
     QString qui;
     QString rubrique; // its identifier; empty when the anomaly is about none
     QString libelle;
     QString message;
+    bool refusee = true;
 };
 
 struct ControleDADSU {

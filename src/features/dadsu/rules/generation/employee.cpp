@@ -604,7 +604,7 @@ void Generateur::reportAbsence(Salarie& employee, const Absence& absence)
     ligne.fin = absence.evenement.EV_PeriodeFin;
     ligne.motifDebut = absence.code + ' ' +
                        (motif->TA_CodeDADSU == absence.code ? motif->TA_Intitule.text()
-                                                            : QString("Activité partielle"));
+                                                            : QString("Chômage partiel"));
     report(employee, LigneRapportDADSU::Evenement, ligne);
 }
 
