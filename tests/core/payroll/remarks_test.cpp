@@ -284,6 +284,11 @@ const Remark remarks[] = {
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
      {typed(dismissal, amount, 416.67)}},
+    // and of 1 352, by the hour
+    {"la loi donne au moins 225,33",
+     {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 104), isThereSince(day(31, 5) - 365),
+      leavesOn(day(31), "LIC"), typed(dismissal, amount, 200)},
+     {typed(dismissal, amount, 225.33)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},

@@ -14,6 +14,7 @@
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -72,6 +73,14 @@ double anneesDePresence(const F_RENSSAL& fiche)
     return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
 }
 
+// Paid by the hour, he has that of the hours that he works on average.
+double salaireDUnMois(ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
+               ? valueOf(contexte, "SAL_CONTRA").value_or(0) * partDeSonHoraire(contexte)
+               : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+}
+
 } // namespace
 
 // The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
@@ -80,7 +89,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
     constexpr int departVolontaire = 535;
     constexpr double negligible = 0.99;
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
         isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
@@ -102,7 +111,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                             rubrique->RU_Intitule.text());
     const int decimals = contexte.decimales.montant;
     const double minimum = ArrondiDecimales(
-        decimals, CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) *
+        decimals, salaireDUnMois(contexte) *
                       moisDIndemnite(anneesDePresence(fiche), due == departVolontaire));
     if (payee < minimum * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
