@@ -232,18 +232,24 @@ TEST_F(Payments, AFullDiskKeepsTheTransfersOfLastMonthAndSaysSo)
         EXPECT_EQ(contentOf(file), good);
 }
 
-TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
+// Everybody, from one account whose BIC is that one for this run.
+void payFromOneAccount(Scenario& user, const QString& bic, const QString& path)
 {
-    const QString path = productPath("TOUS.xml");
     user.command("Virements");
     user.click("Compte");
     user.command("Choisir");
     user.click("Coordonnées");
-    user.fill("BIC", "ABCDFRPPXXX");
+    user.fill("BIC", bic);
     user.click("OK");
     user.files = {path};
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
+}
+
+TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
+{
+    const QString path = productPath("TOUS.xml");
+    payFromOneAccount(user, "ABCDFRPPXXX", path);
     EXPECT_EQ(announced(path), "18 42660.89");
     EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
     for (const F_RIB& compte : records(openFile<F_RIB>(), 1))
@@ -253,15 +259,7 @@ TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
 TEST_F(Payments, AnIBANIsEnoughToPayFrom)
 {
     const QString path = productPath("IBAN.xml");
-    user.command("Virements");
-    user.click("Compte");
-    user.command("Choisir");
-    user.click("Coordonnées");
-    user.fill("BIC", "");
-    user.click("OK");
-    user.files = {path};
-    user.click("Créer le fichier de virements");
-    user.click("Créer le fichier");
+    payFromOneAccount(user, "", path);
     EXPECT_EQ(announced(path), "18 42660.89");
     EXPECT_TRUE(contentOf(path).contains("<DbtrAgt><FinInstnId><Othr><Id>NOTPROVIDED</Id></Othr>"
                                          "</FinInstnId></DbtrAgt>"));
