@@ -49,6 +49,8 @@ bool isSalaryPaid(const ContexteEvaluation& contexte);
 // Seasonal workers, and those who are hired by the day or for their holidays.
 bool estOccasionnel(const BulletinCalcule& bulletin);
 
+bool estApprenti(const BulletinCalcule& bulletin);
+
 // Who has no contract of employment.
 bool isOfficer(const BulletinCalcule& bulletin);
 
