@@ -390,6 +390,10 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    {"un mandat social, et « Assurance chômage »", {contractIs("MANDATAIRE")}, {modelIs(4)}},
+    {"et « Assurance chômage » manque à son bulletin",
+     {contractIs("CDI"), modelIs(4)},
+     {contractIs("MANDATAIRE")}},
     {"un apprenti dont la date de naissance manque",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(0), salaryIs(783.9)},
      {isBornOn(JourDepuisDate(12, 5, 2006))}},
@@ -662,6 +666,25 @@ TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheRetur
     typed(healthCover, amount, 20)(him);
     typed(monthlyBonus, amount, 190)(him);
     EXPECT_THAT(said(), Not(HasSubstr(asked))) << "nor of who never had it";
+}
+
+TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
+{
+    constexpr int healthCover = 6200, december = 12;
+    constexpr auto asked = "y manquent encore : Mutuelle (20,00). Si";
+    hired(day(1))(him);
+    for (const int month : {2, december}) { // the year has nothing of an absence before it
+        runMonths(month == december ? december - 3 : 1);
+        isAbsent(him, "0100", {day(1, month), DonneFinDeMois(day(1, month))}, std::nullopt);
+        lacks(healthCover)(him);
+        EXPECT_THAT(said(), Not(HasSubstr("y manquent")));
+        runMonths(1);
+        EXPECT_THAT(said(), HasSubstr(asked));
+        enterPayslip(him, [](BulletinEnSaisie& saisie) {
+            EXPECT_TRUE(saisie.addRubrique(itemOf(healthCover)));
+        });
+        EXPECT_THAT(said(), Not(HasSubstr("y manquent")));
+    }
 }
 
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)

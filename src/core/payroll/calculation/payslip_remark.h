@@ -90,6 +90,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
+void remarkOfficer(const BulletinCalcule& bulletin);
 void remarkUntypedHours(const BulletinCalcule& bulletin);
 void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);

@@ -385,6 +385,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,
+                              remarkOfficer,
                               remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,
