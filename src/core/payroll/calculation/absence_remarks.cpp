@@ -469,6 +469,38 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
 
 } // namespace
 
+// Who works no day of a month makes no journey, and the price of his pass is kept from month to
+// month.
+void remarkUnusedPass(const BulletinCalcule& bulletin)
+{
+    constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
+    constexpr double rounding = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto heures = [&](int cumul, ValeurCumul bulletins = ValeurCumul::Intermediaire) {
+        return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
+    };
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const bool isAway =
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire
+            ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
+                  rounding
+            : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
+                  value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
+    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
+    if (!isAway || (depart != 0 && depart < bulletin.periode.debut))
+        return;
+    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
+        if (!rubrique || rubrique->RU_CodeMemo.text() != memoTransport)
+            continue;
+        const double montant =
+            LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial);
+        if (montant > 0)
+            bulletin.say(u"CALTRA", rubrique->RU_Intitule.text(),
+                         formatAmount(montant, contexte.decimales.montant));
+    }
+}
+
 // His health cover, his car or a bonus may have been typed as 0 for an absence. They stay so after
 // his return, until somebody takes that back.
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
@@ -480,7 +512,14 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     if (aZero.empty() || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
         valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
         return;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
     const auto absence = [&](const BulletinPaye& paye) {
+        // Of who is paid by the hour, a month without any may have no absence.
+        const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
+        if (isPaidByTheHour && paye.cumuls.contains(Cumul::HoraireContrat) &&
+            (payees == paye.cumuls.end() || payees->second == 0))
+            return contrat;
         double heures = 0;
         for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
             const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(QString(code));
@@ -492,9 +531,7 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie, {DonneDebutDeMois(veille), veille});
-    if (paie.bulletins().empty() ||
-        absence(paie.bulletins().back()) <
-            nearlyAll * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat))
+    if (paie.bulletins().empty() || absence(paie.bulletins().back()) < nearlyAll * contrat)
         return;
     paie.read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
     QStringList lignes;
