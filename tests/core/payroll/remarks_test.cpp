@@ -687,6 +687,35 @@ TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
     }
 }
 
+// A teacher without lessons, and an employee on maternity leave.
+TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
+{
+    constexpr int pass = 8110;
+    constexpr auto unused = "« Frais de transport » lui paie 45,40";
+    constexpr auto absente = "0002";
+    for (const char* matricule : {him, absente}) {
+        hired(day(1))(matricule);
+        has(pass)(matricule);
+        typed(pass, amount, 45.4)(matricule);
+    }
+    isPaidByTheHour(52, 25)(him);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 0)(him);
+    EXPECT_THAT(said(), HasSubstr(unused));
+    typed(pass, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    isAbsent(absente, "0130", {day(1, 2), day(28, 2)}, std::nullopt);
+    EXPECT_THAT(said(), HasSubstr(unused));
+    typed(pass, amount, 0)(absente);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    constexpr auto back = "encore à 0, comme pendant son absence : Frais de transport (45,40)";
+    EXPECT_EQ(QString::fromStdString(said()).count(back), 2);
+}
+
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
 {
     constexpr int car = 600;
