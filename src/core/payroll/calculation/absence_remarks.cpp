@@ -512,6 +512,38 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
 
 } // namespace
 
+// Who works no day of a month makes no journey, and the price of his pass is kept from month to
+// month.
+void remarkUnusedPass(const BulletinCalcule& bulletin)
+{
+    constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
+    constexpr double rounding = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto heures = [&](int cumul, ValeurCumul bulletins = ValeurCumul::Intermediaire) {
+        return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
+    };
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const bool isAway =
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire
+            ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
+                  rounding
+            : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
+                  value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
+    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
+    if (!isAway || (depart != 0 && depart < bulletin.periode.debut))
+        return;
+    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
+        if (!rubrique || rubrique->RU_CodeMemo.text() != memoTransport)
+            continue;
+        const double montant =
+            LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial);
+        if (montant > 0)
+            bulletin.say(u"CALTRA", rubrique->RU_Intitule.text(),
+                         formatAmount(montant, contexte.decimales.montant));
+    }
+}
+
 // His health cover, his car or a bonus may have been typed as 0, or taken off his payslip, for an
 // absence. They stay so after his return, until somebody takes that back.
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
@@ -519,13 +551,20 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     constexpr double nearlyAll = 0.8; // of the hours of a contract, which short months don't reach
     constexpr int longest = 37;       // a parental leave, in months
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double aMonth = nearlyAll * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double aMonth = nearlyAll * contrat;
     const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte);
     const bool mayLack = mayLackLines(contexte, aMonth);
     if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
         valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
         return;
+    const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
     const auto absence = [&](const BulletinPaye& paye) {
+        // Of who is paid by the hour, a month without any may have no absence.
+        const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
+        if (isPaidByTheHour && paye.cumuls.contains(Cumul::HoraireContrat) &&
+            (payees == paye.cumuls.end() || payees->second == 0))
+            return contrat;
         double heures = 0;
         for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
             const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(QString(code));

@@ -373,6 +373,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,
                               remarkBenefitOfTheArrival,
+                              remarkUnusedPass,
                               remarkStillSwitchedOff,
                               remarkInstalment,
                               remarkSeizure,

@@ -76,6 +76,11 @@ bool estOccasionnel(const BulletinCalcule& bulletin)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+bool estApprenti(const BulletinCalcule& bulletin)
+{
+    return natureDeclaree(bulletin) == apprentissage;
+}
+
 bool isOfficer(const BulletinCalcule& bulletin)
 {
     constexpr QStringView sansContrat = u"90";
