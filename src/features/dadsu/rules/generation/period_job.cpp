@@ -107,7 +107,8 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
                         : fiche.FP_Fiscales_.TravailALetranger ? "02"
                                                                : "";
     p.SituationAdministrative = UGENUTIL_CodeListe(Situations, fiche.FP_SituationAdministrative);
-    p.AssujettiAssedic = UGENUTIL_CodeListe(AssurancesChomage, fiche.FP_AssujettissementAssedic);
+    p.AssujettiAssedic = UGENUTIL_CodeListe(
+        AssurancesChomage, isOfficer(p) ? nonAssujetti : fiche.FP_AssujettissementAssedic);
     if (fiche.FP_CodeCaisseDeCongesPayes >= 1 && fiche.FP_CodeCaisseDeCongesPayes <= 3)
         p.CaisseConges = QString("0%1").arg(fiche.FP_CodeCaisseDeCongesPayes);
     p.NumeroCaisseConges = fiche.FP_NoDeCaisseDeCongesPayes;
