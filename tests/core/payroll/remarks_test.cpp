@@ -219,7 +219,8 @@ constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
-constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
+constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
+              dismissal = 8050;
 
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
@@ -351,6 +352,11 @@ const Remark remarks[] = {
      {hoursAre(138.67, 1733.38), typed(complementaryHours, 14)},
      {typed(complementaryHours, 13)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    // What he sells is the pay of the hours that he works, and may be too little.
+    {"moins que le SMIC", {salaryIs(1000), typed(results, amount, 800)}, {absent("0100", 12, 7)}},
+    {"ajoutez 323,03 à « Prime de rendement »",
+     {salaryIs(1000), typed(results, amount, 500)},
+     {typed(results, amount, 823.03)}},
     // The pay of other hours is none of these, whereas his meals are.
     {"moins que le SMIC",
      {salaryIs(1700), typed(overtime, 20)},
