@@ -140,17 +140,85 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     const double legales = valueOf(contexte, "H_LEGALES").value_or(0);
     if (contrat <= 0 || legales <= 0)
         return;
+    // Dated ones as well, but for those that the run made of a week beyond the legal hours.
+    const auto dated = [&] {
+        const F_CUMSAL *premieres = cumulNomme(contexte, "H_SUP25"),
+                       *suivantes = cumulNomme(contexte, "H_SUP50");
+        if ((!premieres || premieres->VB_.ValeurEvt <= 0) &&
+            (!suivantes || suivantes->VB_.ValeurEvt <= 0))
+            return 0.0;
+        double heures = 0;
+        for (const F_GHRSAL& e :
+             evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                 contexte.salarie->SA_No_Salarie, bulletin.periode)) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+                !e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e))
+                heures += e.EV_Valeur;
+        }
+        return heures;
+    };
     const double complementaires = typed("H_COMPL");
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
         return;
     }
-    const double supplementaires = typed("H_SUP25") + typed("H_SUP50");
+    const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
     const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
+}
+
+// A monthly wage is the same in a short month and in a long one, and hours beyond the contract have
+// a premium: hours worked that are typed for the period would change the one, and lack the other.
+// Whoever corrects a past month types its pay as well.
+void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (!heures || !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        return;
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (contrat <= 0 || std::abs(tapees - contrat) <= negligible ||
+        (tapees < contrat &&
+         std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
+        std::ranges::none_of(contexte.donnees->rubriquesActives(), isWorkedOut))
+        return;
+    bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
+}
+
+// The reductions of the employer are counted by the hour.
+void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
+{
+    constexpr std::array lignes{200, 210, 220, 230}; // of the standard plan
+    constexpr int premiereComplementaire = 220;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    for (const int code : lignes) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) <= 0 ||
+            !ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        const F_CUMSAL* complementaires =
+            code < premiereComplementaire ? nullptr : cumulNomme(contexte, "H_COMPL");
+        if (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire == 0
+                            : ligne.valeur(Element::Nombre) == 0)
+            return bulletin.say(u"CALHSN", rubrique->RU_Intitule.text());
+    }
 }
 
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
@@ -283,6 +351,8 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkKindOfExtraHours(bulletin);
+    remarkHoursOfMonthlyWage(bulletin);
+    remarkHoursWithoutNumber(bulletin);
     remarkYearlyQuota(bulletin);
 }
 
