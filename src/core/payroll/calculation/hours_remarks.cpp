@@ -193,8 +193,7 @@ void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
                !ligne.operande(Element::MontantSalarial).isEntered();
     };
     if (contrat <= 0 || std::abs(tapees - contrat) <= negligible ||
-        (tapees < contrat &&
-         std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
+        (tapees < contrat && std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
         std::ranges::none_of(contexte.donnees->rubriquesActives(), isWorkedOut))
         return;
     bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
@@ -229,7 +228,8 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
 }
 
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
-// L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget them.
+// L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
+// them.
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
 {
     constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
@@ -243,8 +243,7 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
     const double semaine =
         heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
     const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (tapees <= 0 ||
-        (semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0))
+    if (tapees <= 0 || (semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0))
         return;
     const auto& presence = fiche.FP_Societe_;
     const DayNumber depuis =
@@ -330,7 +329,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
-    if (semaines.heures > negligible && reste > negligible) // or some of a past month are taken back
+    if (semaines.heures > negligible &&
+        reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
     else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
@@ -382,6 +382,23 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin), formatAmount(due, decimals),
                      rappel->RU_Intitule.text());
+}
+
+// A monthly wage pays them, whether he came or not: only an absence withholds any.
+void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresNonPayees& semaines)
+{
+    constexpr double negligible = 0.99;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (semaines.manquantes <= negligible || type == TypeSalaire::Horaire ||
+        type == TypeSalaire::Aucun)
+        return;
+    const DayNumber debut = bulletin.periode.debut; // with those that were typed without a date
+    const double manquantes = semaines.manquantes - heuresRetenues(contexte, {debut, debut}) -
+                              CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
+    if (manquantes > negligible)
+        bulletin.say(u"CALHMO", formatAmount(manquantes), FormateDate(semaines.semaines.debut),
+                     FormateDate(semaines.semaines.fin));
 }
 
 // A yearly number of hours has overtime as any contract has.
@@ -444,6 +461,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
+    remarkFewerHours(bulletin, semaines);
     remarkKindOfExtraHours(bulletin);
     remarkHoursOfMonthlyWage(bulletin);
     remarkHoursWithoutNumber(bulletin);
