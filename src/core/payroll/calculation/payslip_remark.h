@@ -50,6 +50,8 @@ bool isSalaryPaid(const ContexteEvaluation& contexte);
 // Seasonal workers, and those who are hired by the day or for their holidays.
 bool estOccasionnel(const BulletinCalcule& bulletin);
 
+bool estApprenti(const BulletinCalcule& bulletin);
+
 // Who has no contract of employment.
 bool isOfficer(const BulletinCalcule& bulletin);
 
@@ -90,6 +92,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
+void remarkOfficer(const BulletinCalcule& bulletin);
 void remarkUntypedHours(const BulletinCalcule& bulletin);
 void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);

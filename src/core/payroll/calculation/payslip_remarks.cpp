@@ -386,6 +386,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,
+                              remarkOfficer,
                               remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,

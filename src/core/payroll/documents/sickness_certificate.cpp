@@ -72,7 +72,7 @@ void AttestationMaladie::propose()
     zones.AM_CerfaL = Courant;
     zones.AM_MotifArret = Maladie;
     zones.AM_DateNaissanceEnfant = 0;
-    if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
+    if (const std::optional<ArretConnu> arret = dernierArret(dossier, GenreDArret::Maladie)) {
         zones.AM_MotifArret = motifCertifie(arret->motif);
         const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
         zones.AM_DernierJour = dernierJour;

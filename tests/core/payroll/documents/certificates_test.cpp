@@ -322,6 +322,23 @@ TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
     EXPECT_FALSE(maladie.arretCorrige());
 }
 
+TEST_F(PapersOfAStay, StateTheLastStoppageOfTheirOwnKind)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hirePaid("0001", 2000);
+    isAbsent("0001", "0110", {day(1, 12), day(1, 16)}, std::nullopt);
+    isAbsent("0001", "0120", {day(2, 9), day(2, 13)}, std::nullopt);
+    isAbsent("0001", "0140", {day(3, 2), day(3, 26)}, std::nullopt);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationMaladie maladie(dossier);
+    maladie.propose();
+    EXPECT_EQ(maladie.atteste(), (ArretAtteste{day(2, 27), day(3, 27)}));
+    AttestationAccident accident(dossier);
+    accident.propose();
+    EXPECT_EQ(accident.atteste(), (ArretAtteste{day(2, 6), day(2, 16)}));
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {
