@@ -113,6 +113,8 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
 // The first day of the leave year that the day is in.
 DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour);
+// That of a year which ends with the month `cloture`.
+DayNumber debutAnneeConges(int cloture, DayNumber jour);
 // The weeks that he was to work in the leave year or in his contract, up to that day or to his
 // departure. One that is cut counts for its part of the hours.
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour);
