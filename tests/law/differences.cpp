@@ -11,8 +11,8 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents, the price of a day of leave or of an hour among them, and
-// each month the days that it earns to hundredths.
+// Each payslip rounds its lines to cents, the price of an hour among them, and each month the days
+// of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
@@ -42,8 +42,6 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        // A day of leave has two prices: that of the salary which it replaces, and its own.
-        ofPrices += (2 * std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofPrices += due[month].more * 1.5 * roundingOfPrice;
         // A payslip has hundredths of hours, and half a day may have a half of one.
         const auto halfDays = std::ranges::count_if(life.absences, [=](const Absence& each) {

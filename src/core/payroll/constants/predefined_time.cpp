@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -92,6 +93,7 @@ enum SubTempsDeTravail {
     JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
     PartDuForfait,    // that they are of a full time; 1 for whoever has none
     PartDeLHoraire,   // that he works, paid by the hour; 1 for others
+    SemainesDAbsence, // of SemainesDeConges, those of absences that feed cumul CT_Operande2
 };
 
 // From the weekly model of the event's first day.
@@ -272,6 +274,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
+    case SemainesDAbsence:
+        return semainesRetenues(demande.contexte,
+                                joursDeConges(demande.contexte, demande.contexte.finPeriode),
+                                demande.second);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
