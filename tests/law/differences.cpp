@@ -32,9 +32,10 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double earned = 0, ofPrices = 0;
+    double earned = 0, ofPrices = 0, ofLeave = 0;
     double& salary = missing[1];
     double& leave = missing[2];
+    const double& untaken = missing[3];
     for (std::size_t month = 0; month < due.size(); ++month) {
         double sum = 0;
         for (std::size_t part = 0; part < missing.size(); ++part) {
@@ -50,13 +51,17 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         });
         if (halfDays != 0 && due[month].paidHours > 0)
             ofPrices += double(halfDays) * due[month].salary / due[month].paidHours / 200;
-        ofPrices += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
-            ofPrices += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
-        ofPrices += due[month].doubtful;
+            ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
+        ofLeave += due[month].doubtful;
+        // The days that are left are paid to the cent, or by a tenth of what was rounded before.
+        if (due[month].untaken != 0)
+            ofLeave += 0.015 + ofPrices / 10;
         earned += due[month].earned;
-        if (std::abs(sum) <= rounding * double(month + 1) + ofPrices)
+        if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
+            std::abs(untaken) <= ofLeave)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)

@@ -175,6 +175,9 @@ constexpr const char* kept[] = {
     "leave 2026-05-04 2026-05-09",
     "permanent hourly 2026-01-01, pays 13 for 104, hours 1 30, hours 2 30, hours 3 30, hours 4 30, "
     "ill 2026-05-04 2026-05-29, leave 2026-06-08 2026-06-13",
+    // April has the hours of the contract, but only with those that he worked more.
+    "permanent hourly 2026-01-20, pays 18.1 for 104 week 6 6 0 6 6 0 0, "
+    "left 2026-09-20 resignation, hours 2 29, hours 3 4, hours 4 2, hours 6 4, hours 7 4",
     // An absence takes weeks of the hours that he had then.
     "seasonal 2026-01-01 2026-11-25, pays 2000 for 104, from 5 pays 3000 for 151.67, "
     "unpaid 2026-01-26 2026-02-06",
