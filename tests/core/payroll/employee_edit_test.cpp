@@ -476,6 +476,11 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
          },
          january(12)},
         {"another accident rate", rate(2), january(1)},
+        {"the scheme of Alsace-Moselle",
+         [](SaisieSalarie& saisie) { saisie.fiche.FP_AlsaceMoselle = 1; }, january(1)},
+        {"work across the border",
+         [](SaisieSalarie& saisie) { saisie.fiche.FP_Fiscales_.TravailFrontalier = 1; },
+         january(1)},
         {"a status that was missing",
          [](SaisieSalarie& saisie) { saisie.fiche.FP_InfosDADSU_.StatutProf = "12"; }, 0},
     };

@@ -248,6 +248,9 @@ const Remark remarks[] = {
     // for half of a year's days
     {"Un salaire de 800,00 pour 75,8", {salaryIs(800), hasAForfait(109)}, {salaryIs(911.54)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
+    {"Son contrat d'apprentissage finit le 31/01/2026",
+     {modelIs(3), fixedTermUntil(day(31)), contractIs("APPRENTI")},
+     {leavesOn(day(31), "FIN")}},
     // a Saturday and a Sunday
     {"planning n'a aucune heure du 10/01/2026 au 11/01/2026",
      {hireDateIs(day(10)), leavesOn(day(11), "FIN")},
@@ -304,6 +307,10 @@ const Remark remarks[] = {
     {"reste 10,00 heures de repos, qu'il ne prendra plus",
      {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
      {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
+    // He was paid one of his days of rest.
+    {"reste 3,00 heures de repos, qu'il ne prendra plus",
+     {typed(Cumul::ReposAcquis, 10), has(240), typed(240, Element::Nombre, 1), leavesOn(day(31))},
+     {typed(110, amount, 39.56), typed(Cumul::ReposPris, 3)}},
     {"2,00 heures de repos compensateur de plus",
      {typed(Cumul::ReposAcquis, 5), typed(Cumul::ReposPris, 7)},
      {typed(Cumul::ReposPris, 5)}},
@@ -383,6 +390,10 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    {"un mandat social, et « Assurance chômage »", {contractIs("MANDATAIRE")}, {modelIs(4)}},
+    {"et « Assurance chômage » manque à son bulletin",
+     {contractIs("CDI"), modelIs(4)},
+     {contractIs("MANDATAIRE")}},
     {"un apprenti dont la date de naissance manque",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(0), salaryIs(783.9)},
      {isBornOn(JourDepuisDate(12, 5, 2006))}},
@@ -655,6 +666,54 @@ TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheRetur
     typed(healthCover, amount, 20)(him);
     typed(monthlyBonus, amount, 190)(him);
     EXPECT_THAT(said(), Not(HasSubstr(asked))) << "nor of who never had it";
+}
+
+TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
+{
+    constexpr int healthCover = 6200, december = 12;
+    constexpr auto asked = "y manquent encore : Mutuelle (20,00). Si";
+    hired(day(1))(him);
+    for (const int month : {2, december}) { // the year has nothing of an absence before it
+        runMonths(month == december ? december - 3 : 1);
+        isAbsent(him, "0100", {day(1, month), DonneFinDeMois(day(1, month))}, std::nullopt);
+        lacks(healthCover)(him);
+        EXPECT_THAT(said(), Not(HasSubstr("y manquent")));
+        runMonths(1);
+        EXPECT_THAT(said(), HasSubstr(asked));
+        enterPayslip(him, [](BulletinEnSaisie& saisie) {
+            EXPECT_TRUE(saisie.addRubrique(itemOf(healthCover)));
+        });
+        EXPECT_THAT(said(), Not(HasSubstr("y manquent")));
+    }
+}
+
+// A teacher without lessons, and an employee on maternity leave.
+TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
+{
+    constexpr int pass = 8110;
+    constexpr auto unused = "« Frais de transport » lui paie 45,40";
+    constexpr auto absente = "0002";
+    for (const char* matricule : {him, absente}) {
+        hired(day(1))(matricule);
+        has(pass)(matricule);
+        typed(pass, amount, 45.4)(matricule);
+    }
+    isPaidByTheHour(52, 25)(him);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 0)(him);
+    EXPECT_THAT(said(), HasSubstr(unused));
+    typed(pass, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    isAbsent(absente, "0130", {day(1, 2), day(28, 2)}, std::nullopt);
+    EXPECT_THAT(said(), HasSubstr(unused));
+    typed(pass, amount, 0)(absente);
+    EXPECT_THAT(said(), Not(HasSubstr(unused)));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    constexpr auto back = "encore à 0, comme pendant son absence : Frais de transport (45,40)";
+    EXPECT_EQ(QString::fromStdString(said()).count(back), 2);
 }
 
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)

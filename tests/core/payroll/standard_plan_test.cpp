@@ -1042,6 +1042,25 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     EXPECT_NEAR(value(510), 600 + 6 * premium / 26, 0.03);
 }
 
+// A week has one Sunday, whatever hours he works in it.
+TEST_F(StandardPlan, LeaveHasAsManySundaysAfterOtherHours)
+{
+    constexpr int sunday = 306;
+    hirePaid("1", 2600);
+    enter(sunday, Element::Nombre, 14);
+    ASSERT_TRUE(calculate());
+    const double premium = value(sunday);
+    ASSERT_GT(premium, 60);
+    closeMonth();
+    enter(sunday, Element::Nombre, 0);
+    enterCumul(Cumul::HoraireContrat, 75.835);
+    enterCumul(Cumul::SalaireMensuel, 1300);
+    fiche().FP_Conges_.ResteAPrendre = 10;
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 300 + 6 * premium / 26, 0.03);
+}
+
 // He doesn't eat at work meanwhile (L3141-25). In the first month its own meals tell: 16 for the
 // salary of 20 days of 26.
 TEST_F(StandardPlan, LeaveHasTheMealsThatHeHasAtWork)
@@ -1079,6 +1098,23 @@ TEST_F(StandardPlan, ATrialOfFourWeeksEarnsThreeDays)
         else
             EXPECT_LT(value(520), 250);
     }
+}
+
+// Of an officer who has a contract beside his mandate, the record says whether he is insured.
+TEST_F(StandardPlan, WhoHasNoUnemploymentInsuranceHasNoGeneralReductionEither)
+{
+    constexpr int unemployment = 4100, guarantee = 4110, reduction = 7600, csg = 7100;
+    hirePaid("1", 2000);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(employer(unemployment), 80);
+    EXPECT_EQ(employer(guarantee), 5);
+    EXPECT_LT(employer(reduction), 0);
+    const double paid = value(csg);
+    fiche().FP_AssujettissementAssedic = 1;
+    ASSERT_TRUE(calculate());
+    for (const int item : {unemployment, guarantee, reduction, 7610})
+        EXPECT_EQ(employer(item), 0) << item;
+    EXPECT_EQ(value(csg), paid);
 }
 
 TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)

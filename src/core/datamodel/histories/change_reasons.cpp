@@ -164,14 +164,18 @@ private:
     {
         const auto situation = [](const F_RENSSAL& fiche) {
             const auto& infos = fiche.FP_InfosDADSU_;
+            const auto& fiscales = fiche.FP_Fiscales_;
             return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutCategoriel,
-                            fiche.FP_DadsCRC_.DureeNombre);
+                            fiche.FP_DadsCRC_.DureeNombre, fiscales.TravailFrontalier,
+                            fiscales.TravailALetranger);
         };
         // A worker whose code was missing was one before.
         return situation(ancienne_) != situation(nouvelle_) ||
                (isReplaced(ancienne_.FP_InfosDADSU_.StatutProf,
                            nouvelle_.FP_InfosDADSU_.StatutProf) &&
                 !statutConnuParSonPCS(ancienne_, nouvelle_)) ||
+               isReplaced(ancienne_.FP_Affectation2_Convention.Convention,
+                          nouvelle_.FP_Affectation2_Convention.Convention) ||
                contractChanged() || schemeChanged() || accidentRateChanged() || baseHoursChanged();
     }
 
@@ -195,9 +199,12 @@ private:
                !reasonOfCode(TypeTable::NatureContrat, nature).isEmpty();
     }
 
-    // An employee is under one basic scheme, or has one for each risk.
+    // An employee is under one basic scheme, or has one for each risk. That of Alsace-Moselle adds
+    // to it.
     bool schemeChanged() const
     {
+        if (ancienne_.FP_AlsaceMoselle != nouvelle_.FP_AlsaceMoselle)
+            return true;
         const auto risks = [](const F_RENSSAL& fiche) {
             const auto& autres = fiche.FP_AutresDADSU_;
             return std::tie(autres.CodeRisqueMalad, autres.CodeRisqueAT, autres.CodeRisqueVPat,

@@ -332,6 +332,8 @@ EnsembleHistoriques HST_DetecteChangements(const F_RENSSAL& ancienne, const F_RE
     if (ignoreSecondaires) {
         for (const int type : {Nationalite, SecuriteSociale, Arrets})
             changes.reset(type);
+        // His contributions and his declaration depend on this one.
+        changes[SecuriteSociale] = ancienne.FP_AlsaceMoselle != nouvelle.FP_AlsaceMoselle;
     }
     if (cumuls && isSalaryEntered(nouvelle, *cumuls))
         changes.set(Salaire);

@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -451,6 +452,48 @@ std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte)
     return aZero;
 }
 
+// Whether he was away for a month of this year, or of the one before, of which only his model may
+// tell that a line was taken off. Most haven't been, and their history need not be read.
+bool mayLackLines(ContexteEvaluation& contexte, double heures)
+{
+    double away = 0;
+    for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        away += cumul ? cumul->VB_.ValeurCum_.Annee.get() : 0;
+    }
+    const F_CUMSAL* payslips = cumulNomme(contexte, "NB_PERIODE");
+    return (away > 0 && away >= heures) ||
+           (payslips && payslips->VB_.ValeurCum_.Annee == 0 &&
+            !rubriquesRetirees(contexte.fichiers.files(),
+                               contexte.fiche->FP_Salaire_.BulletinModele)
+                 .empty());
+}
+
+// Those that his payslips had up to his absence, and this one hasn't: of his model, or kept from
+// month to month. What was for a month only is nothing that he lacks.
+std::vector<const F_RUB*> rubriquesPerdues(ContexteEvaluation& contexte,
+                                           std::span<const BulletinPaye> bulletins)
+{
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
+    const std::set<int> duModele = modele ? rubriquesDuModele(modele->lignes) : std::set<int>();
+    std::set<int> paid;
+    for (const BulletinPaye& paye : bulletins) {
+        for (const LignePayee& ligne : paye.lignes)
+            paid.insert(ligne.rubrique);
+    }
+    std::vector<const F_RUB*> perdues;
+    for (const int code : paid) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive() &&
+            (duModele.contains(code) ||
+             operandeDeRubrique(*rubrique, Element::MontantSalarial).flags &
+                 IndicateurElement::Conserve))
+            perdues.push_back(rubrique);
+    }
+    return perdues;
+}
+
 // What an absence took to 0: its amount on the last payslip before. Nothing when it was 0 already.
 std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int rubrique,
                                     const std::function<double(const BulletinPaye&)>& absence)
@@ -469,18 +512,59 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
 
 } // namespace
 
-// His health cover, his car or a bonus may have been typed as 0 for an absence. They stay so after
-// his return, until somebody takes that back.
+// Who works no day of a month makes no journey, and the price of his pass is kept from month to
+// month.
+void remarkUnusedPass(const BulletinCalcule& bulletin)
+{
+    constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
+    constexpr double rounding = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto heures = [&](int cumul, ValeurCumul bulletins = ValeurCumul::Intermediaire) {
+        return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
+    };
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const bool isAway =
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire
+            ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
+                  rounding
+            : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
+                  value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
+    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
+    if (!isAway || (depart != 0 && depart < bulletin.periode.debut))
+        return;
+    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
+        if (!rubrique || rubrique->RU_CodeMemo.text() != memoTransport)
+            continue;
+        const double montant =
+            LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial);
+        if (montant > 0)
+            bulletin.say(u"CALTRA", rubrique->RU_Intitule.text(),
+                         formatAmount(montant, contexte.decimales.montant));
+    }
+}
+
+// His health cover, his car or a bonus may have been typed as 0, or taken off his payslip, for an
+// absence. They stay so after his return, until somebody takes that back.
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
 {
     constexpr double nearlyAll = 0.8; // of the hours of a contract, which short months don't reach
     constexpr int longest = 37;       // a parental leave, in months
     ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double aMonth = nearlyAll * contrat;
     const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte);
-    if (aZero.empty() || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
+    const bool mayLack = mayLackLines(contexte, aMonth);
+    if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
         valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
         return;
+    const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
     const auto absence = [&](const BulletinPaye& paye) {
+        // Of who is paid by the hour, a month without any may have no absence.
+        const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
+        if (isPaidByTheHour && paye.cumuls.contains(Cumul::HoraireContrat) &&
+            (payees == paye.cumuls.end() || payees->second == 0))
+            return contrat;
         double heures = 0;
         for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
             const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(QString(code));
@@ -492,19 +576,22 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie, {DonneDebutDeMois(veille), veille});
-    if (paie.bulletins().empty() ||
-        absence(paie.bulletins().back()) <
-            nearlyAll * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat))
+    if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth)
         return;
     paie.read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
-    QStringList lignes;
-    for (const F_RUB* rubrique : aZero) {
-        if (const auto avant = montantDAvant(paie.bulletins(), rubrique->RU_Rubrique, absence))
-            lignes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
-                                             formatAmount(*avant, contexte.decimales.montant));
-    }
-    if (!lignes.isEmpty())
-        bulletin.say(u"CALABZ", lignes.join(", "));
+    const auto name = [&](QStringView remark, const std::vector<const F_RUB*>& rubriques) {
+        QStringList lignes;
+        for (const F_RUB* rubrique : rubriques) {
+            if (const auto avant = montantDAvant(paie.bulletins(), rubrique->RU_Rubrique, absence))
+                lignes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                                 formatAmount(*avant, contexte.decimales.montant));
+        }
+        if (!lignes.isEmpty())
+            bulletin.say(remark, lignes.join(", "));
+    };
+    name(u"CALABZ", aZero);
+    if (mayLack)
+        name(u"CALABR", rubriquesPerdues(contexte, paie.bulletins()));
 }
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -211,6 +212,12 @@ void completeFromItems(ContexteCalcul& contexte)
              {Cumul::HeuresSupplementaires, Cumul::HeuresTravaillees, Cumul::HeuresRemunerees})
             CALCCST_EcritValeurCumul(contexte, numero, valueOf(contexte, numero) + more);
     }
+    // The days of rest that he gives up for money aren't due any more, where they are counted.
+    const double rest = soldeDuRepos(contexte);
+    const double sold = rest > 0 ? std::min(rest, ofPlan(contexte, "RC_RACHETE").value_or(0)) : 0;
+    if (sold > 0)
+        CALCCST_EcritValeurCumul(contexte, Cumul::ReposPris,
+                                 valueOf(contexte, Cumul::ReposPris) + sold);
     if (const std::optional<double> ceiling = ofPlan(contexte, "PLAF_COTIS"))
         CALCCST_EcritValeurCumul(contexte, Cumul::PlafondSalarie, *ceiling);
 }

@@ -14,8 +14,9 @@ namespace ravo {
 constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
 // Those of absences and of leave.
 constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
-// Those of bonuses, of loans, and of health cover.
+// Those of bonuses, of loans, of health cover, and of the journeys to work.
 constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET", memoSante = u"SANTE";
+constexpr QStringView memoTransport = u"TRANS";
 
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
@@ -49,6 +50,8 @@ bool isSalaryPaid(const ContexteEvaluation& contexte);
 // Seasonal workers, and those who are hired by the day or for their holidays.
 bool estOccasionnel(const BulletinCalcule& bulletin);
 
+bool estApprenti(const BulletinCalcule& bulletin);
+
 // Who has no contract of employment.
 bool isOfficer(const BulletinCalcule& bulletin);
 
@@ -59,6 +62,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
+void remarkUnusedPass(const BulletinCalcule& bulletin);
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
 
@@ -88,6 +92,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
+void remarkOfficer(const BulletinCalcule& bulletin);
 void remarkUntypedHours(const BulletinCalcule& bulletin);
 void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);

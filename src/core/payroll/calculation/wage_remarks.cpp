@@ -41,16 +41,21 @@ bool isProfessionnalisation(const BulletinCalcule& bulletin)
     return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
 }
 
-// The item that exempts apprentices, which the plan names in the constant that reads its base.
-const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+// The item that the plan names in a constant which reads its base.
+const F_RUB* itemReadBy(const BulletinCalcule& bulletin, const char* constante)
 {
     DonneesDePaie& donnees = *bulletin.contexte.donnees;
-    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees(constante)) {
         const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
         if (rubrique && rubrique->RU_activite)
             return rubrique;
     }
     return nullptr;
+}
+
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+{
+    return itemReadBy(bulletin, "APP_LIGNE");
 }
 
 bool isExempted(const BulletinCalcule& bulletin)
@@ -71,10 +76,30 @@ bool estOccasionnel(const BulletinCalcule& bulletin)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+bool estApprenti(const BulletinCalcule& bulletin)
+{
+    return natureDeclaree(bulletin) == apprentissage;
+}
+
 bool isOfficer(const BulletinCalcule& bulletin)
 {
     constexpr QStringView sansContrat = u"90";
     return natureDeclaree(bulletin) == sansContrat;
+}
+
+// His model must go with his contract: without one he has neither leave nor unemployment insurance,
+// which his record may also say of somebody who has one.
+void remarkOfficer(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const F_RUB* chomage = itemReadBy(bulletin, "CSG_SOUS4P");
+    if (!chomage || natureDeclaree(bulletin).isEmpty())
+        return;
+    const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
+    if (isInsured && isOfficer(bulletin))
+        bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
+    else if (!isInsured && !isOfficer(bulletin) && fiche.FP_AssujettissementAssedic == 0)
+        bulletin.say(u"CALCHO", chomage->RU_Intitule.text());
 }
 
 void remarkApprenticeship(const BulletinCalcule& bulletin)

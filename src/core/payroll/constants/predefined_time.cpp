@@ -1,6 +1,7 @@
 // The predefined values of working time: the event being treated, its day, the controls.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -93,6 +94,10 @@ enum SubTempsDeTravail {
     JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
     PartDuForfait,    // that they are of a full time; 1 for whoever has none
     PartDeLHoraire,   // that he works, paid by the hour; 1 for others
+    PremierBulletin,  // its day: of the first closed payslip that has the contribution of
+                      // CT_Operande2
+    SansChomage,      // 1 for who has no unemployment insurance, as an officer without a contract
+    SansGarantie,     // nor the guarantee of salaries
     SemainesDAbsence, // of SemainesDeConges, those of absences that feed cumul CT_Operande2
 };
 
@@ -227,6 +232,29 @@ double typedNumber(const DemandePredefinie& demande)
     return nombre.isEntered() && !nombre.isCode() ? nombre.value() : 0;
 }
 
+// His record says it, or his contract.
+bool isUninsured(const DemandePredefinie& demande, bool garantie)
+{
+    constexpr Byte nonAssujetti = 1;
+    constexpr auto sansContrat = "90"; // for the annual declaration
+    const F_RENSSAL& fiche = demande.fiche;
+    const F_TAB* nature =
+        demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
+    return fiche.FP_AssujettissementAssedic == nonAssujetti ||
+           (garantie && fiche.FP_CodeAssujettissementAGS == nonAssujetti) ||
+           (nature && nature->TA_CodeDADSU == sansContrat);
+}
+
+// 0 for none.
+DayNumber firstPayslipWith(const DemandePredefinie& demande)
+{
+    const auto history = demande.contexte.donnees->file<F_HCOT>();
+    PrepareCleHistoCotisation(*history, demande.fiche.SA_No_Salarie, demande.second, 0, 0);
+    for (const F_HCOT& line : recordsOf(history, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique))
+        return line.HC_Date != DateSansFin ? line.HC_Date.get() : DayNumber(0);
+    return 0;
+}
+
 constexpr double anneeDeForfait = 218;
 
 double joursDuForfait(const DemandePredefinie& demande)
@@ -285,6 +313,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case JoursDuForfait:        return joursDuForfait(demande);
     case PartDuForfait:         return partDuForfait(demande);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
+    case PremierBulletin:       return demande.date(firstPayslipWith(demande));
+    case SansChomage:
+    case SansGarantie:          return isUninsured(demande, demande.sub == SansGarantie);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

@@ -62,7 +62,8 @@ DayNumber endOfQuarterBefore(DayNumber day)
 void AttestationAccident::propose()
 {
     auto& zones = image.AAT_;
-    if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
+    if (const std::optional<ArretConnu> arret =
+            dernierArret(dossier, GenreDArret::AccidentDuTravail)) {
         const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
         zones.AAT_DernierJourTravaille = dernierJour;
         zones.AAT_DateRepriseTravail = reprise;

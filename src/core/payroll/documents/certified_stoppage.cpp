@@ -1,5 +1,7 @@
 #include "core/payroll/documents/certified_stoppage.h"
 
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/day_table.h"
@@ -19,15 +21,27 @@ bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber repris
            (reprise > fin && prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise);
 }
 
+bool estUnAccident(ContexteEvaluation& contexte, const ArretConnu& arret)
+{
+    constexpr QStringView accidentDuTravail = u"04";
+    const F_TAB* motif = contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, arret.motif);
+    return motif && motif->TA_CodeDADSU.text().trimmed() == accidentDuTravail;
+}
+
 } // namespace
 
-std::optional<ArretConnu> dernierArret(DossierSalarie& dossier)
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier, GenreDArret genre)
 {
     const std::vector<ArretConnu> arrets = arretsConnus(dossier);
     if (arrets.empty())
         return {};
-    ArretConnu dernier = arrets.back();
     ContexteEvaluation contexte(dossier);
+    const auto deCeGenre =
+        std::ranges::find_if(arrets.rbegin(), arrets.rend(), [&](const ArretConnu& arret) {
+            return genre == GenreDArret::Tous ||
+                   estUnAccident(contexte, arret) == (genre == GenreDArret::AccidentDuTravail);
+        });
+    ArretConnu dernier = deCeGenre != arrets.rend() ? *deCeGenre : arrets.back();
     auto& [debut, fin] = dernier.jours;
     if (fin == 0 || travailleEnPartie(contexte, debut))
         return dernier;

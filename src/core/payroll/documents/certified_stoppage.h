@@ -14,8 +14,11 @@ struct ArretAtteste {
     bool operator==(const ArretAtteste&) const = default;
 };
 
-// The last time that he stopped working, until he came back, were it for some hours of each day.
-std::optional<ArretConnu> dernierArret(DossierSalarie& dossier);
+// The last time that he stopped working, until he came back, were it for some hours of each day. Of
+// that kind, when he has had one.
+enum class GenreDArret { Tous, AccidentDuTravail, Maladie };
+std::optional<ArretConnu> dernierArret(DossierSalarie& dossier,
+                                       GenreDArret genre = GenreDArret::Tous);
 
 ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret);
 // The other way round: the stoppage that is between them. One that nobody entered takes all the

@@ -6,7 +6,10 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {
@@ -46,6 +49,21 @@ Byte motifCertifie(const ShortString<10>& motif)
                              : AttestationMaladie::Maladie;
 }
 
+// What the days that he was away would have earned. The salary of a month is whole on its own line;
+// who is paid by the hour has only the hours that somebody typed there.
+double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin,
+                                Byte typeDeSalaire)
+{
+    const auto cumul = [&](int numero) { return paie.cumul(numero, bulletin); };
+    if (typeDeSalaire != TypeSalaire::Horaire || isRepris(bulletin) ||
+        cumul(Cumul::HeuresPeriode) == cumul(Cumul::HoraireContrat))
+        return 0;
+    const double conges = cumul(Cumul::HeuresTravaillees) - cumul(Cumul::HeuresNormales) -
+                          cumul(Cumul::HeuresSupplementaires);
+    return ArrondiDecimales(2,
+                            (conges + cumul(Cumul::HeuresAbsence)) * cumul(Cumul::SalaireHoraire));
+}
+
 } // namespace
 
 void AttestationMaladie::propose()
@@ -54,7 +72,7 @@ void AttestationMaladie::propose()
     zones.AM_CerfaL = Courant;
     zones.AM_MotifArret = Maladie;
     zones.AM_DateNaissanceEnfant = 0;
-    if (const std::optional<ArretConnu> arret = dernierArret(dossier)) {
+    if (const std::optional<ArretConnu> arret = dernierArret(dossier, GenreDArret::Maladie)) {
         zones.AM_MotifArret = motifCertifie(arret->motif);
         const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
         zones.AM_DernierJour = dernierJour;
@@ -230,7 +248,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        line.SalBrutRetabli += paie.brut(retabli, bulletin).value_or(0);
+        line.SalBrutRetabli +=
+            paie.brut(retabli, bulletin).value_or(0) +
+            salaireDesHeuresAbsentes(paie, bulletin, dossier.fiche().FP_Salaire_.Type);
     }
 }
 

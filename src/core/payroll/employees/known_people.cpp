@@ -1,12 +1,29 @@
 #include "core/payroll/employees/known_people.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
 
 namespace ravo {
+namespace {
+
+// Empty when it is not complete.
+QString numeroDeCompte(const F_RENSSAL& fiche, int rang)
+{
+    constexpr int countryAndKey = 4, shortest = 11;
+    const TRib& iban = fiche.FP_Banque_.Sal_[rang];
+    const TRibCFONB& rib = fiche.FP_Banque._CFONB_[rang];
+    const QString numero =
+        iban.Format == 1 ? (iban.Code_Banque.text() + iban.Code_Guichet.text()).mid(countryAndKey)
+                         : rib.CodeBanque.text() + rib.CodeGuichet.text() +
+                               rib.NumeroCompte.text() + rib.Cle.text();
+    return numero.trimmed().size() < shortest ? QString() : numero.trimmed();
+}
+
+} // namespace
 
 PersonnesConnues::Personne PersonnesConnues::personne(const F_RENSSAL& fiche)
 {
@@ -15,17 +32,51 @@ PersonnesConnues::Personne PersonnesConnues::personne(const F_RENSSAL& fiche)
     const auto& identite = fiche.FP_Identite_;
     return {fiche.SA_Matricule.text().trimmed(),
             foldText(identite.Nom.text().simplified() + ' ' + identite.Prenom.text().simplified()),
-            numero.size() < complet ? QString() : numero, fiche.FP_Naissance_.Date,
-            fiche.FP_Societe_.DateDepart};
+            numero.size() < complet ? QString() : numero,
+            fiche.FP_Naissance_.Date,
+            fiche.FP_Societe_.DateDepart,
+            {numeroDeCompte(fiche, 0), numeroDeCompte(fiche, 1)}};
+}
+
+void PersonnesConnues::read()
+{
+    if (personnes_)
+        return;
+    personnes_.emplace();
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+        personnes_->push_back(personne(fiche));
+}
+
+QString PersonnesConnues::remarqueCompte(const F_RENSSAL& fiche, const F_RENSSAL& avant)
+{
+    const Personne sienne = personne(fiche);
+    std::array<QString, 2> nouveaux = sienne.comptes;
+    for (std::size_t rang = 0; rang < nouveaux.size(); ++rang) {
+        if (nouveaux[rang] == numeroDeCompte(avant, int(rang)))
+            nouveaux[rang].clear();
+    }
+    if (nouveaux[0].isEmpty() && nouveaux[1].isEmpty())
+        return {};
+    read();
+    QStringList autres;
+    for (const Personne& each : *personnes_) {
+        const bool isShared = std::ranges::any_of(each.comptes, [&](const QString& compte) {
+            return !compte.isEmpty() && std::ranges::count(nouveaux, compte) != 0;
+        });
+        if (isShared && each.matricule != sienne.matricule && each.depart == 0)
+            autres << matriculeEtNom(each.matricule, each.nom);
+    }
+    const auto known = std::ranges::find(*personnes_, sienne.matricule, &Personne::matricule);
+    if (known == personnes_->end())
+        personnes_->push_back(sienne);
+    else
+        *known = sienne;
+    return autres.isEmpty() ? QString() : programText(u"SAICPT").arg(autres.join(", "));
 }
 
 QString PersonnesConnues::remarque(const F_RENSSAL& embauche)
 {
-    if (!personnes_) {
-        personnes_.emplace();
-        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
-            personnes_->push_back(personne(fiche));
-    }
+    read();
     const Personne nouvelle = personne(embauche);
     const DayNumber entree = embauche.FP_Societe_.DateDEmbauche;
     const auto mayBe = [&](const Personne& each) {

@@ -1,8 +1,10 @@
-// Who is on file already: one person with two records is paid twice.
+// Who is on file already: one person with two records is paid twice, and a mistyped account pays
+// somebody else.
 #pragma once
 
 #include "core/datamodel/records/F_RENSSAL.h"
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -14,6 +16,9 @@ public:
     // them. Who has another number or another day of birth is another person, and who had left may
     // come back under a new number.
     QString remarque(const F_RENSSAL& embauche);
+    // Who else is paid on the account that he was just given. Couples share one, so nobody is
+    // refused.
+    QString remarqueCompte(const F_RENSSAL& fiche, const F_RENSSAL& avant);
 
 private:
     struct Personne {
@@ -22,8 +27,10 @@ private:
         QString secu;
         DayNumber naissance = 0;
         DayNumber depart = 0;
+        std::array<QString, 2> comptes; // the numbers that an IBAN and a RIB share
     };
     static Personne personne(const F_RENSSAL& fiche);
+    void read();
 
     std::optional<std::vector<Personne>> personnes_;
 };

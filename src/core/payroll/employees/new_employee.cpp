@@ -169,6 +169,7 @@ QString titreDuModele(const F_RENSSAL& fiche)
 }
 
 constexpr auto apprentissage = "04"; // TA_CodeDADSU of such a contract
+constexpr auto sansContrat = "90";   // and of an officer who has none
 
 bool estDApprenti(const QString& modele)
 {
@@ -354,10 +355,14 @@ void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose)
 
 QString natureDuModele(const F_RENSSAL& fiche)
 {
-    if (!estDApprenti(titreDuModele(fiche)))
+    const QString modele = titreDuModele(fiche);
+    // A « cadre dirigeant » has a contract of employment.
+    const bool isOfficer = modele.contains("DIRIGEANT") && !estDeCadre(modele);
+    if (!estDApprenti(modele) && !isOfficer)
         return {};
     for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {
-        if (code.TA_TypeTable == TypeTable::NatureContrat && code.TA_CodeDADSU == apprentissage)
+        if (code.TA_TypeTable == TypeTable::NatureContrat &&
+            code.TA_CodeDADSU == (isOfficer ? sansContrat : apprentissage))
             return code.TA_Code;
     }
     return {};

@@ -405,40 +405,43 @@ bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
 }
 
-// What somebody types saves its week. The others of a longer period, of which nothing is saved,
-// went as planned. Hours that were imported are all that he worked.
-std::vector<F_GHRSAL> avecLesAutresSemaines(ContexteEvaluation& contexte, Events travail,
-                                            Periode periode)
+// The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
+// month that nobody generated. Hours that were imported are all that he worked.
+std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
+                                         Periode periode)
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
     if (std::ranges::none_of(travail, isGenerated) ||
         std::ranges::any_of(travail,
                             [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Importe}); }))
         return tous;
+    std::vector<DayNumber> manquants;
+    const HeuresPrevues prevues(contexte, periode);
+    for (DayNumber jour = periode.debut; jour <= periode.fin; jour = addDays(jour, 1)) {
+        const bool connu = std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                   countsAsWork(contexte, e);
+        });
+        if (!connu && prevues.employe(jour) != 0)
+            manquants.push_back(jour);
+    }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;
-    for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi <= periode.fin;
-         lundi = addDays(lundi, DaysInAWeek)) {
-        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
-        if (std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
-                return contient(semaine, e.EV_PeriodeDebut) && countsAsWork(contexte, e);
-            }))
-            continue;
-        GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
-        grille.load(contexte, lundi);
+    GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+    for (const DayNumber jour : manquants) {
+        const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+        if (grille.semaine().debut != lundi)
+            grille.load(contexte, lundi);
         const auto heures =
             std::ranges::find(grille.lignes(), nature, &GrilleHebdomadaire::Ligne::nature);
-        for (int rang = 0; heures != grille.lignes().end() && rang < DaysInAWeek; ++rang) {
-            const DayNumber jour = addDays(lundi, rang);
-            if (!contient(periode, jour))
-                continue;
-            F_GHRSAL prevu;
-            prevu.NE_CodeNature = nature;
-            prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
-            prevu.EV_Valeur = heures->jours[rang].valeur;
-            prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
-            prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
-            tous.push_back(prevu);
-        }
+        if (heures == grille.lignes().end())
+            continue;
+        F_GHRSAL prevu;
+        prevu.NE_CodeNature = nature;
+        prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
+        prevu.EV_Valeur = heures->jours[daysBetween(lundi, jour)].valeur;
+        prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
+        prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+        tous.push_back(prevu);
     }
     return tous;
 }
@@ -446,7 +449,7 @@ std::vector<F_GHRSAL> avecLesAutresSemaines(ContexteEvaluation& contexte, Events
 // With leave as the planning has it, and without the hours that he was away.
 double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
 {
-    std::vector<F_GHRSAL> travail = avecLesAutresSemaines(contexte, base, periode);
+    std::vector<F_GHRSAL> travail = avecLesAutresJours(contexte, base, periode);
     return sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
            ecartDesAbsences(contexte, travail, periode);
 }

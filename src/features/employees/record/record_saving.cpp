@@ -220,6 +220,7 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
         remarks << programText(u"SAIEMP");
     if (saisie_.creation())
         remarks << PersonnesConnues().remarque(personnel_);
+    remarks << PersonnesConnues().remarqueCompte(personnel_, lue_);
     saisie_.finish();
     remarks << saisie_.remarque();
     remarks.removeAll(QString());

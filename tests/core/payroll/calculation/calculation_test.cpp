@@ -286,17 +286,17 @@ CALCUL DES RUBRIQUES
 TEST_F(Calculation, JournalsAWatchedConstantWhereverItIsUsed)
 {
     keepJournal();
-    lot.constanteSurveillee = "TP_AGS";
+    lot.constanteSurveillee = "TP_CSA";
     lot.filtre.set(int(TypeJournal::ConstanteSurveillee));
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(journal, QStringList({"    TP_AGS", "        = 0,25000",
-                                    "    = 0,25000 (Résultat de : TP_AGS )"}));
+    EXPECT_EQ(journal, QStringList({"    TP_CSA", "        = 0,30000",
+                                    "    = 0,30000 (Résultat de : TP_CSA )"}));
 
     // With the net guaranteed there are two passes, and the trials between them say nothing.
     journal.clear();
     enter(430, Element::MontantSalarial, 400);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(journal.count("    TP_AGS"), 2);
+    EXPECT_EQ(journal.count("    TP_CSA"), 2);
 }
 
 TEST_F(Calculation, ReverseCalculationHitsEveryNetOfASweep)

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/salary_certificates.h"
@@ -321,6 +322,23 @@ TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
     EXPECT_FALSE(maladie.arretCorrige());
 }
 
+TEST_F(PapersOfAStay, StateTheLastStoppageOfTheirOwnKind)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hirePaid("0001", 2000);
+    isAbsent("0001", "0110", {day(1, 12), day(1, 16)}, std::nullopt);
+    isAbsent("0001", "0120", {day(2, 9), day(2, 13)}, std::nullopt);
+    isAbsent("0001", "0140", {day(3, 2), day(3, 26)}, std::nullopt);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationMaladie maladie(dossier);
+    maladie.propose();
+    EXPECT_EQ(maladie.atteste(), (ArretAtteste{day(2, 27), day(3, 27)}));
+    AttestationAccident accident(dossier);
+    accident.propose();
+    EXPECT_EQ(accident.atteste(), (ArretAtteste{day(2, 6), day(2, 16)}));
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {
@@ -360,6 +378,35 @@ TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
         EXPECT_EQ(accident.atteste(), maladie.atteste());
         maladie.corrige({addDays(last, -3), back});
         EXPECT_EQ(maladie.arretCorrige(), std::optional(stoppage));
+    }
+}
+
+// Of the 52 hours of her month she works 28, and is away for 12 on leave and for 12 of illness.
+TEST_F(PapersOfAStay, RestoreThePayOfWhoIsPaidByTheHour)
+{
+    constexpr auto her = "0001";
+    hirePaid(her, 2000);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(52, Operand::Entered);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(25, Operand::Entered);
+    })(her);
+    runMonths(1);
+    const auto february = [](int day) { return JourDepuisDate(day, 2, 2026); };
+    isAbsent(her, "0110", {february(2), february(6)}, std::nullopt);
+    isAbsent(her, "0200", {february(9), february(14)}, 6);
+    typed(Cumul::HeuresPeriode, 28)(her);
+    runMonths(2);
+    select(her);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationMaladie maladie(dossier);
+    maladie.corrige({.dernierJour = JourDepuisDate(31, 3, 2026)});
+    maladie.proposePeriodes();
+    maladie.compute(true);
+    for (const auto& month : maladie.image.FM_.AM_) {
+        if (month.PeriodeDebut != 0) {
+            EXPECT_NEAR(month.SalBrutRetabli, 1300, 0.01);
+        }
     }
 }
 

@@ -125,27 +125,46 @@ TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
     EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
 }
 
-// Nobody generated the other week of the average, as that of the month before.
-TEST_F(WeekGrid, AWeekThatNothingWasSavedOfCountsAsPlannedInAnAverage)
-{
-    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
-    PARFOR_PrepareCleGHRPHS(*fiches, 0);
-    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
-    auto& regles = fiches->GH_.GHR_ParametresHS_;
-    regles.NbSemaines = 2;
-    for (auto& seuil : regles.Seuils_) {
-        seuil.SeuilMini.setValue(2 * seuil.SeuilMini.value());
-        seuil.SeuilMaxi.setValue(2 * seuil.SeuilMaxi.value());
+// An average of two weeks. He came on the first, so one starts with each of the weeks of 29
+// December and 12 January.
+class HoursOnAverage : public WeekGrid {
+protected:
+    void SetUp() override
+    {
+        WeekGrid::SetUp();
+        const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+        PARFOR_PrepareCleGHRPHS(*fiches, 0);
+        ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+        auto& regles = fiches->GH_.GHR_ParametresHS_;
+        regles.NbSemaines = 2;
+        for (auto& seuil : regles.Seuils_) {
+            seuil.SeuilMini.setValue(2 * seuil.SeuilMini.value());
+            seuil.SeuilMaxi.setValue(2 * seuil.SeuilMaxi.value());
+        }
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
     }
-    ASSERT_TRUE(written(SMODIFIER(fiches)));
-    // He came on the first, so an average starts with each of the weeks of 29 December and 12
-    // January.
-    for (const int lundi : {12, 19}) {
+
+    void expectThreeHours(int lundi)
+    {
         type(jan(lundi), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 10); });
         overtime();
         EXPECT_EQ(paid(200), 3 * 20 * 1.25) << lundi;
         type(jan(lundi), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 7); });
     }
+};
+
+// Nobody generated the other week, as that of the month before.
+TEST_F(HoursOnAverage, AWeekThatNothingWasSavedOfCountsAsPlanned)
+{
+    for (const int lundi : {12, 19})
+        expectThreeHours(lundi);
+}
+
+// As those of a month whose planning nobody generated, in the week that it ends in.
+TEST_F(HoursOnAverage, SoDoDaysThatNobodyGenerated)
+{
+    plan({jan(14), jan(31)});
+    expectThreeHours(19);
 }
 
 // Typed in the grid, then corrected, cancelled or completed from the other screens

@@ -281,7 +281,7 @@ TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
 // A leave has a line in each month, and short-time work is unpaid hours that its own item pays.
 TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
 {
-    constexpr int shortTime = 550;
+    constexpr int shortTime = 550, badWeather = 551;
     F_GHRSAL line;
     for (const F_GHRSAL& event : records(openFile<F_GHRSAL>(), 1)) {
         if (event.EV_PeriodeDebut == day(9, 3))
@@ -311,6 +311,12 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     paid.HB_Rubrique = shortTime;
     paid.HB_Nombre = 11;
     store(paid);
+    // Bad weather, without the first hour of the week
+    away("0100", "SANSSOLDE", {day(7, 9), day(8, 9)}, 14);
+    paid.HB_Date = day(30, 9);
+    paid.HB_Rubrique = badWeather;
+    paid.HB_Nombre = 13;
+    store(paid);
 
     ASSERT_EQ(generate(yearToDeclare()), 0);
     std::map<DayNumber, std::tuple<DayNumber, QString, int>> declared;
@@ -322,12 +328,13 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     const std::map<DayNumber, std::tuple<DayNumber, QString, int>> expected{
         {day(20, 4), {day(12, 6), "02", 27300}},
         {day(3, 8), {day(3, 8), "05", 700}},
-        {day(10, 8), {day(11, 8), "07", 1100}}};
+        {day(10, 8), {day(11, 8), "07", 1100}},
+        {day(7, 9), {day(8, 9), "07", 1400}}};
     EXPECT_EQ(declared, expected);
     double hours = 0;
     for (const F_TDU_SALARIE& each : all<F_TDU_SALARIE>())
         hours += each.HeuresChomageAnnuelles;
-    EXPECT_EQ(hours, 11);
+    EXPECT_EQ(hours, 24);
 }
 
 TEST_F(AnnualDeclaration, TellsThePensionSchemesOfTheirMembersAlone)

@@ -1973,6 +1973,18 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
     EXPECT_EQ(fiche().FP_Adr_.CodePostal, "1003");
 }
 
+// Couples share one, and so does a line that was copied.
+TEST_F(ImportDonnees, NamesWhoHasTheAccountOfAnother)
+{
+    const QString csv = QDir::current().filePath("comptes.csv");
+    writeFile("comptes.csv", "Matricule;Nom;Prénom;Date d'embauche;Salaire;IBAN\n"
+                             "0001;ROUX;Anne;01/01/2026;2500;FR1420041010050500013M02606\n"
+                             "0002;BLANC;Luc;01/01/2026;2500;FR1420041010050500013M02606\n");
+    EXPECT_EQ(runWorkbook("SALARIES", csv), 0);
+    EXPECT_THAT(said(), HasSubstr("note 3 : Ce compte bancaire est aussi celui de 0001 ROUX ANNE"));
+    EXPECT_THAT(said(), Not(HasSubstr("note 2 : Ce compte")));
+}
+
 // What a person meant, and what the spreadsheet made of it
 TEST_F(ImportDonnees, QuestionsWhatMayMeanSomethingElse)
 {

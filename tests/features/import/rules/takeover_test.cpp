@@ -496,6 +496,29 @@ TEST_F(Takeover, ADayOfLeaveDoesNotPayTheCarOfTheFormerMonths)
     EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * (30000 - 12 * 300) / 300.);
 }
 
+// The first month here had none: nor had those before it.
+TEST_F(Takeover, ACarThatCameLaterIsNotTakenOffTheFormerMonths)
+{
+    constexpr int car = 600;
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES", staffTitles + staffRow({"0001", "ROUX", 3000}, 12, 36000, 30, 17.5));
+    importWorkbook("HC", "Matricule;Date;Constante;Valeur;Début du paiement\n"
+                         "0001;31/12/2025;BRUT;21000;01/06/2025\n"
+                         "0001;31/12/2025;BRUT_CONGE;21000;01/06/2025\n");
+    company->runMonths(1);
+    enter("0001", [this] {
+        company->enter(car, Element::MontantSalarial, 300);
+        company->enterCumul(Cumul::CongesPris, 6);
+    });
+    firstRemarks(); // calculates
+    EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * 36000 / 300.);
+    enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 0); });
+    company->runMonths(4);
+    enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
+    firstRemarks();
+    EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * 36000 / 300.);
+}
+
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
 TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
 {

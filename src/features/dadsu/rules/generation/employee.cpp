@@ -14,6 +14,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/runtime/calendar.h"
 #include "features/dadsu/rules/generation/generator.h"
 
 namespace ravo {
@@ -29,6 +30,12 @@ constexpr auto motifEmbauche = "001"; // of a change
 QString civilityCode(int civilite)
 {
     return civilite <= 2 ? QString::number(civilite + 1) : QString();
+}
+
+int weeksOf(const Periode& days)
+{
+    constexpr int week = 7;
+    return daysBetween(DonneLundiDeLaSemaine(days.debut), days.fin) / week + 1;
 }
 
 // His stays in the company that may reach that day, the last one first. The one that he is in has
@@ -454,19 +461,26 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
     return absences;
 }
 
-// Short-time work is entered as unpaid hours, which an item of the same payslip then pays.
+// Short-time work is entered as unpaid hours, which an item of the same payslip then pays. Of bad
+// weather it doesn't pay the first hour of each week.
 void Generateur::findShortTime(const Salarie& employee, std::vector<Absence>& absences)
 {
-    constexpr int heuresDeChomage = 6; // of Declaration::Dadsu
+    constexpr int heuresDeChomage = 6, intemperies = 20; // of Declaration::Dadsu
     DayNumber last = 0;
     for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
         const DayNumber date = bulletin.affectation.HA_Date;
         const Periode since{addDays(std::exchange(last, date), 1), date};
         double paid = 0;
+        bool isBadWeather = false;
         for (const RubriqueDeclaree& item : rubriques_) {
-            if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, heuresDeChomage))
-                paid += sens * employee.paie.rubrique(item.rubrique.RU_Rubrique, Colonne::Nombre,
-                                                      {date, date});
+            const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, heuresDeChomage);
+            if (sens == 0)
+                continue;
+            const double hours =
+                employee.paie.rubrique(item.rubrique.RU_Rubrique, Colonne::Nombre, {date, date});
+            paid += sens * hours;
+            isBadWeather |=
+                hours != 0 && sensDeclare(item.rubrique, Declaration::Dadsu, intemperies) != 0;
         }
         std::vector<Absence*> unpaid;
         for (Absence& absence : absences) {
@@ -486,7 +500,12 @@ void Generateur::findShortTime(const Salarie& employee, std::vector<Absence>& ab
                 hours += each->evenement.EV_Valeur;
                 return hours > paid - precision;
             });
-            if (end == unpaid.end() || hours > paid + precision)
+            if (end == unpaid.end())
+                continue;
+            const int firstHours = isBadWeather ? weeksOf({(*first)->evenement.EV_PeriodeDebut,
+                                                           (*end)->evenement.EV_PeriodeFin})
+                                                : 0;
+            if (hours > paid + firstHours + precision)
                 continue;
             std::for_each(first, end + 1, [](Absence* each) { each->code = codeChomage; });
             break;

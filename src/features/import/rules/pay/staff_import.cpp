@@ -221,6 +221,9 @@ bool ImportSalaries::write()
         if (const QString connue = personnes_.remarque(saisie_.fiche); !connue.isEmpty())
             journal_.note(LigneImportation::Avertissement, connue);
     }
+    if (const QString commun = personnes_.remarqueCompte(saisie_.fiche, saisie_.lue);
+        !commun.isEmpty())
+        journal_.note(LigneImportation::Avertissement, commun);
     const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
     auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
     if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
