@@ -80,8 +80,9 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Recalculer les montants");
     // January pays his leave, and is the first month that is known.
-    EXPECT_TRUE(showsLabel("Aucun bulletin n'est conservé avant le 01/01/2026 : complétez les mois "
-                           "qui manquent.\nLe bulletin du 31/01/2026 le paie encore"));
+    EXPECT_TRUE(
+        showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
+                   "les mois qui manquent.\nLe bulletin du 31/01/2026 le paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");
@@ -334,9 +335,10 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Enregistrer");
     start("HAMON", "Attestation de salaire, maladie");
     user.click("Recalculer les montants");
-    EXPECT_TRUE(showsLabel("Aucun bulletin n'est conservé avant le 01/01/2026 : complétez les mois "
-                           "qui manquent.\nSon arrêt de travail va maintenant du 09/02/2026 au "
-                           "14/02/2026"));
+    EXPECT_TRUE(
+        showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
+                   "les mois qui manquent.\nSon arrêt de travail va maintenant du 09/02/2026 au "
+                   "14/02/2026"));
     user.click("Fermer");
 
     start("HAMON", "Attestation de salaire, accident du travail");

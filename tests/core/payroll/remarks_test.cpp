@@ -109,6 +109,11 @@ Geste works(double hoursADay)
     };
 }
 
+void knowsItsHolidays(const QString&)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+}
+
 // The four days after Easter Monday.
 Geste worksAfterEaster(double hoursADay)
 {
@@ -219,7 +224,8 @@ constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
-constexpr int bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538, dismissal = 8050;
+constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
+              dismissal = 8050;
 
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
@@ -351,6 +357,11 @@ const Remark remarks[] = {
      {hoursAre(138.67, 1733.38), typed(complementaryHours, 14)},
      {typed(complementaryHours, 13)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    // What he sells is the pay of the hours that he works, and may be too little.
+    {"moins que le SMIC", {salaryIs(1000), typed(results, amount, 800)}, {absent("0100", 12, 7)}},
+    {"ajoutez 323,03 à « Prime de rendement »",
+     {salaryIs(1000), typed(results, amount, 500)},
+     {typed(results, amount, 823.03)}},
     // The pay of other hours is none of these, whereas his meals are.
     {"moins que le SMIC",
      {salaryIs(1700), typed(overtime, 20)},
@@ -383,6 +394,30 @@ const Remark remarks[] = {
     {"ses 5,00 heures supplémentaires sont des heures complémentaires",
      {hoursAre(104, 1300), typed(overtime, 5)},
      {typed(complementaryHours, 5), typed(overtime, 0)}},
+    {"ses 5,00 heures supplémentaires sont des heures complémentaires",
+     {hoursAre(104, 1300), absent("0300", 12, 5)},
+     {hoursAre(151.67, 1895.88)}},
+    {"156,67 h tapées dans « Heures de la période » changent son salaire",
+     {typed(Cumul::HeuresPeriode, 156.67)},
+     {typed(Cumul::HeuresPeriode, 151.67), typed(overtime, 5)}},
+    // 22 days of 7 hours
+    {"154,00 h tapées dans « Heures de la période » changent son salaire",
+     {typed(Cumul::HeuresPeriode, 154)},
+     {typed(Cumul::HeuresPeriode, 151.67)}},
+    {"« Heures complémentaires à 10 % » : un montant est tapé sans ses heures",
+     {hoursAre(104, 1300), typed(220, amount, 55)},
+     {typed(complementaryHours, 4)}},
+    {"Il a travaillé 7,00 h le 1er mai",
+     {isAway("1000", {day(1, 5), day(1, 5)}, 7)},
+     {typed(307, Element::Nombre, 7)},
+     4},
+    {"semblent sans celles des jours fériés de ce mois",
+     {knowsItsHolidays, isPaidByTheHour(151.67, 13), typed(Cumul::HeuresPeriode, 119)},
+     {typed(Cumul::HeuresPeriode, 147)},
+     4},
+    {"les heures tapées dans sa semaine sont 5,00 de moins que son planning",
+     {works(6)},
+     {absent("0100", 5, 5)}},
     // from 18 to 20, in the first year
     {"a droit à 783,90, soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},

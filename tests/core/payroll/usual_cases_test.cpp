@@ -381,6 +381,25 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     EXPECT_EQ(value(510), 1230.77); // (5 x 2,600 + 3,000) / 10 / 13 a day
 }
 
+// 10 a day, also in the month when a week's absence took a quarter of them
+TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
+{
+    hirePaid("1", 2600);
+    for (const double sold : {260, 195, 260}) {
+        select("1");
+        pays(190, sold);
+        if (sold < 260)
+            addEvent("0100", {day(9, 2), day(13, 2)}, 35);
+        save();
+        runMonths(1);
+    }
+    select("1");
+    enterCumul(Cumul::SalaireMensuel, 3900);
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(510), 6 * (3900 / 26 + 10));
+}
+
 // He was ill then, or had left already.
 TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
 {

@@ -421,19 +421,25 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
 
 namespace {
 
+// What his payslip has, read once for what is asked of each line.
+struct HisLines {
+    std::vector<const F_BNSSAL*> pay;
+    std::vector<const F_COTSAL*> contributions;
+};
+
 // Those whose amount was typed as 0, which the next payslips keep.
-std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte)
+std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte, const HisLines& lines)
 {
     using enum Element;
     const auto isZero = [](const Operand& tape) {
         return tape.isEntered() && !tape.isCode() && tape.value() == 0;
     };
     std::vector<int> typed;
-    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+    for (const F_BNSSAL* ligne : lines.pay) {
         if (isZero(ligne->RB_Rub_.Element_MontantSal))
             typed.push_back(ligne->RB_Numero);
     }
-    for (const F_COTSAL* ligne : contexte.bulletin->lignes<F_COTSAL>()) {
+    for (const F_COTSAL* ligne : lines.contributions) {
         const auto& tapes = ligne->CB_Rub_.Elements_;
         if (isZero(tapes.MontantSal) || isZero(tapes.MontantPat))
             typed.push_back(ligne->CB_Numero);
@@ -452,9 +458,24 @@ std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte)
     return aZero;
 }
 
+bool lacksLinesOfHisModel(const ContexteEvaluation& contexte, const HisLines& lines)
+{
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
+    const auto isPaid = [](const F_BNSSAL* l) {
+        return l->RB_Rub_.Mode_Active && l->RB_Rub_.Sal_Active;
+    };
+    const auto isOwed = [](const F_COTSAL* l) {
+        return l->CB_Rub_.Mod_Active && l->CB_Rub_.Sal_Active;
+    };
+    return modele && std::ranges::count_if(lines.pay, isPaid) +
+                             std::ranges::count_if(lines.contributions, isOwed) <
+                         modele->actives;
+}
+
 // Whether he was away for a month of this year, or of the one before, of which only his model may
 // tell that a line was taken off. Most haven't been, and their history need not be read.
-bool mayLackLines(ContexteEvaluation& contexte, double heures)
+bool mayLackLines(ContexteEvaluation& contexte, const HisLines& lines, double heures)
 {
     double away = 0;
     for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
@@ -462,11 +483,8 @@ bool mayLackLines(ContexteEvaluation& contexte, double heures)
         away += cumul ? cumul->VB_.ValeurCum_.Annee.get() : 0;
     }
     const F_CUMSAL* payslips = cumulNomme(contexte, "NB_PERIODE");
-    return (away > 0 && away >= heures) ||
-           (payslips && payslips->VB_.ValeurCum_.Annee == 0 &&
-            !rubriquesRetirees(contexte.fichiers.files(),
-                               contexte.fiche->FP_Salaire_.BulletinModele)
-                 .empty());
+    return (away > 0 && away >= heures) || (payslips && payslips->VB_.ValeurCum_.Annee == 0 &&
+                                            lacksLinesOfHisModel(contexte, lines));
 }
 
 // Those that his payslips had up to his absence, and this one hasn't: of his model, or kept from
@@ -553,8 +571,10 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const double aMonth = nearlyAll * contrat;
-    const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte);
-    const bool mayLack = mayLackLines(contexte, aMonth);
+    const Class_BulletinSalarie& his = *contexte.bulletin;
+    const HisLines lines{his.lignes<F_BNSSAL>(), his.lignes<F_COTSAL>()};
+    const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte, lines);
+    const bool mayLack = mayLackLines(contexte, lines, aMonth);
     if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
         valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
         return;

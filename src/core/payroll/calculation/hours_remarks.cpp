@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -140,17 +141,177 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     const double legales = valueOf(contexte, "H_LEGALES").value_or(0);
     if (contrat <= 0 || legales <= 0)
         return;
+    // Dated ones as well, but for those that the run made of a week beyond the legal hours.
+    const auto dated = [&] {
+        const F_CUMSAL *premieres = cumulNomme(contexte, "H_SUP25"),
+                       *suivantes = cumulNomme(contexte, "H_SUP50");
+        if ((!premieres || premieres->VB_.ValeurEvt <= 0) &&
+            (!suivantes || suivantes->VB_.ValeurEvt <= 0))
+            return 0.0;
+        double heures = 0;
+        for (const F_GHRSAL& e :
+             evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                 contexte.salarie->SA_No_Salarie, bulletin.periode)) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+                !e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e))
+                heures += e.EV_Valeur;
+        }
+        return heures;
+    };
     const double complementaires = typed("H_COMPL");
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
         return;
     }
-    const double supplementaires = typed("H_SUP25") + typed("H_SUP50");
+    const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
     const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
+}
+
+// A monthly wage is the same in a short month and in a long one, and hours beyond the contract have
+// a premium: hours worked that are typed for the period would change the one, and lack the other.
+// Whoever corrects a past month types its pay as well.
+void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (!heures || !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        return;
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (contrat <= 0 || std::abs(tapees - contrat) <= negligible ||
+        (tapees < contrat && std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
+        std::ranges::none_of(contexte.donnees->rubriquesActives(), isWorkedOut))
+        return;
+    bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
+}
+
+// Whoever works on the 1st of May is paid as much again (article L3133-6).
+void remarkFirstOfMay(const BulletinCalcule& bulletin)
+{
+    constexpr int mai = 5, majorationDesFeries = 307; // of the standard plan
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber jour = bulletin.periode.debut;
+    if (DateDepuisJour(jour).mois != mai || jour != DonneDebutDeMois(jour))
+        return;
+    const F_RUB* rubrique = contexte.donnees->rubrique(majorationDesFeries);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
+        return;
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
+    const bool away = !joursDAbsence(contexte, evenements, {jour, jour}).empty();
+    double heures = 0;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+            !isCancelled(e) && !(away && estCommePrevu(e)))
+            heures += valeurDuJour(*contexte.donnees, e, jour);
+    }
+    if (heures > 0)
+        bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
+}
+
+// Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
+// L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
+// them.
+void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
+{
+    constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
+    constexpr int mai = 5, threeMonths = 3;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
+        estOccasionnel(bulletin))
+        return;
+    // Without a planning nobody knows the days of whoever comes once or twice a week.
+    const double semaine =
+        heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+    const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (tapees <= 0 || (semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0))
+        return;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber depuis =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber trimestre = AjouteMois(depuis, threeMonths);
+    const HeuresPrevues prevues(contexte, bulletin.periode);
+    double feries = 0, autres = 0;
+    for (int jour = bulletin.periode.debut; jour <= bulletin.periode.fin; ++jour) {
+        const DayNumber day(jour);
+        const double ouvert = prevues.employe(day, HeuresPrevues::MemeFermee);
+        const CalendarDate date = DateDepuisJour(day);
+        autres += ouvert;
+        if (!isBefore(day, trimestre) || (date.jour == 1 && date.mois == mai))
+            feries += prevues.employe(day, HeuresPrevues::CommeLesAutresJours) - ouvert;
+    }
+    // Leave has its own pay, and so have the holidays of a stoppage.
+    const double away =
+        valueOf(contexte, "ABS_H_ICI").value_or(0) +
+        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) * semaine / joursOuvrables;
+    if (feries > negligible && tapees < autres - away + feries / 2)
+        bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
+}
+
+// Hours that a part-timer's planning has beyond his contract are paid by neither.
+void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
+{
+    constexpr double usualMonth = 1.03, negligible = 0.5;
+    constexpr int weeks = 12; // any rotation of two, three or four
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !estATempsPartiel(contrat) ||
+        valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 ||
+        valueOf(contexte, "H_DU_MOIS").value_or(0) <= contrat * usualMonth ||
+        valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
+        aUneAnneeDecoupee(contexte, bulletin.periode.debut))
+        return;
+    const DayNumber lundi = DonneLundiDeLaSemaine(bulletin.periode.debut);
+    const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
+    const HeuresPrevues prevues(contexte, semaines);
+    double heures = 0;
+    for (int jour = semaines.debut; jour <= semaines.fin; ++jour)
+        heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+    const double duContrat = heuresParSemaine(contrat);
+    if (heures / weeks > duContrat + negligible)
+        bulletin.say(u"CALPLC", formatAmount(heures / weeks), formatAmount(duContrat),
+                     formatAmount(contrat));
+}
+
+// The reductions of the employer are counted by the hour.
+void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
+{
+    constexpr std::array lignes{200, 210, 220, 230}; // of the standard plan
+    constexpr int premiereComplementaire = 220;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    for (const int code : lignes) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) <= 0 ||
+            !ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        const F_CUMSAL* complementaires =
+            code < premiereComplementaire ? nullptr : cumulNomme(contexte, "H_COMPL");
+        if (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire == 0
+                            : ligne.valeur(Element::Nombre) == 0)
+            return bulletin.say(u"CALHSN", rubrique->RU_Intitule.text());
+    }
 }
 
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
@@ -168,7 +329,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
-    if (reste > negligible)
+    if (semaines.heures > negligible &&
+        reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
     else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
@@ -220,6 +382,23 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin), formatAmount(due, decimals),
                      rappel->RU_Intitule.text());
+}
+
+// A monthly wage pays them, whether he came or not: only an absence withholds any.
+void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresNonPayees& semaines)
+{
+    constexpr double negligible = 0.99;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (semaines.manquantes <= negligible || type == TypeSalaire::Horaire ||
+        type == TypeSalaire::Aucun)
+        return;
+    const DayNumber debut = bulletin.periode.debut; // with those that were typed without a date
+    const double manquantes = semaines.manquantes - heuresRetenues(contexte, {debut, debut}) -
+                              CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
+    if (manquantes > negligible)
+        bulletin.say(u"CALHMO", formatAmount(manquantes), FormateDate(semaines.semaines.debut),
+                     FormateDate(semaines.semaines.fin));
 }
 
 // A yearly number of hours has overtime as any contract has.
@@ -282,7 +461,13 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
+    remarkFewerHours(bulletin, semaines);
     remarkKindOfExtraHours(bulletin);
+    remarkHoursOfMonthlyWage(bulletin);
+    remarkHoursWithoutNumber(bulletin);
+    remarkFirstOfMay(bulletin);
+    remarkUnpaidHolidays(bulletin);
+    remarkPlanningBeyondContract(bulletin);
     remarkYearlyQuota(bulletin);
 }
 

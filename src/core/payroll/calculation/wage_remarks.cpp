@@ -329,6 +329,35 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
             CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
 }
 
+// What he sold, and the like, is the pay of the hours that he worked: an absence, leave or a part
+// of the month takes nothing from it, as they do from his salary.
+Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double results)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double salaire = valueOf(contexte, "SAL_CONTRA").value_or(0);
+    const double worked = valueOf(contexte, "CP_NOU_SAL").value_or(salaire);
+    if (salaire <= 0 || worked >= salaire || heuresTapees(contexte))
+        return paye;
+    const double part = std::max(0.0, worked) / salaire;
+    return {(paye.salaire - results) * part + results, paye.heures * part};
+}
+
+// Few sales: the difference is due. It goes where they are, so that his overtime has it too.
+void remarkMissingPay(const BulletinCalcule& bulletin, const Paye& paye, double hour)
+{
+    constexpr int hisResults = 38; // which the plan calls HS_PRIMES
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double due = ArrondiDecimales(2, value("SMIC_MENS") * paye.heures / value("H_LEGALES"));
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (sensDuCumul(*rubrique, hisResults) > 0 && ligne.estActive())
+            return bulletin.say(u"CALVEN", formatAmount(paye.salaire), formatAmount(paye.heures),
+                                formatAmount(hour), formatAmount(value("SMIC")),
+                                formatAmount(due - paye.salaire), rubrique->RU_Intitule.text());
+    }
+}
+
 // A birthday or a new year of his contract raises it within the month.
 void remarkRisingPart(const BulletinCalcule& bulletin, const PartDuMois& mois, double salaire,
                       double due)
@@ -388,11 +417,16 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     if (isInPart &&
         (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
         return;
-    const Paye paye = isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
+    Paye paye = isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
+    const double results = value("HS_PRIMES");
+    const double contractHours = paye.heures;
+    if (results > 0)
+        paye = payeDuTravail(bulletin, paye, results);
     // The overtime that his contract has counts with its premium (L3121-36).
-    const double premium = value("H_CONTRAT") > value("H_LEGALES")
-                               ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT"))
-                               : 0;
+    const double premium =
+        value("H_CONTRAT") > value("H_LEGALES")
+            ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT")) * paye.heures / contractHours
+            : 0;
     // A year of fewer days than a full one has that part of them.
     const double counted = (paye.heures + premium) * valueOf(contexte, "PART_FORF").value_or(1);
     const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
@@ -411,6 +445,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         return;
     if (isApprentice || mois.part < 1)
         return remarkPartOfTheMinimum(bulletin, mois, paye, counted);
+    if (results > 0 && counted == paye.heures)
+        return remarkMissingPay(bulletin, paye, hour);
     bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(paye.salaire),
                  formatAmount(counted - premium), formatAmount(hour), formatAmount(smic));
 }

@@ -160,6 +160,10 @@ const DonneesDePaie::Modele* DonneesDePaie::modele(int code)
             return nullptr;
         std::unique_ptr<Modele> modele(new Modele{*modeles, Class_BulletinModele()});
         modele->lignes.LireFichier(BMOD_DonneCompteurNumero(modele->fiche));
+        for (const F_BNSMOD* ligne : modele->lignes.lignes<F_BNSMOD>())
+            modele->actives += ligne->RM_Rubrique_.ModeActive != 0;
+        for (const F_COTMOD* ligne : modele->lignes.lignes<F_COTMOD>())
+            modele->actives += ligne->CM_Rubrique_.ModeActive != 0;
         return modele;
     };
     return remembered(modeles_, code, load).get();

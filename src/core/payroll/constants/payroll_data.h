@@ -71,6 +71,7 @@ public:
     struct Modele {
         F_BMOD fiche;
         Class_BulletinModele lignes;
+        std::ptrdiff_t actives = 0; // those that its payslips have
     };
 
     // A cursor that belongs to the calculation.

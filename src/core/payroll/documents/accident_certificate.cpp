@@ -135,7 +135,9 @@ Periode AttestationAccident::periodeParPaies(int nombre) const
     if (before.empty())
         return {day, day};
     const std::size_t first = before.size() - std::min(before.size(), std::size_t(nombre));
-    return {before[first].HA_DebutPaiement, before.back().HA_Date};
+    const DayNumber start = estUnTotal(before[first]) ? DonneDebutDeMois(before[first].HA_Date)
+                                                      : before[first].HA_DebutPaiement.get();
+    return {start, before.back().HA_Date};
 }
 
 void AttestationAccident::commence()

@@ -58,6 +58,13 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
     return absentToutLeMois(contexte, bulletin) ? 0 : hours;
 }
 
+bool estUnTotal(const F_HAFF& bulletin)
+{
+    constexpr int longestPay = 45; // days: a first payslip may also pay the end of the month before
+    return isRepris(bulletin) &&
+           isBefore(addDays(bulletin.HA_DebutPaiement, longestPay), bulletin.HA_Date);
+}
+
 int MoisEcart(DayNumber date, DayNumber reference)
 {
     const CalendarDate a = DateDepuisJour(date);
@@ -144,6 +151,8 @@ double PaieDesDocuments::somme(const ZoneDeDocument& zone,
 std::optional<double> PaieDesDocuments::brut(const ZoneDeDocument& zone,
                                              const BulletinDeDocument& bulletin) const
 {
+    if (estUnTotal(bulletin))
+        return std::nullopt;
     const double known = somme(zone, bulletin);
     const double cumule = cumul(Cumul::Brut, bulletin);
     if (known != 0 || cumule == 0)

@@ -31,6 +31,9 @@ bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
                         const std::function<int(int numero)>& sens);
 
+// Whether another program gave the pay of several months in one sum: that of none is known.
+bool estUnTotal(const F_HAFF& bulletin);
+
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;
 };
@@ -50,8 +53,8 @@ public:
     // The same for the items of one periodicity (RU_AATPeriodicite).
     double rappels(const ZoneDeDocument& zone, int periodicite,
                    const BulletinDeDocument& bulletin) const;
-    // Its gross. Of some months before the company's first only the cumuls were imported; none when
-    // these are one sum for several.
+    // Its gross; none when it is one sum for several months. Of some months before the company's
+    // first only the cumuls were imported.
     std::optional<double> brut(const ZoneDeDocument& zone,
                                const BulletinDeDocument& bulletin) const;
     // 0 when the company has named no such cumul.

@@ -690,6 +690,19 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                      std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
 }
 
+// Hours may have been given for some of its days alone.
+bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine, Periode jours)
+{
+    for (int jour = jours.debut; jour <= jours.fin; ++jour) {
+        if (prevues.employe(DayNumber(jour)) > 0 &&
+            std::ranges::none_of(semaine.evenements, [=](const F_GHRSAL& e) {
+                return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour;
+            }))
+            return false;
+    }
+    return true;
+}
+
 void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
 {
     if (heures <= NegligibleHours)
@@ -729,6 +742,12 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
             trouvees.auDelaDuContrat.tempsPlein = periode;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
             contrat);
+        if (!aToutesSesHeures(prevues, semaine, *worked))
+            return;
+        const double manque = prevues.somme(*worked) - total;
+        trouvees.manquantes += manque > 0 ? manque - heuresRetenues(contexte, *worked) : manque;
+        trouvees.semaines = {trouvees.semaines.debut != 0 ? trouvees.semaines.debut : periode.debut,
+                             periode.fin};
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;

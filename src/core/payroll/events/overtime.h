@@ -54,6 +54,9 @@ struct HeuresNonPayees {
     // Those that his contract has in a week, when he worked them beside a public holiday that he
     // had, or a day that is withheld.
     HeuresAuDela auDelaDuPlanning;
+    // Fewer than planned though no absence says so, less what other weeks have in excess.
+    double manquantes = 0;
+    Periode semaines = {}; // from the first to the last of which hours were typed
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range);

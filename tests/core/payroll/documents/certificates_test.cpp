@@ -148,6 +148,26 @@ TEST_F(PapersOfAStay, TakeTheGrossOfAMonthWhoseItemsAreUnknown)
     EXPECT_EQ(amountsOf(end), before);
 }
 
+// Another program's sum of three months is the pay of none of them.
+TEST_F(PapersOfAStay, GiveNoMonthTheSumOfSeveral)
+{
+    const DayNumber january = JourDepuisDate(31, 1, 2026), february = JourDepuisDate(1, 2, 2026);
+    hirePaid("0001", 3000);
+    runMonths(2);
+    const auto payslips = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(payslips, 1, january, 0);
+    ASSERT_TRUE(found(SCHERCHER(payslips, 1)));
+    payslips->HA_No_Cloture = 0;
+    payslips->HA_DebutPaiement = JourDepuisDate(1, 11, 2025);
+    ASSERT_TRUE(written(SMODIFIER(payslips)));
+    const std::vector<double> amounts = amountsOf(JourDepuisDate(28, 2, 2026));
+    EXPECT_EQ(amounts[12], 0);
+    EXPECT_EQ(amounts[13], 3000);
+    EXPECT_EQ(amounts[amounts.size() - 3], 3000) << "after an accident";
+    EXPECT_EQ(amounts[amounts.size() - 2], february);
+    EXPECT_EQ(amounts.back(), february);
+}
+
 TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
 {
     constexpr int bonus = 310, firstLine = 13, secondLine = 14;

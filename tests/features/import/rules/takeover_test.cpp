@@ -95,6 +95,8 @@ protected:
                 enter("0002", [this] { company->enterCumul(90, 8); });
             if (month == 3)
                 enter("0001", [this] { company->enter(310, Element::MontantSalarial, 900); });
+            if (month == 2) // 20 days: an hour of absence costs more than one of the contract
+                enter("0001", [this] { company->enterCumul(100, 70); });
             if (month == 5)
                 enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
             company->runMonths(1);
@@ -271,6 +273,33 @@ TEST_F(Takeover, TakesTheMonthsInOneLine)
     startInJuly(books);
     EXPECT_EQ(secondHalf(), here);
     EXPECT_EQ(remarks, "");
+}
+
+// Its hours tell how many months it pays. When these come apart after all, it is one of them.
+TEST_F(Takeover, DatesALineWithoutItsFirstDay)
+{
+    const Workbooks books = firstHalf();
+    Workbooks undated = books;
+    for (QString* book : {&undated.items, &undated.cumuls})
+        *book = inOneLine(*book).remove(QRegularExpression(";(Début du paiement|01/01/2026)\\b"));
+    const auto firstDays = [this] {
+        std::map<QString, QStringList> days;
+        for (const F_HAFF& payslip : records(openFile<F_HAFF>(), 1)) {
+            if (payslip.HA_Date != DateSansFin)
+                days[payslip.SA_Matricule.text().trimmed()]
+                    << FormateDate(payslip.HA_DebutPaiement);
+        }
+        return days;
+    };
+    startInJuly({books.staff, undated.items, {}, books.oldLeave});
+    EXPECT_THAT(importWorkbook("HC", undated.cumuls).toStdString(),
+                HasSubstr("est celle de 6 mois : elle compte depuis le 01/01/2026"));
+    EXPECT_EQ(firstDays()["0001"], QStringList("01/01/2026"));
+    EXPECT_EQ(firstDays()["0004"], QStringList("01/02/2026"));
+    importWorkbook("HR", books.items);
+    importWorkbook("HC", books.cumuls);
+    EXPECT_EQ(firstDays()["0001"].size(), 6);
+    EXPECT_EQ(firstDays()["0001"].back(), "01/06/2026");
 }
 
 // Whatever the former workbook dated the same days.

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -17,6 +18,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/payslips/closed_payslips.h"
@@ -506,6 +508,70 @@ bool sontDesTotaux(const std::vector<double>& montants)
     return false;
 }
 
+// How many months its days, or its hours, make.
+int moisPayes(ContexteEvaluation& contexte, const F_HAFF& bulletin)
+{
+    constexpr double joursParMois = 21.7;
+    const auto cumul = [&](int numero) {
+        return cumulDuBulletin(*contexte.donnees, bulletin, numero);
+    };
+    if (const double jours = cumul(Cumul::JoursOuvres); jours != 0)
+        return int(std::lround(jours / joursParMois));
+    const Byte type = contexte.fiche->FP_Salaire_.Type;
+    const double periode = cumul(Cumul::HeuresPeriode);
+    const double heures = periode != 0 ? periode : cumul(Cumul::HeuresTravaillees);
+    if (heures == 0 || type == TypeSalaire::Horaire) // whose months differ
+        return 1;
+    const double contrat = CALCCST_CalculUneConstante(
+        contexte, readValeursDuContrat(*contexte.cumuls, type).salaire.HoraireBase);
+    return contrat > 0 ? int(std::lround(heures / contrat)) : 1;
+}
+
+// The cumul of the plan that has that code; 0 if none.
+int cumulNomme(DonneesDePaie& donnees, const QString& code)
+{
+    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
+    return constante && constante->CT_TypeCst == ConstanteCumul ? int(constante->CT_Operande1) : 0;
+}
+
+// Of the hours paid that the general reduction counts, those to leave out. A payslip prints the
+// contract's less those of the absences; the law counts the part of them that the pay is of the
+// salary (article D241-7), which differs in a short month or a long one.
+int cumulHorsReduction(DonneesDePaie& donnees)
+{
+    return cumulNomme(donnees, "RG_H_VUES");
+}
+
+double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto cumul = [&](int numero) {
+        return numero != 0 ? cumulDuBulletin(donnees, bulletin, numero) : 0;
+    };
+    const double payees = cumul(Cumul::HeuresRemunerees), periode = cumul(Cumul::HeuresPeriode);
+    const Byte type = contexte.fiche->FP_Salaire_.Type;
+    if (payees == 0 || periode == 0 || type == TypeSalaire::Horaire)
+        return 0;
+    std::map<int, double> montants;
+    for (const LigneCloturee& ligne : lignesDuBulletin(donnees, bulletin))
+        montants[ligne.code] = ligne.valeurs[std::size_t(Element::MontantSalarial)];
+    double perdu = 0;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("RG_ABSENCE")) {
+        const auto montant = montants.find(somme.CRB_CodeRubrique);
+        if (montant != montants.end()) // what is withheld may be typed as it is printed, with its -
+            perdu += somme.CRB_Operation == LigneSoustraite ? std::abs(montant->second)
+                                                            : -montant->second;
+    }
+    const ValeursSalaire contrat = readValeursDuContrat(*contexte.cumuls, type).salaire;
+    const double salaire = CALCCST_CalculUneConstante(contexte, contrat.SalaireBase);
+    if (perdu <= 0 || salaire <= 0)
+        return 0;
+    const double heures =
+        periode + cumul(cumulNomme(donnees, "H_SUP25")) + cumul(cumulNomme(donnees, "H_SUP50")) -
+        perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
+    return payees - std::max(heures, 0.0);
+}
+
 // It gives nothing of where he worked.
 LigneDeFiche affectationDe(const F_HAFF& bulletin)
 {
@@ -673,7 +739,9 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
                 !(bulletins_.contains({genre, cle}) || remplaces_.contains({genre, cle})))
                 continue;
             for (const LigneCloturee& ligne : contenu(donnees, bulletin, genre, false)) {
-                if (!donnees_.contains({genre, ligne.code, cle}))
+                const bool deduit =
+                    genre == ReprisePaie::MoisCumul && ligne.code == cumulHorsReduction(donnees);
+                if (!deduit && !donnees_.contains({genre, ligne.code, cle}))
                     restes << nomDe(donnees, ligne) + " (" + FormateDate(bulletin.HA_Date) + ')';
             }
         }
@@ -722,6 +790,53 @@ bool soldeLeBrutDesConges(ContexteEvaluation& contexte)
         reste.HU_ValeurCumul = sien - std::exchange(gagne, 0);
         if (takeOverMoisCumul(contexte, reste, affectationDe(bulletin)) == EcritureRefusee)
             return false;
+    }
+    return true;
+}
+
+bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues)
+{
+    const int cumul = cumulHorsReduction(*contexte.donnees);
+    if (cumul == 0)
+        return true;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
+        if (!isRepris(bulletin))
+            continue;
+        F_HCUM heures;
+        heures.HU_Constante = cumul;
+        heures.HU_Date = bulletin.HA_Date;
+        heures.HU_ValeurCumul = connues ? heuresHorsReduction(contexte, bulletin) : 0;
+        if (takeOverMoisCumul(contexte, heures, affectationDe(bulletin)) == EcritureRefusee)
+            return false;
+    }
+    return true;
+}
+
+bool dateLesTotaux(ContexteEvaluation& contexte, QStringList& remarques)
+{
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    DayNumber paye = contexte.fiche->FP_Societe_.DateDEmbauche;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
+        const DayNumber mois = DonneDebutDeMois(bulletin.HA_Date);
+        const DayNumber lendemain = addDays(joursDe(bulletin).fin, 1);
+        const DayNumber avant = std::exchange(paye, std::max(paye, lendemain));
+        if (!isRepris(bulletin) || avant > mois)
+            continue;
+        const int months = bulletin.HA_DebutPaiement == mois ? moisPayes(contexte, bulletin) : 1;
+        const DayNumber debut = std::max(avant, months > 1 ? AjouteMois(mois, 1 - months)
+                                                           : bulletin.HA_DebutPaiement.get());
+        if (debut == bulletin.HA_DebutPaiement)
+            continue;
+        if (!found(readRecord(bulletins, bulletin.NoEnreg)))
+            return false;
+        bulletins->HA_DebutPaiement = debut;
+        if (!written(SMODIFIER(bulletins)))
+            return false;
+        if (months > 1)
+            remarques << programText(u"IMDDEB").arg(FormateDate(bulletin.HA_Date),
+                                                    QString::number(months), FormateDate(debut));
     }
     return true;
 }

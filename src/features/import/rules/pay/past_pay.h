@@ -61,6 +61,13 @@ const TableDescription& ficheDeReprise(int genre);
 // After his closed months: the untaken leave that another program paid went with the pay that
 // earned it, as it does in a closing. False when a write failed.
 [[nodiscard]] bool soldeLeBrutDesConges(ContexteEvaluation& contexte);
+// Around them: the hours of these months that the general reduction counts, which follow from the
+// rest of them. Before they are written, none is `connues`. False when a write failed.
+[[nodiscard]] bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues);
+// After his closed months too: the first day that each of them pays. One that is the total of
+// several may come without it, and would make them one month; those that come apart later take
+// their days from it. `remarques` says what was found. False when a write failed.
+[[nodiscard]] bool dateLesTotaux(ContexteEvaluation& contexte, QStringList& remarques);
 // Makes its values blank: a number that no line gives.
 void emptyValeurs(RecordBytes fiche, const TableDescription& table);
 // `affectation` is where he worked in that month: a line of F_HAFF.

@@ -426,14 +426,16 @@ bool ImportPaie::writePasse(ContexteEvaluation& contexte)
             mois.push_back(*each.mois);
     }
     Passe& passe = passes_[ouvert_];
-    if (!passe.mois.remplace(contexte, mois))
+    if (!compteLesHeuresReduites(contexte, false) || !passe.mois.remplace(contexte, mois))
         return false;
     writeTravaux(contexte);
-    if (!soldeLeBrutDesConges(contexte))
+    QStringList totauxDates;
+    if (!dateLesTotaux(contexte, totauxDates) || !soldeLeBrutDesConges(contexte) ||
+        !compteLesHeuresReduites(contexte, true))
         return false;
     passe.ligne = journal_.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
-    passe.defauts = defautsDuPasse(contexte);
+    passe.defauts = defautsDuPasse(contexte) + totauxDates;
     // Who came back has a past that precedes his hiring.
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     const auto before = std::ranges::find_if(
