@@ -11,8 +11,8 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents, the price of a day of leave or of an hour among them, and
-// each month the days that it earns to hundredths.
+// Each payslip rounds its lines to cents, the price of an hour among them, and each month the days
+// of leave that it earns to hundredths.
 constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
@@ -32,9 +32,10 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double earned = 0, ofPrices = 0;
+    double earned = 0, ofPrices = 0, ofLeave = 0;
     double& salary = missing[1];
     double& leave = missing[2];
+    const double& untaken = missing[3];
     for (std::size_t month = 0; month < due.size(); ++month) {
         double sum = 0;
         for (std::size_t part = 0; part < missing.size(); ++part) {
@@ -42,8 +43,6 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
             missing[part] += due[month].*amount - paid[month].*amount;
             sum += missing[part];
         }
-        // A day of leave has two prices: that of the salary which it replaces, and its own.
-        ofPrices += (2 * std::abs(due[month].taken) + std::abs(due[month].left)) * roundingOfPrice;
         ofPrices += due[month].more * 1.5 * roundingOfPrice;
         // A payslip has hundredths of hours, and half a day may have a half of one.
         const auto halfDays = std::ranges::count_if(life.absences, [=](const Absence& each) {
@@ -52,13 +51,17 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         });
         if (halfDays != 0 && due[month].paidHours > 0)
             ofPrices += double(halfDays) * due[month].salary / due[month].paidHours / 200;
-        ofPrices += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
+        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
-            ofPrices += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
-        ofPrices += due[month].doubtful;
+            ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
+        ofLeave += due[month].doubtful;
+        // The days that are left are paid to the cent, or by a tenth of what was rounded before.
+        if (due[month].untaken != 0)
+            ofLeave += 0.015 + ofPrices / 10;
         earned += due[month].earned;
-        if (std::abs(sum) <= rounding * double(month + 1) + ofPrices)
+        if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
+            std::abs(untaken) <= ofLeave)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)

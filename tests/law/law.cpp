@@ -520,8 +520,9 @@ private:
                 year.paid -= its;
             }
             const double taken = rank == current ? days : std::min(days, year.left());
-            const double ofYear = rank == current ? year.earned() : year.entitled();
-            const double paid = taken * year.day(ofYear, atWork, kept);
+            // The first part of a day that he earns says nothing of that year's tenth yet.
+            const double ofYear = rank < current ? year.entitled() : year.earned();
+            const double paid = taken * year.day(ofYear < 1 ? 0 : ofYear, atWork, kept);
             year.taken += taken;
             year.paid += paid;
             pay += paid;
@@ -542,14 +543,16 @@ private:
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
-void contribute(Due& due, test::LawfulYear& year, int employment)
+void contribute(Due& due, test::LawfulYear& year, int employment,
+                test::LawfulYear::Overtime& ofMonth)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
                                                         .hours = due.paidHours,
                                                         .overtime = due.overtime,
                                                         .overtimePay = due.overtimePay,
-                                                        .contract = employment});
+                                                        .contract = employment,
+                                                        .month = &ofMonth});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
     due.employer = pay.employer + pay.reduction;
@@ -568,6 +571,7 @@ std::vector<Due> due(const Life& life, Month last)
     std::vector<Due> months(last);
     std::vector<Employment> employments;
     std::map<int, test::LawfulYear> years;
+    std::vector<test::LawfulYear::Overtime> overtime(last); // of each month
     for (std::size_t rank = 0; rank < life.contracts.size(); ++rank) {
         const Contract& contract = life.contracts[rank];
         const Contract* next = rank + 1 < life.contracts.size() ? &contract + 1 : nullptr;
@@ -590,7 +594,7 @@ std::vector<Due> due(const Life& life, Month last)
                 employments.back().end(payslip, his, of);
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, int(employments.size()));
+            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1]);
             // And 1 % for the training of who has a fixed-term contract, given back once it goes
             // on without an end (L6331-6).
             if (isKept && month >= monthOf(next->hired)) {

@@ -175,6 +175,20 @@ constexpr const char* kept[] = {
     "leave 2026-05-04 2026-05-09",
     "permanent hourly 2026-01-01, pays 13 for 104, hours 1 30, hours 2 30, hours 3 30, hours 4 30, "
     "ill 2026-05-04 2026-05-29, leave 2026-06-08 2026-06-13",
+    // April has the hours of the contract, but only with those that he worked more.
+    "permanent hourly 2026-01-20, pays 18.1 for 104 week 6 6 0 6 6 0 0, "
+    "left 2026-09-20 resignation, hours 2 29, hours 3 4, hours 4 2, hours 6 4, hours 7 4",
+    // An absence takes weeks of the hours that he had then.
+    "seasonal 2026-01-01 2026-11-25, pays 2000 for 104, from 5 pays 3000 for 151.67, "
+    "unpaid 2026-01-26 2026-02-06",
+    "seasonal 2026-01-01 2026-11-25, pays 2000 for 104, from 5 pays 3000 for 151.67, "
+    "ill 2026-01-26 2026-04-10",
+    // The end of a former contract is paid in a month with overtime.
+    "permanent 2026-09-23, pays 3020 for 151.67, left 2026-11-25 resignation told 12, "
+    "permanent 2026-12-01, pays 2000 for 169, yearly 10 1140, yearly 11 320",
+    // One day has earned a part of a day of leave.
+    "seasonal 2026-01-01 2026-10-25, pays 2000 for 151.67, permanent 2026-12-31, "
+    "pays 2000 for 151.67, leave 2027-01-18 2027-01-19",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

@@ -258,7 +258,7 @@ TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
     expectBox("Congés non pris au départ");
     user.click("Oui");
     // An answer that is put back to 0 leaves what the calculation finds.
-    for (const auto& [answered, gross] : {std::pair("2", "2 369,24"), {"0", "5 077,08"}}) {
+    for (const auto& [answered, gross] : {std::pair("2", "2 369,23"), {"0", "5 076,92"}}) {
         user.fill("Réponse", answered);
         user.click("Suivant");
         user.click("Calculer");

@@ -67,13 +67,21 @@ public:
         return pay(gross, {.part = part, .ceiling = part, .hours = 151.67 * worked});
     }
 
+    // Of a month's payslips so far.
+    struct Overtime {
+        double gross = 0;
+        double pensions = 0; // his contributions to them
+        double pay = 0;      // for overtime
+        double relief = 0;   // of it
+    };
     struct Work {
-        double part = 1;        // of the month's days in which he was employed
-        double ceiling = 1;     // of the month's ceiling
-        double hours = 151.67;  // which the pay is for, overtime included
-        double overtime = 0;    // hours of it
-        double overtimePay = 0; // of the gross
-        int contract = 0;       // each has a general reduction of its own
+        double part = 1;           // of the month's days in which he was employed
+        double ceiling = 1;        // of the month's ceiling
+        double hours = 151.67;     // which the pay is for, overtime included
+        double overtime = 0;       // hours of it
+        double overtimePay = 0;    // of the gross
+        int contract = 0;          // each has a general reduction of its own
+        Overtime* month = nullptr; // when it has several payslips
     };
     MonthOfPay pay(double gross, const Work& work)
     {
@@ -119,17 +127,26 @@ public:
         add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
         add(7110, csg, 2.9, 0);
+        Overtime overtime = work.month ? *work.month : Overtime();
+        overtime.gross += gross;
+        overtime.pay += work.overtimePay;
+        for (const PayLine& line : month.lines) {
+            const bool pension = line.item / 100 == 22 || line.item / 1000 == 5;
+            overtime.pensions += pension ? line.employee : 0;
+        }
+        if (overtime.pay != 0) {
+            // Pensions aren't due on overtime, at the rate that they have in the month's pay (CSS,
+            // L241-17 and D241-21), and it never adds to them.
+            const double rate = std::max(0.0, std::min(0.1131, overtime.pensions / overtime.gross));
+            const double relief = cents(overtime.pay * rate) - overtime.relief;
+            month.lines.push_back({7500, work.overtimePay, 0, -relief});
+            overtime.relief += relief;
+        }
+        if (work.month)
+            *work.month = overtime;
         if (work.overtimePay != 0) {
-            // Pensions aren't due on overtime (CSS, L241-17 and D241-21), which never adds to them,
-            // the employer has 1.50 for each hour (L241-18), and only its CSG is taxed (CGI, 81
-            // quater).
-            double pensions = 0;
-            for (const PayLine& line : month.lines) {
-                const bool pension = line.item / 100 == 22 || line.item / 1000 == 5;
-                pensions += pension ? line.employee : 0;
-            }
-            const double rate = std::max(0.0, std::min(0.1131, pensions / gross));
-            month.lines.push_back({7500, work.overtimePay, 0, -cents(work.overtimePay * rate)});
+            // The employer has 1.50 for each hour (L241-18), and only the CSG of its pay is taxed
+            // (CGI, 81 quater).
             month.lines.push_back({7510, work.overtime, 0, 0, 0, -cents(work.overtime * 1.5)});
             month.taxable -= work.overtimePay * (1 - 0.9825 * 0.068);
         }

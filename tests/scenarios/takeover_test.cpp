@@ -165,9 +165,11 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
                 "12" } }});
 
     // A day of leave is worth a tenth of last year's pay, by 30; that is more than a day's salary.
-    const auto moreForLeave = [](double pay) { return 12 * pay / 10 / 30 - cents(pay / 26); };
+    const auto moreForLeave = [](double pay, int days) {
+        return cents(days * 12 * pay / 10 / 30) - cents(days * pay / 26);
+    };
     EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
-    const MonthOfPay withLeave = year("ROUX").pay(2200 + 11 * moreForLeave(2200));
+    const MonthOfPay withLeave = year("ROUX").pay(2200 + moreForLeave(2200, 11));
     expectPaid("0001", withLeave, 100);
     expectPaid("0002", year("MERCIER").pay(5200));
     constexpr double julyWorked = 15. / 23;
@@ -188,21 +190,21 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 
     leave("MERCIER", "31/08/2026");
     // Ten days of last year at a tenth of its pay by 30, and the 7.5 days of three months, due
-    // whole, at the salary: 18 days at their average price, which is rounded.
-    const double ofLeave = 18 * cents((10 * 12 * 5200. / 10 / 30 + 8 * 5200. / 26) / 18);
+    // whole, at the salary.
+    const double ofLeave = 10 * 12 * 5200. / 10 / 30 + 8 * 5200. / 26;
     const MonthOfPay last = year("MERCIER").pay(5200 + ofLeave);
     expectPaid("0002", last);
     EXPECT_THAT(paper("Solde de tout compte"),
-                AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 679,92")));
+                AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 680,00")));
     EXPECT_THAT(paper("Certificat de travail"), Holds("du 15/09/2015 au 31/08/2026"));
     EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
                 AllOf(Holds("01/01/2026 31/01/2026 31/01/2026 151,67 21,00 5 200,00"),
                       Holds("01/06/2026 30/06/2026 30/06/2026 151,67 21,00 5 200,00"),
                       Holds("01/08/2026 31/08/2026 31/08/2026 151,67 21,00 5 200,00"),
-                      Holds("Indemnité de congés payés 3 679,92")));
+                      Holds("Indemnité de congés payés 3 680,00")));
     company.leaveEverything();
     EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
-    expectPaid("0001", year("ROUX").pay(2200 + moreForLeave(2200)), 100);
+    expectPaid("0001", year("ROUX").pay(2200 + moreForLeave(2200, 1)), 100);
     expectPaid("0002", last);
     expectPaid("0003", year("BONNET").pay(2800));
     expectPaid("0004", year("VIDAL").pay(2000));

@@ -202,7 +202,7 @@ TEST_F(UsualCases, GiveWhatIsDue)
              isOnLeave(2750);
              pays(300, 150);
          },
-         brut, 2859.98},
+         brut, 2860},
         {"leave and a car", 2600, ModeleNonCadre,
          [&] {
              isOnLeave(2900);
@@ -215,7 +215,7 @@ TEST_F(UsualCases, GiveWhatIsDue)
              isOnLeave(2425.05);
              pays(300, 150);
          },
-         conge, 2366},
+         conge, 2366.05},
         {"an officer", 5000, dirigeant, [] {}, baseCsg, 4992.58},
         {"an officer above four ceilings", 20000, dirigeant, [] {}, baseCsg, 19799.73},
         {"an agreed termination", 2000, ModeleNonCadre, [&] { pays(540, 10000); },
@@ -378,7 +378,7 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     select("1");
     enterCumul(Cumul::CongesPris, 10);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(510), 1230.8); // (5 x 2,600 + 3,000) / 10 / 13 a day
+    EXPECT_EQ(value(510), 1230.77); // (5 x 2,600 + 3,000) / 10 / 13 a day
 }
 
 // 10 a day, also in the month when a week's absence took a quarter of them

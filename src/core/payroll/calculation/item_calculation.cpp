@@ -170,8 +170,11 @@ private:
                 closed ? closed->mois + closed->annee -
                              ecartTape(contexte_, *ligne_.cotisation(), rubrique_, element)
                        : 0;
-            value =
-                ArrondiDecimales(contexte_.decimales.of(element), CALCUL_ChoisitOperande(element));
+            const double exact = CALCUL_ChoisitOperande(element);
+            value = ArrondiDecimales(contexte_.decimales.of(element), exact);
+            if (element == Element::Base &&
+                operandeDeRubrique(rubrique_, element).flags & IndicateurElement::Exact)
+                arrondiDeLaBase_ = exact - value;
         }
         ligne_.valeur(element) = value;
     }
@@ -210,8 +213,8 @@ private:
         const std::optional<double> exact =
             isTyped(share) ? amount(share)
                            : applyFormula(rubrique_.RU_Formule, ligne_.valeur(Element::Nombre),
-                                          ligne_.valeur(Element::Base), ligne_.valeur(share.taux),
-                                          contexte_.decimales);
+                                          ligne_.valeur(Element::Base) + arrondiDeLaBase_,
+                                          ligne_.valeur(share.taux), contexte_.decimales);
         const double rounded = ArrondiDecimales(contexte_.decimales.montant, exact.value_or(0));
         if (exact && std::abs(rounded) <= LargestAmount)
             return rounded;
@@ -334,6 +337,7 @@ private:
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays
+    double arrondiDeLaBase_ = 0;      // what it took off, if the amount counts it
 };
 
 // The watched item, when the journal is kept for one item only.

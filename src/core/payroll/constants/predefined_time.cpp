@@ -11,6 +11,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -97,6 +98,7 @@ enum SubTempsDeTravail {
                       // CT_Operande2
     SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
                  // who only lacks the guarantee of salaries
+    SemainesDAbsence, // of SemainesDeConges, those of absences that feed cumul CT_Operande2
 };
 
 // From the weekly model of the event's first day.
@@ -303,6 +305,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
     case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
+    case SemainesDAbsence:
+        return semainesRetenues(demande.contexte,
+                                joursDeConges(demande.contexte, demande.contexte.finPeriode),
+                                demande.second);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);

@@ -9,6 +9,7 @@
 #include "core/payroll/calculation/journal.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
@@ -584,6 +585,34 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
         }
     }
     return heures;
+}
+
+double semainesRetenues(ContexteEvaluation& contexte, Periode jours, int cumul)
+{
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return std::ranges::none_of(
+            contexte.donnees->accumulations(e.NE_CodeNature), [=](const auto& cible) {
+                return cible.ACG_Type == VersCumul && cible.ACG_Constante == cumul;
+            });
+    });
+    if (evenements.empty())
+        return 0;
+    const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+    const HeuresPrevues prevues(contexte, {lundi, addDays(DonneLundiDeLaSemaine(jours.fin), 6)});
+    const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    double semaines = 0;
+    for (const Absence& absence : absencesParmi(contexte, evenements)) {
+        for (int rank = std::max(jours.debut, absence.jours().debut);
+             rank <= std::min(jours.fin, absence.jours().fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            const double heures = heuresDeLaSemaine(prevues, contrat, jour);
+            if (heures != 0)
+                semaines += absence.nombreDuJour(jour) / heures;
+        }
+    }
+    return semaines;
 }
 
 bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois)

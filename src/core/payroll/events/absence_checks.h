@@ -72,6 +72,8 @@ std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 // Those that were typed and those of his absences on these days, of one month. Leave has none.
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
+// How many of his weeks absences take on these days, of those that feed a cumul.
+double semainesRetenues(ContexteEvaluation& contexte, Periode jours, int cumul);
 // Whether he is away, but on leave, from Monday to Friday in all of it.
 bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois);
 // Whether its events are hours of absence. Leave is counted in days.

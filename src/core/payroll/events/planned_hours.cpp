@@ -375,13 +375,28 @@ DayNumber debutAnneeConges(int cloture, DayNumber jour)
     return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
 }
 
+Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
+    return {std::max(debutDuContrat(*contexte.fiche), debutAnneeConges(contexte, fin)), fin};
+}
+
+double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour)
+{
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    double heures = prevues.somme({std::max(debutContrat, lundi), addDays(lundi, DaysInAWeek - 1)},
+                                  HeuresPrevues::CommeLesAutresJours);
+    // The days before his contract may have had the planning of a former one.
+    for (DayNumber avant = lundi; avant < debutContrat; avant = addDays(avant, 1))
+        heures += prevues.selonLePlanDu(debutContrat, avant);
+    return heures;
+}
+
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
-    const DayNumber contrat = debutDuContrat(fiche);
-    const DayNumber debut = std::max(contrat, debutAnneeConges(contexte, fin));
+    const auto [debut, fin] = joursDeConges(contexte, jour);
+    const DayNumber contrat = debutDuContrat(*contexte.fiche);
     if (fin < debut)
         return 0;
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),
@@ -391,11 +406,7 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
          lundi = addDays(lundi, DaysInAWeek)) {
         const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
         const Periode sienne{std::max(debut, semaine.debut), std::min(fin, semaine.fin)};
-        double heures = prevues.somme({std::max(contrat, semaine.debut), semaine.fin},
-                                      HeuresPrevues::CommeLesAutresJours);
-        // The days before his contract may have had the planning of a former one.
-        for (DayNumber avant = semaine.debut; avant < contrat; avant = addDays(avant, 1))
-            heures += prevues.selonLePlanDu(contrat, avant);
+        const double heures = heuresDeLaSemaine(prevues, contrat, lundi);
         semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
                                 : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
     }

@@ -115,8 +115,12 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour);
 // That of a year which ends with the month `cloture`.
 DayNumber debutAnneeConges(int cloture, DayNumber jour);
-// The weeks that he was to work in the leave year or in his contract, up to that day or to his
-// departure. One that is cut counts for its part of the hours.
+// His days in the leave year and in his contract, up to that day or to his departure. The last
+// comes before the first when there is none.
+Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour);
+// The weeks that he was to work on these. One that is cut counts for its part of the hours.
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour);
+// What he was to work in the week of that day, as absences count it.
+double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour);
 
 } // namespace ravo

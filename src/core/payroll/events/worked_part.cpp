@@ -20,6 +20,7 @@ namespace {
 struct MoisPaye {
     Periode jours;
     double heures = 0;
+    double enPlus = 0; // of them, beyond those of the period
     double contrat = 0;
     bool absent = false;
 
@@ -28,7 +29,9 @@ struct MoisPaye {
         jours = jours.debut == 0
                     ? payes
                     : Periode{std::min(jours.debut, payes.debut), std::max(jours.fin, payes.fin)};
-        heures += cumul(Cumul::HeuresTravaillees);
+        const double travaillees = cumul(Cumul::HeuresTravaillees);
+        heures += travaillees;
+        enPlus += travaillees - cumul(Cumul::HeuresPeriode);
         contrat = cumul(Cumul::HoraireContrat);
         absent |= cumul(Cumul::CongesPris) != 0 || cumul(Cumul::AbsencesSaisies) != 0;
     }
@@ -80,9 +83,9 @@ double partTravaillee(ContexteEvaluation& contexte)
         // When nobody typed them, they are those of his contract, of which every month has as many.
         constexpr double rounding = 0.01;
         const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
-        const bool proposees =
-            std::abs(paye.heures * duMois - paye.contrat * heures) < rounding * duMois;
-        travaillees += proposees ? heures : paye.heures;
+        const bool proposees = std::abs((paye.heures - paye.enPlus) * duMois -
+                                        paye.contrat * heures) < rounding * duMois;
+        travaillees += proposees ? heures + paye.enPlus : paye.heures;
     }
     // He may come on some days more than the average, and an absence may have no event.
     constexpr double negligible = 0.05;

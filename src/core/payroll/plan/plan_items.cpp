@@ -142,7 +142,7 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         setSensDeclare(rubrique, Declaration::Das, taxBase, 1);
     } else if (clause.keyword == "declare") {
         readDeclared(clause, rubrique);
-    } else if (clause.keyword != "retenue" && clause.keyword != "permanent") {
+    } else if (!QStringList{"retenue", "permanent", "prix-exact"}.contains(clause.keyword)) {
         clause.refuseKeyword();
     }
 }
@@ -171,6 +171,8 @@ void flagElements(F_RUB& rubrique, const PlanEntry& entry)
                              isPermanent(entry, element) &&
                                  operande.flags & IndicateurElement::Totalise);
     }
+    setIndicateurElement(operandeDeRubrique(rubrique, Element::Base), IndicateurElement::Exact,
+                         hasClause(entry, "prix-exact"));
 }
 
 void addToModel(PlanWriter& writer, const PlanClause& clause, Class_BulletinModele& modele,

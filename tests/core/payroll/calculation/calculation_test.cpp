@@ -275,7 +275,7 @@ CALCUL DES RUBRIQUES
             = 26,00000 (Résultat de : JOURSMOIS )
         = 115,38462 (Résultat de : SAL_JOUR )
     = 115,38462 (Résultat de : TAUX_JOUR )
-= 230,76)");
+= 230,77)");
 
     journal.clear();
     lot.rubriqueSurveillee = 5400;

@@ -602,7 +602,7 @@ TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
         EXPECT_EQ(firstRemarks(), "");
         Pay pay = payOf("0001");
         EXPECT_EQ(pay["rubrique 610"], 200);
-        EXPECT_EQ(pay["rubrique 520"], 230.76); // 3 days of 2,000 / 26
+        EXPECT_EQ(pay["rubrique 520"], 230.77); // 3 days of 2,000 / 26
     }
 }
 
