@@ -133,7 +133,10 @@ private:
         user.command("Importer des données");
         user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
         user.choose("Contenu du classeur", "Salariés");
+        const PrintedPdf report; // they share a bank account
         company.finish("OK", "3 fiche(s) créée(s)");
+        EXPECT_TRUE(user.waitFor([&] { return !report.path().isEmpty(); }));
+        company.leaveEverything();
     }
 
     void lend()
