@@ -393,6 +393,8 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
     user.fill("Horaire mensuel", "100");
     user.fill("Bulletin modèle", "1");
     save();
+    EXPECT_THAT(user.boxText(), Says("une adresse (page Coordonnées)")); // still to type
+    user.press(Qt::Key_Return);
     OnFile roux(next);
     EXPECT_EQ(roux.cumul(Cumul::SalaireHoraire).VB_.ElementCum.value(), 15);
     EXPECT_EQ(roux.cumul(Cumul::HoraireContrat).VB_.ElementCum.value(), 100);
@@ -823,8 +825,8 @@ TEST_F(EmployeeRecord, ACorrectedLeaveGrossLeavesTheOtherTotals)
     ASSERT_TRUE(CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(altered), *line) &&
                 saveSalarie(altered.files()));
 
-    open("0002", {.commande = commandeDePage(PageSalarie::Salaire)});
-    user.fill("Brut des congés", "31000");
+    open("0002", {.commande = commandeDePage(PageSalarie::Conges)});
+    user.fill("Brut de cette année", "31000");
     save();
     EXPECT_EQ(OnFile("0002").cumul(Cumul::BrutConges).VB_.ValeurCum_.Annee, 31000);
     EXPECT_EQ(OnFile("0002").cumul(Cumul::Brut).VB_.ValeurCum_.Annee, brut);

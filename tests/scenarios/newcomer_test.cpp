@@ -61,6 +61,36 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     expectPaid("0103", last);
 }
 
+// What it asks for has been asked before, or is known.
+TEST_F(Newcomer, HasNothingToCorrectInItsFirstAnnualDeclaration)
+{
+    create("décembre");
+    import("Salariés", "SALARIES",
+           {{ {"Matricule", "0001"},
+              {"Nom", "ROUX"},
+              {"Prénom", "Anne"},
+              {"Date de naissance", "21/03/1985"},
+              {"Numéro de sécurité sociale", "2850375114092"},
+              {"Rue", "8 place Neuve"},
+              {"Code postal", "49000"},
+              {"Commune", "Angers"},
+              {"Date d'embauche", "01/12/2026"},
+              {"Emploi", "Comptable"},
+              {"Nature du contrat", "CDI"},
+              {"Modèle de bulletin", "1"},
+              {"Salaire", "2200"},
+              { "Code PCS",
+                "543b" } }});
+    EXPECT_EQ(calculate(), "Bulletins calculés : 1.");
+    user.command("Déclarations DADS-U");
+    user.press(Qt::Key_Return); // what has replaced them
+    user.command("Préparer");
+    user.choose("Période", "A0 - Année en cours");
+    company.finish("Lancer", "est prête");
+    user.command("Contrôler");
+    EXPECT_THAT(user.boxText(), Says("Aucune anomalie")) << user.rows().join('\n').toStdString();
+}
+
 // The wrong first month, and past pay that was imported into it, once people are there
 TEST_F(Newcomer, PutsRightWhatWasChosenOnTheFirstDay)
 {

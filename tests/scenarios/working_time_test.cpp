@@ -930,7 +930,7 @@ TEST_F(WorkingTime, APlanningGeneratedAgainKeepsItsOvertimeUnlessItsHoursChange)
     user.press(Qt::Key_Plus);
     user.command("Changer de planning modèle");
     user.fill("Planning modèle", "28 heures, mercredi libre");
-    finish("OK");
+    EXPECT_THAT(finish("OK"), Says("28,00 heures en moyenne, et son contrat 35,00"));
     leave();
     EXPECT_THAT(remarksOnceGenerated(), Says("refaites-le"));
 }

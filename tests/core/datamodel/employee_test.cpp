@@ -1,5 +1,6 @@
 // Reading, writing and hiring an employee as a whole.
 #include "core/datamodel/employee/change_notices.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/session/processings.h"
 #include "employee_fixture.h"
@@ -28,6 +29,31 @@ TEST_F(Employee, ReadsBackEqualAfterTheCompanyIsReopened)
     ASSERT_TRUE(LIRE_SAL(files(), 2, LireSal::Acomptes));
     EXPECT_TRUE(cumuls().contains(262));
     EXPECT_FALSE(cumuls().contains(271));
+}
+
+TEST(BirthPlace, IsToldByTheSocialSecurityNumberUnlessItIsTyped)
+{
+    struct Case {
+        const char* typed;
+        const char* number;
+        int born;
+        const char* department;
+    };
+    for (const auto& [typed, number, born, department] : {Case{"", "1801149007064", 1980, "49"},
+                                                          {"75", "1801149007064", 1980, "75"},
+                                                          {"", "280112A007064", 1980, "2A"},
+                                                          {"", "2801199350064", 1980, "99"},
+                                                          {"", "1551192007064", 1955, ""}, // Oran
+                                                          {"", "1801192007064", 1980, "92"},
+                                                          {"", "1701120007064", 1970, ""},
+                                                          {"", "180114", 1980, ""},
+                                                          {"", "", 1980, ""}}) {
+        F_RENSSAL fiche;
+        fiche.FP_Naissance_.Departement = typed;
+        fiche.FP_Naissance_.Date = JourDepuisDate(1, 11, born);
+        fiche.FP_Secu_.Numero = number;
+        EXPECT_EQ(departementDeNaissance(fiche), department) << number;
+    }
 }
 
 TEST_F(Employee, AFailedWriteChangesNothingAndMayBeTriedAgain)

@@ -1,4 +1,5 @@
-// A social security number begins with 1 for a man and with 2 for a woman: his title must agree.
+// What a social security number tells of its holder. It begins with 1 for a man and with 2 for a
+// woman: his title must agree. Then come the year, the month and the department of his birth.
 #pragma once
 
 #include <QString>
@@ -11,5 +12,8 @@ struct F_RENSSAL;
 bool contreditCivilite(bool monsieur, const QString& nir);
 // Whether the one that was just typed goes against the other.
 bool contreditCivilite(const F_RENSSAL& avant, const F_RENSSAL& apres);
+
+// The one of his record, else that of his number; empty when neither tells it.
+QString departementDeNaissance(const F_RENSSAL& fiche);
 
 } // namespace ravo

@@ -568,6 +568,8 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
 {
     constexpr double nearlyAll = 0.8; // of the hours of a contract, which short months don't reach
     constexpr int longest = 37;       // a parental leave, in months
+    if (bulletin.fiche().FP_Salaire_.DateDeCloture == 0) // nobody comes back to a first payslip
+        return;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const double aMonth = nearlyAll * contrat;

@@ -41,21 +41,16 @@ bool isProfessionnalisation(const BulletinCalcule& bulletin)
     return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
 }
 
-// The item that the plan names in a constant which reads its base.
-const F_RUB* itemReadBy(const BulletinCalcule& bulletin, const char* constante)
+// The item that exempts apprentices, which the plan names in the constant that reads its base.
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
 {
     DonneesDePaie& donnees = *bulletin.contexte.donnees;
-    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees(constante)) {
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
         const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
         if (rubrique && rubrique->RU_activite)
             return rubrique;
     }
     return nullptr;
-}
-
-const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
-{
-    return itemReadBy(bulletin, "APP_LIGNE");
 }
 
 bool isExempted(const BulletinCalcule& bulletin)
@@ -91,14 +86,16 @@ bool isOfficer(const BulletinCalcule& bulletin)
 // which his record may also say of somebody who has one.
 void remarkOfficer(const BulletinCalcule& bulletin)
 {
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const F_RUB* chomage = itemReadBy(bulletin, "CSG_SOUS4P");
-    if (!chomage || natureDeclaree(bulletin).isEmpty())
+    constexpr int assuranceChomage = 4100;
+    const F_RUB* chomage = bulletin.contexte.donnees->rubrique(assuranceChomage);
+    if (!chomage || bulletin.fiche().FP_Contrat_.Nature.isBlank())
         return;
     const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
-    if (isInsured && isOfficer(bulletin))
+    if (isInsured != isOfficer(bulletin))
+        return;
+    if (isInsured)
         bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
-    else if (!isInsured && !isOfficer(bulletin) && fiche.FP_AssujettissementAssedic == 0)
+    else if (bulletin.fiche().FP_AssujettissementAssedic == 0)
         bulletin.say(u"CALCHO", chomage->RU_Intitule.text());
 }
 

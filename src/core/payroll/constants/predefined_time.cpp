@@ -96,8 +96,8 @@ enum SubTempsDeTravail {
     PartDeLHoraire,   // that he works, paid by the hour; 1 for others
     PremierBulletin,  // its day: of the first closed payslip that has the contribution of
                       // CT_Operande2
-    SansChomage,      // 1 for who has no unemployment insurance, as an officer without a contract
-    SansGarantie,     // nor the guarantee of salaries
+    SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
+                 // who only lacks the guarantee of salaries
     SemainesDAbsence, // of SemainesDeConges, those of absences that feed cumul CT_Operande2
 };
 
@@ -233,16 +233,19 @@ double typedNumber(const DemandePredefinie& demande)
 }
 
 // His record says it, or his contract.
-bool isUninsured(const DemandePredefinie& demande, bool garantie)
+int lackedInsurance(const DemandePredefinie& demande)
 {
+    enum { None, Guarantee, Both };
     constexpr Byte nonAssujetti = 1;
     constexpr auto sansContrat = "90"; // for the annual declaration
     const F_RENSSAL& fiche = demande.fiche;
+    if (fiche.FP_AssujettissementAssedic == nonAssujetti)
+        return Both;
     const F_TAB* nature =
         demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
-    return fiche.FP_AssujettissementAssedic == nonAssujetti ||
-           (garantie && fiche.FP_CodeAssujettissementAGS == nonAssujetti) ||
-           (nature && nature->TA_CodeDADSU == sansContrat);
+    return nature && nature->TA_CodeDADSU == sansContrat          ? Both
+           : fiche.FP_CodeAssujettissementAGS == nonAssujetti ? Guarantee
+                                                              : None;
 }
 
 // 0 for none.
@@ -314,8 +317,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartDuForfait:         return partDuForfait(demande);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
-    case SansChomage:
-    case SansGarantie:          return isUninsured(demande, demande.sub == SansGarantie);
+    case SansChomage:           return lackedInsurance(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/platform/code_pages.h"
@@ -75,7 +76,7 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
     placeText(record, 32, 13, fiche.FP_Secu_.Numero);
     placeText(record, 45, 2, fiche.FP_Secu_.Cle);
     placeText(record, 47, 6, birth == 0 ? QString() : toQDate(birth).toString("ddMMyy"));
-    placeText(record, 53, 2, fiche.FP_Naissance_.Departement);
+    placeText(record, 53, 2, departementDeNaissance(fiche));
     placeText(record, 58, 26, fiche.FP_Naissance_.Commune);
     placeText(record, 87, 30, woman ? identity.NomJeuneFille.text() : identity.Nom.text());
     placeText(record, 117, 20, identity.Prenom);

@@ -1,5 +1,6 @@
 #include "core/payroll/documents/hiring_declaration.h"
 
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -164,7 +165,7 @@ void DeclarationEmbauche::declareEmployee()
     zones.DUE_SecuSociale = fiche.FP_Secu_.Numero.text() + fiche.FP_Secu_.Cle.text();
     zones.DUE_DateDeNaissance = birthDate(fiche);
     zones.DUE_PaysNaissance = fiche.FP_CodePays;
-    zones.DUE_DepartementNais = ('0' + fiche.FP_Naissance_.Departement.text()).left(3);
+    zones.DUE_DepartementNais = ('0' + departementDeNaissance(fiche)).left(3);
     zones.DUE_CommuneOuPaysNais = foldText(fiche.FP_Naissance_.Commune.text());
     copyAddress(zones.DUE_Sal_, fiche.FP_Adr_);
 

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CHOIX.h"
@@ -195,7 +196,7 @@ Lignes missing(DossierSalarie& dossier)
         identite.Nom.isBlank(),
         identite.Prenom.isBlank(),
         identite.Civilite == civiliteMadame && identite.NomJeuneFille.isBlank(),
-        fiche.FP_Naissance_.Departement.isBlank(),
+        departementDeNaissance(fiche).isEmpty(),
         fiche.FP_CodePays.isBlank(),
         fiche.FP_Secu_.Numero.isBlank() || fiche.FP_Secu_.Cle.isBlank(),
         fiche.FP_Adr_.CodePostal.isBlank(),

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -15,6 +16,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -220,6 +222,20 @@ bool oublieSesHeuresSup(const ContexteEvaluation& contexte)
     return std::abs(payees - normales) < rounded;
 }
 
+bool isSansConges(const F_RENSSAL& fiche)
+{
+    const auto& conges = fiche.FP_Conges_;
+    return conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 && conges.AcquisPrecedent == 0 &&
+           conges.CumulsBrutPrecedent == 0;
+}
+
+// The pay of this year, and the gross pay that his leave has earned, which may begin last year.
+QString paieAImporter(DayNumber depuis, DayNumber congesDepuis)
+{
+    const QString paie = programText(u"CAL52").arg(FormateDate(depuis));
+    return congesDepuis == 0 ? paie : paie + programText(u"CALBRC").arg(FormateDate(congesDepuis));
+}
+
 } // namespace
 
 bool isRepris(const F_HAFF& bulletin)
@@ -266,8 +282,7 @@ QString passeManquant(ContexteEvaluation& contexte)
     QStringList missing;
     const auto& conges = contexte.fiche->FP_Conges_;
     const bool enAcquiert = CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) != 0;
-    if (enAcquiert && conges.ResteAPrendre == 0 && conges.AcquisEnCours == 0 &&
-        conges.AcquisPrecedent == 0 && conges.CumulsBrutPrecedent == 0)
+    if (enAcquiert && isSansConges(*contexte.fiche))
         missing << programText(u"CAL51");
     else if (conges.CumulsBrutPrecedent != 0 && conges.AcquisPrecedent == 0 &&
              isBefore(debutAnneeConges(contexte, addDays(debutAnneeConges(contexte, mois), -1)),
@@ -276,7 +291,9 @@ QString passeManquant(ContexteEvaluation& contexte)
     const DayNumber annee = pai.DonneDatesPeriode(0).debut;
     if (isBefore(annee, mois) && cumulDejaPaye(contexte, Cumul::Brut) == 0 &&
         !hasCotisationsPassees(contexte))
-        missing << programText(u"CAL52").arg(FormateDate(std::max(annee, embauche)));
+        missing << paieAImporter(std::max(annee, embauche),
+                                 enAcquiert ? std::max(embauche, debutAnneeConges(contexte, mois))
+                                            : 0);
     else if (const DayNumber depuis = brutManquantDepuis(contexte, mois)) {
         // What leave alone depends on can be typed in his record.
         FileOwner apart;
@@ -285,6 +302,32 @@ QString passeManquant(ContexteEvaluation& contexte)
     }
     if (const double retenue = echeanceOubliee(contexte, mois))
         missing << programText(u"CAL94").arg(formatAmount(retenue, contexte.decimales.montant));
+    return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
+}
+
+QString passeADonner(const F_RENSSAL& fiche, double brutConges)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const DayNumber mois = pai.DonneMoisDePaie().debut;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber embauche = presence.DateDEmbauche;
+    if (embauche == 0 || !isBefore(embauche, mois) || !isPremierMois() ||
+        (presence.DateDepart != 0 && isBefore(presence.DateDepart, mois)))
+        return {};
+    const bool enAcquiert = typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant &&
+                            fiche.FP_CodeCaisseDeCongesPayes == 0;
+    const DayNumber conges =
+        enAcquiert
+            ? std::max(embauche, debutAnneeConges(DonneesDePaie().moisClotureConges(fiche), mois))
+            : 0;
+    const DayNumber annee = pai.DonneDatesPeriode(0).debut;
+    QStringList missing;
+    if (enAcquiert && isSansConges(fiche))
+        missing << programText(u"CAL51");
+    if (isBefore(annee, mois))
+        missing << paieAImporter(std::max(annee, embauche), conges);
+    else if (conges != 0 && isBefore(conges, mois) && brutConges == 0)
+        missing << programText(u"CAL99").arg(FormateDate(conges));
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 

@@ -29,6 +29,8 @@ int anneesAvantADeclarer();
 // What is missing of somebody who was hired before that month, with the way there; empty if
 // nothing.
 QString passeManquant(ContexteEvaluation& contexte);
+// The same of who has just been entered, before any payslip: his record alone tells it.
+QString passeADonner(const F_RENSSAL& fiche, double brutConges);
 
 // Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
 QStringList defautsDuPasse(ContexteEvaluation& contexte);

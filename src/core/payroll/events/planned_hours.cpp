@@ -365,7 +365,11 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
 
 DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour)
 {
-    const int cloture = contexte.donnees->moisClotureConges(*contexte.fiche);
+    return debutAnneeConges(contexte.donnees->moisClotureConges(*contexte.fiche), jour);
+}
+
+DayNumber debutAnneeConges(int cloture, DayNumber jour)
+{
     const CalendarDate date = DateDepuisJour(jour);
     const int annee = date.mois > cloture ? date.annee : date.annee - 1;
     return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);

@@ -113,6 +113,8 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
 // The first day of the leave year that the day is in.
 DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour);
+// That of a year which ends with the month `cloture`.
+DayNumber debutAnneeConges(int cloture, DayNumber jour);
 // His days in the leave year and in his contract, up to that day or to his departure. The last
 // comes before the first when there is none.
 Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour);

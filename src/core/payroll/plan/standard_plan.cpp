@@ -79,6 +79,8 @@ void writeFund(PlanWriter& writer, const PlanEntry& entry)
         else if (clause.keyword == "nature")
             caisse.KE_NatureOrganisme = Byte(clause.choice(
                 0, {"urssaf", "chomage", "retraite", "prevoyance", "mutuelle", "autre"}));
+        else if (clause.keyword == "destinataire")
+            caisse.KE_OrgDestin = clause.word(0);
         else
             readDeclarationClause(clause, caisse.KE_DUCS_);
     }

@@ -13,6 +13,8 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 
+#include <QRegularExpression>
+
 namespace ravo {
 namespace {
 
@@ -35,6 +37,16 @@ public:
 
 private:
     void recordLoaded() override { setSubtitle(fiche.CO_Code); }
+
+    // Most companies give it its number in the national list for a code.
+    void beforeWrite() override
+    {
+        static const QRegularExpression national("^\\d{4}$");
+        const QString code = fiche.CO_Code.text().trimmed();
+        if (fiche.CO_CodeDADSU.isBlank() && national.match(code).hasMatch())
+            fiche.CO_CodeDADSU = code;
+        FicheCodee::beforeWrite();
+    }
 };
 
 struct EditionConventions : EditionIntervalle {

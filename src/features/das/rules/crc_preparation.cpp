@@ -5,6 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_labels.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CRC.h"
@@ -304,7 +305,7 @@ private:
         line.RS_AnneeDeclaration = yearDeclared();
         line.RS_TypeD = "1";
         line.FP_DateDeNaissance = fiche.FP_Naissance_.Date;
-        line.RS_Departement = fiche.FP_Naissance_.Departement;
+        line.RS_Departement = departementDeNaissance(fiche);
         line.RS_Commune = fiche.FP_Naissance_.Commune;
         line.FP_Adr = fiche.FP_Adr_;
         line.FP_EmploiOccupe = fiche.FP_Affectation_.EmploiOccupe;

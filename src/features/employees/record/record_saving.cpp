@@ -4,6 +4,8 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/employees/known_people.h"
+#include "core/payroll/employees/missing_values.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -218,8 +220,12 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
         personnel_.FP_Affectation_.EmploiOccupe.isBlank())
         remarks << programText(u"SAIEMP");
+    if (const QStringList missing = manqueALaFiche(personnel_);
+        saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 && !missing.isEmpty())
+        remarks << programText(u"SAIMQE").arg(missing.join(" ; "));
     if (saisie_.creation())
-        remarks << PersonnesConnues().remarque(personnel_);
+        remarks << passeADonner(personnel_, valeurs_.brutConges)
+                << PersonnesConnues().remarque(personnel_);
     remarks << PersonnesConnues().remarqueCompte(personnel_, lue_);
     saisie_.finish();
     remarks << saisie_.remarque();

@@ -17,4 +17,18 @@ void JournalImportation::note(LigneImportation::Genre genre, const QString& mess
         refusees.insert(ligne);
 }
 
+void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules)
+{
+    constexpr int shown = 5;
+    const auto others = matricules.size() - shown;
+    ligne = line;
+    cle = matricules.first();
+    QString message = texte + '.';
+    if (matricules.size() > 1)
+        message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
+    if (others > 0)
+        message += programText(u"IMDPAU").arg(others);
+    note(LigneImportation::Avertissement, message);
+}
+
 } // namespace ravo

@@ -218,6 +218,8 @@ struct JournalImportation {
     bool echec = false; // a write failed: everything must be undone
 
     void note(LigneImportation::Genre genre, const QString& message, const QString& colonne = {});
+    // What several employees have in common, on the line of the first.
+    void noteEnsemble(const QString& texte, int line, const QStringList& matricules);
     void refuse(const QString& message) { note(LigneImportation::Refus, message); }
 };
 

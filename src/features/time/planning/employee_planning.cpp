@@ -2,9 +2,16 @@
 #include "features/time/parameters/table_fields.h"
 #include "features/time/planning/working_time.h"
 
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/tables.h"
@@ -72,6 +79,38 @@ private:
     SemainesDeLAnnee semaines_{*this};
 };
 
+// The price of an absence and the part of a month depend on both: the hours of his contract and
+// those of his weeks. Weeks that alternate count on average, and a year with weeks without hours
+// has its own rules. Nothing when they agree.
+QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& planning)
+{
+    constexpr double rounded = 0.5;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const double contrat =
+        heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+    if (cumulDuSalaire(fiche.FP_Salaire_.Type) != Cumul::SalaireMensuel || contrat == 0)
+        return {};
+    // Those of next year may not have been chosen yet.
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const CalendrierAnnuel annee = GHR_ConstruitCalendrierAnnuel(
+        contexte.donnees->file<F_GHRCAL>(),
+        {TypeCalendrier::PlanningModele, planning.GT_ModeleHebdoDefaut, planning.GT_Code});
+    double sum = 0;
+    int weeks = 0;
+    for (const SemaineCalendrier& semaine : std::span(annee).first(GHR_NombreDeSemaines())) {
+        if (isBefore(semaine.fin, mois))
+            continue;
+        if (semaine.heures == 0)
+            return {};
+        sum += semaine.heures;
+        ++weeks;
+    }
+    const double mean = weeks == 0 ? contrat : sum / weeks;
+    return std::abs(mean - contrat) < rounded
+               ? QString()
+               : programText(u"SALHEB").arg(formatAmount(mean), formatAmount(contrat));
+}
+
 } // namespace
 
 void OuvrePlanningAnnuelSalarie(const DemandeSalarie& demande)
@@ -107,6 +146,11 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         fiche.FP_GHR_CodePAM = planning;
         if (hasJoursGeneres(fiche.SA_No_Salarie))
             contexte.report(programText(u"SALPLA"));
+        if (const auto donne = readTableTemps(TableTemps::Plannings, code)) {
+            if (const QString autres = autresHeuresQueSonContrat(contexte, *donne);
+                !autres.isEmpty())
+                contexte.report(autres);
+        }
         return kept;
     });
 }

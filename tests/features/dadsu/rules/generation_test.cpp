@@ -583,6 +583,19 @@ TEST_F(AnnualDeclaration, TakesTheAgreementThatThePayslipsName)
         EXPECT_EQ(period.Convention, "1234") << period.Matricule.text().toStdString();
 }
 
+TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHasAnEnd)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(fiches, 1)) {
+        fiche.FP_Contrat_.Nature.clear();
+        fiche.FP_Contrat_.DateFint = fiche.SA_Matricule == "0002" ? day(31, 12) : 0;
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    EXPECT_EQ(periodsOf("0001").back().NatureContrat, "01");
+    EXPECT_EQ(periodsOf("0002").back().NatureContrat, "");
+}
+
 // His record gives the days of his year, and his contract the hours of his month.
 TEST_F(AnnualDeclaration, ComparesTheHoursOfPartTimeThoughAForfaitCountsDays)
 {

@@ -135,7 +135,8 @@ protected:
                         {"Code postal", "01000"},      {"Date d'embauche", "01/01/2026"},
                         {"Modèle de bulletin", "1"},   {"Salaire", "2500,00"},
                         {"Horaire mensuel", "151,67"}, {"IBAN", "FR7630006000011234567890189"},
-                        {"BIC", "AGRIFRPPXXX"},        {"Emploi", "Conseillère"}};
+                        {"BIC", "AGRIFRPPXXX"},        {"Emploi", "Conseillère"},
+                        {"Code PCS", "554a"},          {"Département de naissance", "01"}};
     TParamImportation parametres;
     QByteArray file;
     QStringList report;

@@ -496,6 +496,41 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
 }
 
+// It comes with the staff list, with its months, or with both, in any order.
+TEST_F(Takeover, TheGrossPayThatLeaveHasEarnedIsCountedOnce)
+{
+    QString months = cumulTitles;
+    for (const char* month : {"31/10/2025", "30/11/2025", "31/12/2025"})
+        months += QString("0001;%1;BRUT;2000\n0001;%1;BRUT_CONGE;2000\n").arg(month);
+    const QString titles = "Matricule;Nom;Date d'embauche;Modèle de bulletin;Salaire;"
+                           "Congés acquis cette année";
+    const auto staff = [&](const QString& title, const QString& gross) {
+        return importWorkbook("SALARIES",
+                              titles + title + "\n0001;ROUX;01/10/2025;1;2000;7,5" + gross + '\n');
+    };
+    const auto withTotal = [&] { return staff(";Brut depuis le 1er juin", ";6000"); };
+    const auto withMonths = [&] { return importWorkbook("HC", months); };
+    const std::vector<std::vector<std::function<QString()>>> roads{
+        {withTotal},
+        {withTotal, withMonths},
+        {withTotal, withMonths, withMonths},
+        {[&] { return staff("", ""); }, withMonths, withTotal}};
+    for (const auto& road : roads) {
+        company.reset();
+        company.emplace(2026, 1);
+        const QString said = road.front()();
+        EXPECT_EQ(said.contains("le brut depuis le 01/10/2025"), &road == &roads.back());
+        for (const auto& step : road | std::views::drop(1))
+            step();
+        EXPECT_EQ(firstRemarks(), "");
+        company->select("0001");
+        const F_CUMSAL* gross =
+            CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(company->files()), Cumul::BrutConges);
+        ASSERT_TRUE(gross);
+        EXPECT_EQ(gross->VB_.ValeurCum_.Annee, 6000) << road.size();
+    }
+}
+
 TEST_F(Takeover, AnApprenticeHasHisContractByItsShortNameOrByHisModel)
 {
     company.emplace(2026, 1);

@@ -69,8 +69,9 @@ QString placeOf(const QString& rubric)
         {"S41.G01.00.012.001",
          "« Nature », page Contrat de sa fiche, ou la « Déclaration annuelle » "
          "de cette nature (Paramètres › Tables › Natures de contrat)."},
-        {"S41.G01.00.016", "« Convention collective » de l'établissement, ou page Poste de sa "
-                           "fiche."},
+        {"S41.G01.00.016",
+         "« Identifiant (IDCC) » de sa convention collective ; s'il n'en a pas, « Convention "
+         "collective » de l'établissement, ou page Poste de sa fiche."},
     };
     const auto place = places.find(rubric);
     return place == places.end() ? QString() : place->second;

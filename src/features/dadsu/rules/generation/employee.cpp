@@ -1,5 +1,6 @@
 // One employee: who he is, the periods into which his changes cut the declared one, his absences.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/histories/histories.h"
@@ -79,7 +80,7 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
 
     s.DateNaissance = fiche.FP_Naissance_.Date;
     s.CommuneNaissance = enCapitales(fiche.FP_Naissance_.Commune);
-    s.DepartementNaissance = fiche.FP_Naissance_.Departement;
+    s.DepartementNaissance = departementDeNaissance(fiche);
     const auto countryName = [this](const QString& pays) {
         const F_TAB* entry = code(TypeTable::Pays, pays);
         return !entry ? QString()

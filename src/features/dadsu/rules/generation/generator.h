@@ -63,6 +63,14 @@ struct Coupure {
     bool apresDepart() const { return motifsDebut[0] == "095" && motifsFin[0] == "096"; }
 };
 
+// Who has no contract of employment has neither unemployment insurance nor the guarantee of
+// salaries.
+constexpr Byte nonAssujetti = 1;
+inline bool isOfficer(const F_TDU_PERIODE& periode)
+{
+    return periode.NatureContrat == "90";
+}
+
 struct ContratDeLaPeriode {
     F_TDU_PREVOYANCE contrat;
     std::vector<F_TDU_MOTIFPREV> motifs;

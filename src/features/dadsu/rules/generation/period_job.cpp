@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
@@ -89,6 +90,9 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
         p.NatureContrat = nature->TA_CodeDADSU.text().left(2);
         if (nature->TA_NatureDeContrat)
             p.FinContrat = fiche.FP_Contrat_.DateFint;
+    } else if (fiche.FP_Contrat_.Nature.isBlank() && fiche.FP_Contrat_.DateFint == 0 &&
+               typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant) {
+        p.NatureContrat = "01"; // without a written end it is permanent (article L1242-12)
     }
     p.Activite = UGENUTIL_CodeListe(Activites, infos.CaractActivite);
     p.StatutProfessionnel = professionalStatus(fiche);
@@ -107,7 +111,8 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
                         : fiche.FP_Fiscales_.TravailALetranger ? "02"
                                                                : "";
     p.SituationAdministrative = UGENUTIL_CodeListe(Situations, fiche.FP_SituationAdministrative);
-    p.AssujettiAssedic = UGENUTIL_CodeListe(AssurancesChomage, fiche.FP_AssujettissementAssedic);
+    p.AssujettiAssedic = UGENUTIL_CodeListe(
+        AssurancesChomage, isOfficer(p) ? nonAssujetti : fiche.FP_AssujettissementAssedic);
     if (fiche.FP_CodeCaisseDeCongesPayes >= 1 && fiche.FP_CodeCaisseDeCongesPayes <= 3)
         p.CaisseConges = QString("0%1").arg(fiche.FP_CodeCaisseDeCongesPayes);
     p.NumeroCaisseConges = fiche.FP_NoDeCaisseDeCongesPayes;

@@ -115,7 +115,8 @@ void Generateur::giveMonthlyFields(PeriodeComplete& complete, Salarie& employee,
                 readNature(natures, event.NE_CodeNature) && natures->NE_UniteCaisseCP == 0 ? "16"
                                                                                            : "40";
     }
-    p.AssujettiAGS = UGENUTIL_CodeListe(GarantiesSalaires, fiche.FP_CodeAssujettissementAGS);
+    p.AssujettiAGS = UGENUTIL_CodeListe(
+        GarantiesSalaires, isOfficer(p) ? nonAssujetti : fiche.FP_CodeAssujettissementAGS);
     p.ExonereChomage = UGENUTIL_CodeListe(ExonerationsChomage, fiche.FP_CodeExonerationChomage);
     if (fiche.FP_Societe_.DateDepart == 0)
         return;

@@ -59,7 +59,10 @@ CotisationsDues PaieDUCS::cotisations(const F_RUB& rubrique, const Periode& peri
             due.montant = -due.montant;
             due.horsTaux = -due.horsTaux;
         }
-        if (!due.estNulle())
+        // Nothing is due on the base of somebody who is exempt, which the fund would apply its rate
+        // to.
+        const bool isExempt = due.taux == 0 && due.montant == 0;
+        if (!due.estNulle() && !isExempt)
             found.push_back(due);
     }
     return found;

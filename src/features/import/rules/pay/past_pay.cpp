@@ -427,6 +427,25 @@ int takeOverMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
                                           [](auto&&... key) { PrepareCleHistoRubrique(key...); });
 }
 
+// The gross pay that his leave has earned may have been typed as a total, in his record or in the
+// staff list. It stands then, and his months are its details.
+bool isTotalTape(const ContexteEvaluation& contexte, const F_CST& brutConges)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::BrutConges);
+    if (!cumul || cumul->VB_.ValeurCum_.Annee == 0 || !isPremierMois())
+        return false;
+    double ofMonths = 0;
+    const auto months = contexte.donnees->file<F_HCUM>();
+    PrepareCleHistoConstante(months, contexte.salarie->SA_No_Salarie, Cumul::BrutConges, 0, 0);
+    for (const F_HCUM& month :
+         recordsOf(months, 1, &F_HCUM::SA_No_Salarie, &F_HCUM::HU_Constante)) {
+        if (totalsOf(contexte, month.HU_Date, lowByte(brutConges.CT_Operande3)).annee)
+            ofMonths += month.HU_ValeurCumul;
+    }
+    constexpr double cent = 0.01;
+    return std::abs(cumul->VB_.ValeurCum_.Annee - ofMonths) >= cent;
+}
+
 int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
                       const LigneDeFiche& affectation)
 {
@@ -435,6 +454,8 @@ int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
         return ElementInconnu;
     if (const int refus = refusDuMois(contexte, lue.HU_Date, joursDonnes(lue.HU_Date, affectation)))
         return refus;
+    const bool isDetail =
+        lue.HU_Constante == Cumul::BrutConges && isTotalTape(contexte, *constante);
     const auto months = contexte.donnees->file<F_HCUM>();
     F_HCUM key;
     PrepareCleHistoConstante(key, contexte.salarie->SA_No_Salarie, lue.HU_Constante, lue.HU_Date,
@@ -449,8 +470,8 @@ int takeOverMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
         !writeAffectation(contexte, lue.HU_Date, affectation))
         return EcritureRefusee;
     markMoisClos(contexte);
-    return carryEcart(*contexte.cumuls, lue.HU_Constante, ecart,
-                      totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
+    return isDetail || carryEcart(*contexte.cumuls, lue.HU_Constante, ecart,
+                                  totalsOf(contexte, lue.HU_Date, lowByte(constante->CT_Operande3)))
                ? 0
                : int(BulletinPlein);
 }

@@ -478,21 +478,7 @@ void ImportPaie::noteDefautsDuPasse()
         }
     }
     for (const auto& [texte, defaut] : defauts)
-        noteEnsemble(texte, defaut.ligne, defaut.matricules);
-}
-
-void ImportPaie::noteEnsemble(const QString& texte, int ligne, const QStringList& matricules)
-{
-    constexpr int shown = 5;
-    const auto others = matricules.size() - shown;
-    journal_.ligne = ligne;
-    journal_.cle = matricules.first();
-    QString message = texte + '.';
-    if (matricules.size() > 1)
-        message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
-    if (others > 0)
-        message += programText(u"IMDPAU").arg(others);
-    journal_.note(LigneImportation::Avertissement, message);
+        journal_.noteEnsemble(texte, defaut.ligne, defaut.matricules);
 }
 
 int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi)
@@ -637,10 +623,11 @@ void ImportPaie::nameAbsents()
         const F_CST* cumul = element == typeCumul ? donnees_.constanteDuCumul(numero) : nullptr;
         const QString titre =
             cumul ? cumul->CT_Intitule.text() : donnees_.rubrique(numero)->RU_Intitule.text();
-        noteEnsemble(programText(u"IMDGAR").arg(titre), valeursLues_[valeur].ligne, matricules);
+        journal_.noteEnsemble(programText(u"IMDGAR").arg(titre), valeursLues_[valeur].ligne,
+                              matricules);
     }
     if (!absents.isEmpty())
-        noteEnsemble(programText(u"IMDGAB"), absences.back().ligne, absents);
+        journal_.noteEnsemble(programText(u"IMDGAB"), absences.back().ligne, absents);
 }
 
 // That were there before this import, of the natures and in the months that the lines speak of.

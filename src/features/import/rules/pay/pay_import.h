@@ -85,7 +85,6 @@ private:
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     std::vector<F_GHRSAL> absencesImportees(int salarie, const std::vector<Evenement>& lus);
     void nameAbsents();
-    void noteEnsemble(const QString& texte, int ligne, const QStringList& matricules);
     bool isDuMois(int element, int numero);
     Operand saisie(ContexteEvaluation& contexte, int element, int numero);
     double dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur);

@@ -23,7 +23,9 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/record_pages.h"
 #include "core/payroll/events/time_tables.h"
@@ -31,6 +33,7 @@
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -59,6 +62,8 @@ constexpr int zonesBancaires = 30; // of the first account from 101 on, of the s
 constexpr int modaliteDesFrais = 12; // the check of the options that are bits of it
 
 constexpr Byte civiliteNonDonnee = 255;
+
+constexpr int messageBrutConges = 388;
 
 // The page that shows such a value.
 std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
@@ -229,6 +234,9 @@ bool ImportSalaries::write()
     if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
         saisie_.proposeExercice(horaire);
     noteSoldes();
+    if (saisie_.brutCongesFige())
+        journal_.note(LigneImportation::Avertissement,
+                      numberedMessage(Boite::Information, messageBrutConges).text().simplified());
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -256,6 +264,8 @@ bool ImportSalaries::write()
     note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
     note(sansModele_, paie.BulletinModele == 0);
     note(sansEmploi_, saisie_.fiche.FP_Affectation_.EmploiOccupe.isBlank());
+    if (hired || manques_.contains(saisie_.fiche.SA_Matricule))
+        noteManques();
     const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
     if (leaves) {
@@ -320,6 +330,29 @@ void ImportSalaries::finish()
     dit(sansSalaire_, programText(u"ECH003"));
     dit(sansModele_, programText(u"ECH004"));
     dit(sansEmploi_, programText(u"SAIEMP"));
+
+    std::map<QString, std::pair<int, QStringList>> communs; // the first line, and who
+    for (const auto& [matricule, manques] : manques_) {
+        for (const QString& texte : manques.textes) {
+            auto& [ligne, matricules] =
+                communs.try_emplace(texte, manques.ligne, QStringList()).first->second;
+            matricules << matricule.trimmed();
+        }
+    }
+    for (const auto& [texte, commun] : communs)
+        journal_.noteEnsemble(texte, commun.first, commun.second);
+}
+
+// What will be asked for later, told once for all who lack it.
+void ImportSalaries::noteManques()
+{
+    const F_RENSSAL& fiche = saisie_.fiche;
+    QStringList textes;
+    for (const QString& manque : manqueALaFiche(fiche))
+        textes << programText(u"SAIMQE").arg(manque);
+    if (const QString passe = passeADonner(fiche, saisie_.valeurs.brutConges); !passe.isEmpty())
+        textes << passe;
+    manques_[fiche.SA_Matricule] = {journal_.ligne, textes};
 }
 
 // One person may have two records, so this is only told. Who has another number or another day of

@@ -42,6 +42,7 @@ private:
     void declareSalaire();
     void declareSoldes();
     void noteSoldes();
+    void noteManques();
     void declareRattachements();
     void declareBanques();
     void followItsEtablissement();
@@ -69,6 +70,11 @@ private:
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
     std::map<QString, int> sansEmploi_;
+    struct Manques {
+        int ligne;
+        QStringList textes;
+    };
+    std::map<QString, Manques> manques_;
     PersonnesConnues personnes_;
 };
 
