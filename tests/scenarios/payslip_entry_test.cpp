@@ -116,17 +116,22 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     EXPECT_EQ(user.text("Salaire brut"), formatAmount(brut + 250.50));
     EXPECT_EQ(user.text("Net à payer"), formatAmount(cumul(Cumul::NetAPayer)));
 
-    // A typed zero stands; Delete gives the cell back to the calculation.
-    goTo("Salaire de base", gain);
-    enter("0");
-    user.press(Qt::Key_F9);
-    EXPECT_THAT(user.boxText(), Says("moins que le SMIC"));
-    user.click("OK");
-    EXPECT_NEAR(cumul(Cumul::Brut), 250.50, 0.001);
-    goTo("Salaire de base", gain);
-    user.press(Qt::Key_Delete);
-    user.press(Qt::Key_F9);
-    EXPECT_NEAR(cumul(Cumul::Brut), brut + 250.50, 0.001);
+    // A typed zero stands; an emptied cell goes back to the calculation.
+    const std::vector<Qt::Key> emptyings[] = {{Qt::Key_Delete},
+                                              {Qt::Key_F2, Qt::Key_Backspace, Qt::Key_Return}};
+    for (const std::vector<Qt::Key>& keys : emptyings) {
+        goTo("Salaire de base", gain);
+        enter("0");
+        user.press(Qt::Key_F9);
+        EXPECT_THAT(user.boxText(), Says("moins que le SMIC"));
+        user.click("OK");
+        EXPECT_NEAR(cumul(Cumul::Brut), 250.50, 0.001);
+        goTo("Salaire de base", gain);
+        for (const Qt::Key key : keys)
+            user.press(key);
+        user.press(Qt::Key_F9);
+        EXPECT_NEAR(cumul(Cumul::Brut), brut + 250.50, 0.001);
+    }
 
     goTo("Prime exceptionnelle", gain);
     enter("9000");

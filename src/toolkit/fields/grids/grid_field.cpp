@@ -249,6 +249,8 @@ bool TTableur0::leaveCell(Unedited unedited)
         cellEditor_->selectAll();
         return false;
     }
+    // Text that is erased by hand empties the cell, as the Delete key does.
+    const QScopedValueRollback emptied(clearing_, typed && isBlank(cellEditor_->text()));
     stopEditing();
     return ValideCellule(value, typed, 0) && !ecran().closed();
 }
@@ -382,7 +384,6 @@ void TTableur0::clearCell()
     if (!editing())
         return;
     cellEditor_->setTypedText({});
-    const QScopedValueRollback emptied(clearing_, true);
     leaveCell(Unedited::Ignored);
 }
 
