@@ -154,6 +154,8 @@ QStringList EcranDocument::doutes(bool kept)
         said << programText(u"DOCHEM").arg(FormateDate(fin));
     if (const DayNumber suite = document().payeEnsuite(); aConserver_ && suite != 0)
         said << programText(u"DOCENS").arg(FormateDate(suite));
+    if (const DayNumber seul = document().seulementApres(); aConserver_ && seul != 0)
+        said << programText(u"DOCSEU").arg(FormateDate(seul));
     if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)
         said << programText(u"DOCARR").arg(FormateDate(arret->debut),
                                            arret->fin != 0 ? FormateDate(arret->fin) : "…");

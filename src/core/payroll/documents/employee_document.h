@@ -55,6 +55,8 @@ public:
     virtual double sommesDeFin() const { return 0; }
     // The date of a payslip that pays him after its last day, and is left out; else 0.
     virtual DayNumber payeEnsuite() const { return 0; }
+    // The date of a payslip from after his departure, when it tells of that one alone; else 0.
+    virtual DayNumber seulementApres() const { return 0; }
     // The stoppage that it is about, when its days are no longer those of the document.
     virtual std::optional<Periode> arretCorrige() const { return {}; }
 };

@@ -114,6 +114,9 @@ void SoldeDeToutCompte::compute(bool nouveau)
             return each.HA_FinPaiement >= embauche;
         });
     const bool paid = !payslips.empty();
+    const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
+    const bool after = paid && left != 0 && payslips.back().HA_DebutPaiement > left;
+    seulementApres_ = after ? payslips.back().HA_Date.get() : DayNumber(0);
     setNet(paid ? paie.cumul(Cumul::NetAPayer, payslips.back()) : 0);
     for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
         image.SC_.SomPercues_[line].Montant =

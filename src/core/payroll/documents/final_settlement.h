@@ -18,6 +18,7 @@ public:
     void compute(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
     double paie() const override { return image.SC_.NetAPayer; }
+    DayNumber seulementApres() const override { return seulementApres_; }
 
     // One below 0 is what he owes.
     void setNet(double net);
@@ -26,6 +27,8 @@ private:
     void commence();
     // The words for the chosen way of paying.
     void describePaiement();
+
+    Day seulementApres_;
 };
 
 } // namespace ravo

@@ -1,3 +1,4 @@
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -467,6 +468,32 @@ TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
     zones.SC_ModePaiement = SoldeDeToutCompte::Virement;
     solde.compute(false);
     EXPECT_TRUE(zones.Paiement.text().startsWith("Par virement"));
+}
+
+TEST_F(PapersOfAStay, SayWhenASettlementIsOnlyOfWhatCameAfterTheDeparture)
+{
+    const DayNumber left = JourDepuisDate(31, 1, 2026);
+    hirePaid("0001", 3000);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "DEM");
+    });
+    runMonths(1);
+    const auto onlyAfter = [this] {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        SoldeDeToutCompte solde(dossier);
+        solde.propose();
+        solde.compute(true);
+        return solde.seulementApres();
+    };
+    EXPECT_EQ(onlyAfter(), 0);
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    typed(310, Element::MontantSalarial, 200)("0001");
+    runMonths(1);
+    EXPECT_EQ(onlyAfter(), JourDepuisDate(28, 2, 2026));
 }
 
 TEST_F(PapersOfAStay, NameNoPaymentInASettlementThatHeOwes)
