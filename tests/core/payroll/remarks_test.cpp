@@ -1078,6 +1078,23 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), AllOf(Not(taxe), Not(adresse)));
 }
 
+TEST_F(CompanyRemarks, WithAnApprenticeTheTaxIsOwedAboveSixMinimumWages)
+{
+    const auto said = [this] {
+        calculateAll();
+        DonneesDePaie donnees;
+        return taxeDApprentissageDeTrop(donnees).toStdString();
+    };
+    salaryIs(3000)(him);
+    EXPECT_EQ(said(), "") << "he is no apprentice";
+    for (const Geste& gesture :
+         {hired(day(1)), modelIs(3), contractIs("APPRENTI"), salaryIs(783.9)})
+        gesture("0002");
+    EXPECT_THAT(said(), HasSubstr("(20,40)"));
+    salaryIs(10939)(him);
+    EXPECT_EQ(said(), "");
+}
+
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
 {
     const auto said = [] {

@@ -14,6 +14,8 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -230,6 +232,40 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
                                                 formatAmount(constante->CT_Constante1.value()));
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
+}
+
+QString taxeDApprentissageDeTrop(DonneesDePaie& donnees)
+{
+    constexpr int taxe = 4310; // of the standard plan
+    constexpr double effectifPossible = 11, heuresDuMois = 151.67, smicsExempts = 6;
+    constexpr QStringView apprentissage = u"04";
+    const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
+    const auto smic = valeurDeLaSociete(donnees, "SMIC");
+    if (!smic || !effectif || *effectif >= effectifPossible)
+        return {};
+    bool apprenti = false;
+    double base = 0, due = 0;
+    const auto lignes = openFile<F_COTSAL>();
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const int etat = fiche.FP_Salaire_.EtaPaie;
+        if (etat == EtatPaie::ACalculer || etat == EtatPaie::Cloture ||
+            etat == EtatPaie::ClotureIntermediaire)
+            return {}; // the month's total is not known
+        if (!isCalculated(Byte(etat)))
+            continue;
+        const F_TAB* nature =
+            donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
+        apprenti |= nature && nature->TA_CodeDADSU.text().trimmed() == apprentissage;
+        lignes->SA_No_Salarie = fiche.SA_No_Salarie;
+        lignes->CB_Numero = taxe;
+        if (!found(SCHERCHER(lignes, 1)) || lignes->CB_Rub_.Valeurs_.MontantPat == 0)
+            continue;
+        base += lignes->CB_Rub_.Valeurs_.BaseDeCalcul;
+        due += lignes->CB_Rub_.Valeurs_.MontantPat;
+    }
+    return apprenti && due > 0 && base <= smicsExempts * heuresDuMois * *smic
+               ? programText(u"CALTAP").arg(formatAmount(due))
+               : QString();
 }
 
 QString semainesDeLAnPasse()

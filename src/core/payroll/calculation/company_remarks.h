@@ -27,6 +27,10 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes);
 // those of the last one.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
+// The apprenticeship tax that the month's payslips count, when nobody owes it: with an apprentice,
+// as long as the wages of the month stay within six minimum wages (L6241-1).
+QString taxeDApprentissageDeTrop(DonneesDePaie& donnees);
+
 // In the first month of a payroll year, the plannings whose weeks were typed for the last one
 // alone: all their weeks are now the default one.
 QString semainesDeLAnPasse();

@@ -233,7 +233,8 @@ private:
                           semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin);
+            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin)
+                  << taxeDApprentissageDeTrop(*donnees);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
