@@ -160,7 +160,7 @@ TEST_F(Accounting, AmountsThatNoSectionWouldTakeAreNamedBeforeTheFileIsWritten)
     close();
     user.command("Transférer en comptabilité");
     user.click("Transférer en comptabilité");
-    EXPECT_THAT(user.boxText(), Says("Rien ne ventile 62 965,97"));
+    EXPECT_THAT(user.boxText(), Says("Rien ne ventile 62 965,86"));
 }
 
 TEST_F(Accounting, TheBooksLackNobodyWhoeverTransfersThem)

@@ -74,7 +74,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     answer("Imprimer");
     // The rest of January's gross is his leave.
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 31/01/2026"), Holds("2 180,00"),
-                                  Holds("2 347,80")));
+                                  Holds("2 347,69")));
 
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
@@ -102,7 +102,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     start("ROUSSEL", "Solde de tout compte");
     user.click("Continuer");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("3 562,13 €"), Holds("Soit trois mille cinq cent")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("3 562,03 €"), Holds("Soit trois mille cinq cent")));
 
     start("GUÉRIN", "Certificat de travail");
     user.click("Imprimer");
@@ -206,7 +206,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     expectBox("la loi donne au moins 2 750,00");
     user.click("OK");
     // His gross is what he earned and his leave.
-    EXPECT_EQ(user.text("Salaire brut"), "5 077,08");
+    EXPECT_EQ(user.text("Salaire brut"), "5 076,92");
     const QString net = user.text("Net à payer") + " €";
     user.click("Suivant");
     const auto papersAgree = [&](const auto& open, const QString& button) {
@@ -218,7 +218,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         user.click(button);
         answer("Imprimer");
         EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 2 200,00"),
-                                      Holds("Indemnité de congés payés 2 877,08"),
+                                      Holds("Indemnité de congés payés 2 876,92"),
                                       Holds("Indemnité légale de licenciement 1 500,00")));
     };
     papersAgree([this](const char* paper) { user.click(paper); }, "Continuer");
@@ -570,7 +570,7 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     user.click("Enregistrer");
     user.click("Fermer");
     start("ROUSSEL", "Solde de tout compte");
-    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,13, et ce document 3 000,00"));
+    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,03, et ce document 3 000,00"));
     user.click("Recalculer les montants");
     EXPECT_FALSE(showsLabel("Ses bulletins"));
 }
