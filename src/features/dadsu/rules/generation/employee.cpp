@@ -16,6 +16,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/calendar.h"
@@ -445,6 +446,7 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
             !motif->TA_CodeDADSU.isBlank())
             known.push_back({.evenement = event, .code = motif->TA_CodeDADSU});
     }
+    correctStoppages(known);
     takeOutGivenBack(known);
     findShortTime(employee, known);
     std::erase_if(known, [this](const Absence& each) { return isPartOfADay(each); });
@@ -467,14 +469,43 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
     return absences;
 }
 
+// Closed payslips keep the stoppage as it was known. A later one gives back its last hours, or
+// takes off more, on a day of its own.
+void Generateur::correctStoppages(std::vector<Absence>& absences)
+{
+    const auto isOf = [](const Absence& each, int stoppage) {
+        return each.evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+               each.evenement.EV_NumeroDeLaFicheDOrigine == stoppage;
+    };
+    for (const Absence& each : absences) {
+        double hours = each.evenement.EV_Valeur;
+        if (const int stoppage = arretRegularise(each.evenement)) {
+            for (Absence& taken : absences | std::views::reverse) {
+                if (!isOf(taken, stoppage))
+                    continue;
+                const double now = std::max(0.0, taken.evenement.EV_Valeur + hours);
+                hours -= now - taken.evenement.EV_Valeur;
+                taken.evenement.EV_Valeur = now;
+            }
+        }
+    }
+    const auto stoppages = file<F_ArretDeTravail>();
+    std::erase_if(absences, [&](Absence& each) {
+        F_GHRSAL& event = each.evenement;
+        PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
+        if (!isOf(each, event.EV_NumeroDeLaFicheDOrigine) || !found(SCHERCHER(stoppages, 2)))
+            return event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation;
+        const DayNumber end = DonneFinDeMois(event.EV_PeriodeFin);
+        event.EV_PeriodeFin = std::min(end, stoppages->ARR_DateDeFin.get());
+        return event.EV_PeriodeFin < event.EV_PeriodeDebut;
+    });
+}
+
 // An absence that turns out not to have been one is entered again, below 0, for the days that a
 // later payslip gives back.
 void Generateur::takeOutGivenBack(std::vector<Absence>& absences)
 {
-    const auto isAway = [](const Absence& each) {
-        return each.evenement.EV_Valeur >= 0 ||
-               each.evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation;
-    };
+    const auto isAway = [](const Absence& each) { return each.evenement.EV_Valeur >= 0; };
     const auto firstBack = std::stable_partition(absences.begin(), absences.end(), isAway);
     const std::vector<Absence> givenBack(firstBack, absences.end());
     absences.erase(firstBack, absences.end());
