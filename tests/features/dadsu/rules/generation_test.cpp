@@ -278,7 +278,8 @@ TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
     EXPECT_EQ(std::ranges::count(lines, LigneRapportDADSU::Evenement), std::ssize(declared));
 }
 
-// A leave has a line in each month, and short-time work is unpaid hours that its own item pays.
+// A leave has a line in each month, who came late had none, and short-time work is unpaid hours
+// that its own item pays.
 TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
 {
     constexpr int shortTime = 550, badWeather = 551;
@@ -299,6 +300,11 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     away("0130", "MATERNITE", {day(20, 4), day(30, 4)}, 63);
     away("0130", "MATERNITE", {day(1, 5), day(31, 5)}, 140);
     away("0130", "MATERNITE", {day(1, 6), day(12, 6)}, 70);
+    away("0100", "SANSSOLDE", {day(6, 7), day(6, 7)}, 0.5); // late
+    away("0100", "SANSSOLDE", {day(13, 7), day(15, 7)}, 21);
+    away("0100", "SANSSOLDE", {day(15, 7), day(15, 7)}, -7); // given back
+    away("0100", "SANSSOLDE", {day(20, 7), day(20, 7)}, 7);
+    away("0100", "SANSSOLDE", {day(20, 7), day(20, 7)}, -7);
     away("0100", "SANSSOLDE", {day(3, 8), day(3, 8)}, 7);
     away("0100", "SANSSOLDE", {day(10, 8), day(10, 8)}, 7);
     away("0100", "SANSSOLDE", {day(11, 8), day(11, 8)}, 4);
@@ -327,6 +333,7 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     declared.erase(day(9, 3));
     const std::map<DayNumber, std::tuple<DayNumber, QString, int>> expected{
         {day(20, 4), {day(12, 6), "02", 27300}},
+        {day(13, 7), {day(14, 7), "05", 1400}},
         {day(3, 8), {day(3, 8), "05", 700}},
         {day(10, 8), {day(11, 8), "07", 1100}},
         {day(7, 9), {day(8, 9), "07", 1400}}};
