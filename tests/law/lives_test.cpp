@@ -189,6 +189,8 @@ constexpr const char* kept[] = {
     // One day has earned a part of a day of leave.
     "seasonal 2026-01-01 2026-10-25, pays 2000 for 151.67, permanent 2026-12-31, "
     "pays 2000 for 151.67, leave 2027-01-18 2027-01-19",
+    // What is taken back of the days after his departure is typed in hundredths of a day.
+    "permanent 2026-01-25, pays 2000 for 151.67, left 2026-03-24 resignation told 4",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

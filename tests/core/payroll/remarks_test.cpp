@@ -380,6 +380,7 @@ const Remark remarks[] = {
     {"Un salaire de 1 750,00",
      {salaryIs(1750), typed(110, amount, 100)},
      {salaryIs(1823.03), typed(110, amount, -60)}},
+    {"Un salaire de 1 750,00", {salaryIs(1750), typed(bonus, amount, -200)}, {salaryIs(1823.03)}},
     // A month that he doesn't work whole has the wage of his contract.
     {"Un salaire de 1 700,00 pour 151,67 h",
      {hireDateIs(day(12)), salaryIs(1700)},

@@ -6,8 +6,10 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -30,13 +32,17 @@
 #include <QAbstractItemView>
 #include <QTreeWidget>
 
+#include <set>
+
 namespace ravo::test {
 namespace {
 
 using ::testing::Contains;
 using ::testing::ElementsAre;
+using ::testing::Eq;
 using ::testing::IsEmpty;
 using ::testing::Not;
+using ::testing::UnorderedElementsAre;
 
 std::optional<F_RUB> item(int code)
 {
@@ -434,6 +440,44 @@ TEST_F(Items, AContributionThatChangesFundLeavesTheClosedMonthsToTheFormerOne)
     EXPECT_EQ(paid("0002", 6101), paidBefore) << "at the rate that was typed for him";
     EXPECT_EQ(entries(6100), booked) << "the closed months are still to be booked";
     EXPECT_GT(entries(6101), 0);
+}
+
+TEST_F(Items, TheFirstContributionOfAFundIsBookedApartFromTheFundItLeaves)
+{
+    const auto accounts = [this](int code) {
+        std::multiset<QString> found;
+        for (const PieceEcriture& model : lisModeles(files())) {
+            for (const LigneEcriture& line : model.lignes) {
+                for (const F_MOD& element : line.elements()) {
+                    if (element.MO_CodeElement.text().trimmed() == QString::number(code))
+                        found.insert(line.ecriture.EG_CompteGeneral.text().left(4));
+                }
+            }
+        }
+        return found;
+    };
+    const std::multiset<QString> neighbour = accounts(4110);
+    ASSERT_THAT(accounts(4200), Eq(neighbour));
+    auto fund = openFile<F_KES>();
+    fund->KE_Code = 50;
+    fund->KE_Intitule1 = "CIBTP";
+    ASSERT_TRUE(written(SCREER(fund)));
+
+    onItem(4200, "Modifier");
+    user.fill("Caisse", "50");
+    user.command("Enregistrer");
+    EXPECT_THAT(accounts(4200), UnorderedElementsAre("6458", "4378", "4378"));
+    EXPECT_THAT(accounts(4110), Eq(neighbour));
+
+    // The next one joins it, and one that comes back leaves nothing behind.
+    onItem(4110, "Modifier");
+    user.fill("Caisse", "50");
+    user.command("Enregistrer");
+    EXPECT_THAT(accounts(4110), Eq(accounts(4200)));
+    onItem(4110, "Modifier");
+    user.fill("Caisse", "1");
+    user.command("Enregistrer");
+    EXPECT_THAT(accounts(4110), Eq(neighbour));
 }
 
 TEST_F(Items, AFundChosenByMistakeCostsNoDeclarationCode)

@@ -431,7 +431,8 @@ TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
     pay("0001", 3000, {{Nature, 152.37}, {Acompte, 200}, {Pret, 100}, {Frais, 45.3}});
     pay("0002", 1812.45, {{IJ, 310.01}, {Versees, 110}, {Licenciement, 1500}});
 
-    JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(31, 1, 2026)});
+    JournalDePaie journal(
+        {.bulletinEnCours = true, .fin = JourDepuisDate(31, 1, 2026), .ecrituresNulles = true});
     for (const F_SAL& salarie : records(files().add<F_SAL>(), 1))
         journal.add(F_SAL(salarie));
     journal.finish();
@@ -440,6 +441,7 @@ TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
     EXPECT_EQ(piece.solde(), 0);
     std::map<QString, long long> accounts;
     for (const EcritureDePaie& ecriture : piece.ecritures) {
+        EXPECT_FALSE(ecriture.elements.empty()) << "nobody had any of it";
         const long long montant = cents(ecriture.montant);
         accounts[ecriture.ligne->ecriture.EG_CompteGeneral.text().left(4)] +=
             ecriture.sens == Sens::Debit ? montant : -montant;

@@ -287,21 +287,31 @@ double avantagesComptes(const BulletinCalcule& bulletin)
 }
 
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
-// premiums that the minimum wage leaves out: what his hours are paid.
+// premiums that the minimum wage leaves out: what his hours are paid. A premium below 0 takes back
+// what another month paid too much.
 double salaireDesHeures(const BulletinCalcule& bulletin)
 {
+    constexpr auto leftOut = "SMIC_HORS";
     ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& horsSmic = contexte.donnees->rubriquesSommees(leftOut);
     double salaire = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::Brut);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne || !ligne.estActive())
+            continue;
         const QString memo = rubrique->RU_CodeMemo.text();
-        const bool isApart = memo == memoAbsence || memo == memoConges ||
-                             rubrique->RU_Rubrique == rappelDeSalaire ||
-                             rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique);
-        if (isApart && ligne && ligne.estActive())
-            salaire -= sensDuCumul(*rubrique, Cumul::Brut) * ligne.valeur(Element::MontantSalarial);
+        const double montant = ligne.valeur(Element::MontantSalarial);
+        const int sens = sensDuCumul(*rubrique, Cumul::Brut);
+        const bool isTakenBack =
+            montant < 0 && sens > 0 && memo != memoSalaire &&
+            std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) ==
+                horsSmic.end();
+        if (isTakenBack || memo == memoAbsence || memo == memoConges ||
+            rubrique->RU_Rubrique == rappelDeSalaire || rubrique->RU_ExclueGarantieNetAPayer ||
+            estPayeeAuDepart(*rubrique))
+            salaire -= sens * montant;
     }
-    salaire -= valueOf(contexte, "SMIC_HORS").value_or(0);
+    salaire -= valueOf(contexte, leftOut).value_or(0);
     const double enNature = avantagesComptes(bulletin);
     return salaire - (CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) - enNature) -
            enNature * partNonDeduite(bulletin);

@@ -27,6 +27,21 @@ bool isTaken(const F_RUB& item)
                                [&](const BitSet<4>& set) { return set != none; });
 }
 
+// Whether these hours are the ones that the payslips total by that definition.
+bool isDefinedBy(const std::array<TDefinitionHeures, 3>& definition,
+                 const std::function<int(int numero)>& sens)
+{
+    for (int classe = 0; classe < int(definition.size()); ++classe) {
+        const auto& [plus, moins] = definition[classe];
+        for (int indice = 0; indice < CumulsParClasse; ++indice) {
+            const int sign = plus.test(indice) ? 1 : moins.test(indice) ? -1 : 0;
+            if (sens(BSEL_D_NumeroCumul(classe, indice)) != sign)
+                return false;
+        }
+    }
+    return true;
+}
+
 } // namespace
 
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
@@ -52,10 +67,23 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
         hours += sign * valeur;
         lessAbsences |= sign < 0 && valeur > 0;
     }
-    if (!lessAbsences)
-        return hours;
-    ContexteEvaluation contexte(fichiers);
-    return absentToutLeMois(contexte, bulletin) ? 0 : hours;
+    if (lessAbsences) {
+        ContexteEvaluation contexte(fichiers);
+        if (absentToutLeMois(contexte, bulletin))
+            return 0;
+    }
+    // The payslip's own total knows more: typed hours leave absences and paid leave out, and
+    // overtime may have been typed on its line.
+    const F_PAI& paie = parametresPaie();
+    for (const auto& [total, definition] :
+         {std::pair(Cumul::HeuresRemunerees, &paie.PP_DefHeuresRemunerees_),
+          std::pair(Cumul::HeuresTravaillees, &paie.PP_DefTotalHTrav_)}) {
+        const auto found = bulletin.cumuls.find(total);
+        if (found != bulletin.cumuls.end() && rounded(found->second - hours) != 0 &&
+            isDefinedBy(*definition, sens))
+            return found->second;
+    }
+    return hours;
 }
 
 bool estUnTotal(const F_HAFF& bulletin)

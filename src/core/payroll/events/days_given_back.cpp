@@ -20,15 +20,6 @@ struct Absence {
     double rendues = 0; // of them, before
 };
 
-int arretRegularise(const F_GHRSAL& evenement)
-{
-    if (evenement.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Regularisation)
-        return 0;
-    const auto regularisations = openFile<F_ArretRegul>();
-    PrepareCleRegularisationArretId(*regularisations, evenement.EV_NumeroDeLaFicheDOrigine);
-    return found(SCHERCHER(regularisations, 2)) ? regularisations->ARG_IdArretDeTravail.get() : 0;
-}
-
 // The events of the stoppage that `rendu` regularises, else those of its nature, by date.
 std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
 {
@@ -93,6 +84,15 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
 }
 
 } // namespace
+
+int arretRegularise(const F_GHRSAL& evenement)
+{
+    if (evenement.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Regularisation)
+        return 0;
+    const auto regularisations = openFile<F_ArretRegul>();
+    PrepareCleRegularisationArretId(*regularisations, evenement.EV_NumeroDeLaFicheDOrigine);
+    return found(SCHERCHER(regularisations, 2)) ? regularisations->ARG_IdArretDeTravail.get() : 0;
+}
 
 double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
 {

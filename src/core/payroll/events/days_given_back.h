@@ -8,6 +8,9 @@ namespace ravo {
 struct ContexteEvaluation;
 struct F_GHRSAL;
 
+// The stoppage that the event corrects once its payslip is closed; 0 for any other event.
+int arretRegularise(const F_GHRSAL& evenement);
+
 // The calendar days that are no longer of an absence when the event gives hours of it back: those
 // that it took, less those that hold the hours left. It corrects the absence that its stoppage
 // made, else the last one of its nature that is long enough. Negative, as its hours are; 0 without

@@ -7,18 +7,12 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/plan/plan_writer.h"
 
 namespace ravo {
 
 namespace {
-
-QString account(const QString& code)
-{
-    SocieteCourante->DonnePAI().DefinitMasqueSaisie(NumeroMasque::CompteGeneral,
-                                                    NumeroMasque::CompteGeneral);
-    return MASQUE_Applique(NumeroMasque::CompteGeneral, false, code);
-}
 
 QString section(const QString& code)
 {
@@ -56,7 +50,7 @@ void addFund(PlanWriter& writer, const PlanClause& clause, LigneEcriture& ligne)
 LigneEcriture lineOf(PlanWriter& writer, const PlanEntry& entry)
 {
     LigneEcriture ligne = nouvelleLigneEcriture();
-    ligne.ecriture.EG_CompteGeneral = account(entry.code);
+    ligne.ecriture.EG_CompteGeneral = compteGeneral(entry.code);
     ligne.ecriture.EG_Libelle = entry.titleWithin(ligne.ecriture.EG_Libelle.capacity);
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "debit" || clause.keyword == "credit") {
@@ -97,7 +91,7 @@ LigneEcriture lineOf(PlanWriter& writer, const PlanEntry& entry)
 
 QString accountNamed(const PlanClause& clause)
 {
-    return clause.keyword == "section" ? section(clause.word(0)) : account(clause.word(0));
+    return clause.keyword == "section" ? section(clause.word(0)) : compteGeneral(clause.word(0));
 }
 
 void writeAccount(PlanWriter& writer, const PlanEntry& entry)
@@ -110,7 +104,7 @@ void writeAccount(PlanWriter& writer, const PlanEntry& entry)
         return;
     }
     F_CPG compte;
-    compte.CG_Compte = account(entry.codeWithin(compte.CG_Compte.capacity));
+    compte.CG_Compte = compteGeneral(entry.codeWithin(compte.CG_Compte.capacity));
     compte.CG_Intitule = entry.titleWithin(compte.CG_Intitule.capacity);
     compte.CG_IntituleAbrege = compte.CG_Intitule.text().left(compte.CG_IntituleAbrege.capacity);
     for (const PlanClause& clause : entry.clauses) {

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/accounting/copied_item.h"
+#include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
@@ -546,6 +547,7 @@ bool FicheRubrique::writeRemplacante()
            prendLaPlace(*remplacante_, fiche) &&
            placeRubriqueDansModeles(*remplacante_, modeles_, true) &&
            joinsSommes(code, fiche.RU_Rubrique, true) && comptabiliseCotisation(*remplacante_) &&
+           ouvreLesEcrituresDeSaCaisse(*remplacante_, 0) &&
            VAN_CopieVentilationsRubrique(code, fiche.RU_Rubrique);
 }
 
@@ -558,6 +560,8 @@ bool FicheRubrique::writeDependances()
     if (prendSesEcritures_ && !joinsSesEcritures(source_, fiche.RU_Rubrique))
         return false;
     if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
+        return false;
+    if (!ouvreLesEcrituresDeSaCaisse(fiche, creating() ? 0 : lue_.RU_Caisse.get()))
         return false;
     if (desactivee_)
         return clearMonthAmounts(fiche);

@@ -352,8 +352,12 @@ void JournalDePaie::finish()
         PieceDePaie piece{.modele = &modeles_[rank], .ecritures = {}};
         for (const Ligne& ligne : lignes_[rank]) {
             for (const auto& [codes, groupe] : ligne.groupes) {
-                // One for each employee would only fill pages.
-                if (groupe.montant != 0 || (options_.ecrituresNulles && !groupe.salarie))
+                // Amounts that cancel out are worth a line, but not for each employee.
+                const bool cancelsOut = options_.ecrituresNulles && !groupe.salarie &&
+                                        std::ranges::any_of(groupe.elements, [](double each) {
+                                            return rounded(each) != 0;
+                                        });
+                if (groupe.montant != 0 || cancelsOut)
                     piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
             }
         }

@@ -1,6 +1,9 @@
 #include "annual_company.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/datamodel/records/F_ArretRegul.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
@@ -46,12 +49,13 @@ protected:
     }
 
     template <DictionaryRecord R>
-    void store(const R& record) const
+    R store(const R& record) const
     {
         const auto file = openFile<R>();
         *file = record;
         file->NoEnreg = {};
-        ASSERT_TRUE(written(SCREER(file)));
+        EXPECT_TRUE(written(SCREER(file)));
+        return *file;
     }
 
     std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
@@ -278,7 +282,8 @@ TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
     EXPECT_EQ(std::ranges::count(lines, LigneRapportDADSU::Evenement), std::ssize(declared));
 }
 
-// A leave has a line in each month, and short-time work is unpaid hours that its own item pays.
+// A leave has a line in each month, who came late had none, and short-time work is unpaid hours
+// that its own item pays.
 TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
 {
     constexpr int shortTime = 550, badWeather = 551;
@@ -299,6 +304,11 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     away("0130", "MATERNITE", {day(20, 4), day(30, 4)}, 63);
     away("0130", "MATERNITE", {day(1, 5), day(31, 5)}, 140);
     away("0130", "MATERNITE", {day(1, 6), day(12, 6)}, 70);
+    away("0100", "SANSSOLDE", {day(6, 7), day(6, 7)}, 0.5); // late
+    away("0100", "SANSSOLDE", {day(13, 7), day(15, 7)}, 21);
+    away("0100", "SANSSOLDE", {day(15, 7), day(15, 7)}, -7); // given back
+    away("0100", "SANSSOLDE", {day(20, 7), day(20, 7)}, 7);
+    away("0100", "SANSSOLDE", {day(20, 7), day(20, 7)}, -7);
     away("0100", "SANSSOLDE", {day(3, 8), day(3, 8)}, 7);
     away("0100", "SANSSOLDE", {day(10, 8), day(10, 8)}, 7);
     away("0100", "SANSSOLDE", {day(11, 8), day(11, 8)}, 4);
@@ -318,6 +328,25 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     paid.HB_Nombre = 13;
     store(paid);
 
+    // He came back earlier, or later, than the closed payslips knew.
+    for (const auto& [days, known, hours] :
+         {std::tuple(Periode{day(5, 10), day(9, 10)}, day(16, 10), -35.),
+          {{day(16, 11), day(27, 11)}, day(20, 11), 35.}}) {
+        F_ArretDeTravail stoppage;
+        stoppage.SA_NumeroSal = line.SA_No_Salarie;
+        stoppage.ARR_DateDeDebut = days.debut;
+        stoppage.ARR_DateDeFin = days.fin;
+        line.EV_NumeroDeLaFicheDOrigine = store(stoppage).IdArretDeTravail;
+        line.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Arret;
+        away("0110", "MALADIE", {days.debut, known}, hours < 0 ? 70 : 35);
+        F_ArretRegul correction;
+        correction.ARG_IdArretDeTravail = line.EV_NumeroDeLaFicheDOrigine;
+        correction.ARG_DateDeValidite = day(1, 12);
+        line.EV_NumeroDeLaFicheDOrigine = store(correction).IdArretRegul;
+        line.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Regularisation;
+        away("0110", "MALADIE", {day(1, 12), day(1, 12)}, hours);
+    }
+
     ASSERT_EQ(generate(yearToDeclare()), 0);
     std::map<DayNumber, std::tuple<DayNumber, QString, int>> declared;
     for (const F_TDU_EVENEMENT& each : all<F_TDU_EVENEMENT>()) {
@@ -326,10 +355,10 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     }
     declared.erase(day(9, 3));
     const std::map<DayNumber, std::tuple<DayNumber, QString, int>> expected{
-        {day(20, 4), {day(12, 6), "02", 27300}},
-        {day(3, 8), {day(3, 8), "05", 700}},
-        {day(10, 8), {day(11, 8), "07", 1100}},
-        {day(7, 9), {day(8, 9), "07", 1400}}};
+        {day(20, 4), {day(12, 6), "02", 27300}}, {day(13, 7), {day(14, 7), "05", 1400}},
+        {day(3, 8), {day(3, 8), "05", 700}},     {day(10, 8), {day(11, 8), "07", 1100}},
+        {day(7, 9), {day(8, 9), "07", 1400}},    {day(5, 10), {day(9, 10), "01", 3500}},
+        {day(16, 11), {day(27, 11), "01", 7000}}};
     EXPECT_EQ(declared, expected);
     double hours = 0;
     for (const F_TDU_SALARIE& each : all<F_TDU_SALARIE>())

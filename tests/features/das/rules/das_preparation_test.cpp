@@ -165,6 +165,30 @@ TEST_F(DasPreparation, CountsNoHourOfAMonthThatHeWasAwayFor)
     EXPECT_NEAR(hours(), whole - 151.67, 1);
 }
 
+// Hours that were typed leave out his paid leave, which the payslip adds.
+TEST_F(DasPreparation, DeclaresTheHoursThatThePayslipsTotal)
+{
+    constexpr double ofLeave = 9.5;
+    const auto hours = [] {
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        const std::vector<F_DAS> declared = all<F_DAS>();
+        return std::ranges::find(declared, "0001", &F_DAS::SA_Matricule)->DS_HeureSalarie.get();
+    };
+    const double before = hours();
+    const auto history = openFile<F_HCUM>();
+    int changed = 0;
+    for ([[maybe_unused]] const F_HCUM& each : records(history, 1)) {
+        if (history->SA_Matricule != "0001" || history->HU_Constante != Cumul::HeuresPeriode ||
+            history->HU_Date != JourDepuisDate(31, 7, 2026))
+            continue;
+        history->HU_ValeurCumul -= ofLeave;
+        ASSERT_TRUE(written(SMODIFIER(history)));
+        ++changed;
+    }
+    ASSERT_EQ(changed, 1);
+    EXPECT_DOUBLE_EQ(hours(), before);
+}
+
 TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
 {
     ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);

@@ -12,8 +12,12 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/generation/generator.h"
@@ -442,7 +446,10 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
             !motif->TA_CodeDADSU.isBlank())
             known.push_back({.evenement = event, .code = motif->TA_CodeDADSU});
     }
+    correctStoppages(known);
+    takeOutGivenBack(known);
     findShortTime(employee, known);
+    std::erase_if(known, [this](const Absence& each) { return isPartOfADay(each); });
 
     Absences absences;
     for (Absence& absence : known) {
@@ -460,6 +467,80 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
             absences.declarees.push_back(absence);
     }
     return absences;
+}
+
+// Closed payslips keep the stoppage as it was known. A later one gives back its last hours, or
+// takes off more, on a day of its own.
+void Generateur::correctStoppages(std::vector<Absence>& absences)
+{
+    const auto isOf = [](const Absence& each, int stoppage) {
+        return each.evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+               each.evenement.EV_NumeroDeLaFicheDOrigine == stoppage;
+    };
+    for (const Absence& each : absences) {
+        double hours = each.evenement.EV_Valeur;
+        if (const int stoppage = arretRegularise(each.evenement)) {
+            for (Absence& taken : absences | std::views::reverse) {
+                if (!isOf(taken, stoppage))
+                    continue;
+                const double now = std::max(0.0, taken.evenement.EV_Valeur + hours);
+                hours -= now - taken.evenement.EV_Valeur;
+                taken.evenement.EV_Valeur = now;
+            }
+        }
+    }
+    const auto stoppages = file<F_ArretDeTravail>();
+    std::erase_if(absences, [&](Absence& each) {
+        F_GHRSAL& event = each.evenement;
+        PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
+        if (!isOf(each, event.EV_NumeroDeLaFicheDOrigine) || !found(SCHERCHER(stoppages, 2)))
+            return event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation;
+        const DayNumber end = DonneFinDeMois(event.EV_PeriodeFin);
+        event.EV_PeriodeFin = std::min(end, stoppages->ARR_DateDeFin.get());
+        return event.EV_PeriodeFin < event.EV_PeriodeDebut;
+    });
+}
+
+// An absence that turns out not to have been one is entered again, below 0, for the days that a
+// later payslip gives back.
+void Generateur::takeOutGivenBack(std::vector<Absence>& absences)
+{
+    const auto isAway = [](const Absence& each) { return each.evenement.EV_Valeur >= 0; };
+    const auto firstBack = std::stable_partition(absences.begin(), absences.end(), isAway);
+    const std::vector<Absence> givenBack(firstBack, absences.end());
+    absences.erase(firstBack, absences.end());
+    for (const Absence& each : givenBack) {
+        const F_GHRSAL& back = each.evenement;
+        const auto taken = std::ranges::find_if(absences, [&](const Absence& other) {
+            const F_GHRSAL& event = other.evenement;
+            return event.NE_CodeNature == back.NE_CodeNature &&
+                   event.EV_PeriodeDebut <= back.EV_PeriodeDebut &&
+                   event.EV_PeriodeFin >= back.EV_PeriodeFin;
+        });
+        if (taken == absences.end())
+            continue;
+        F_GHRSAL& event = taken->evenement;
+        event.EV_Valeur += back.EV_Valeur;
+        if (event.EV_PeriodeFin == back.EV_PeriodeFin)
+            event.EV_PeriodeFin = addDays(back.EV_PeriodeDebut, -1);
+        else if (event.EV_PeriodeDebut == back.EV_PeriodeDebut)
+            event.EV_PeriodeDebut = addDays(back.EV_PeriodeFin, 1);
+        if (event.EV_PeriodeFin < event.EV_PeriodeDebut)
+            absences.erase(taken);
+    }
+}
+
+// Who came late was on no leave, and the file tells days.
+bool Generateur::isPartOfADay(const Absence& absence)
+{
+    constexpr double precision = 0.005;
+    const F_GHRSAL& event = absence.evenement;
+    if (absence.code != codeSansSolde)
+        return false;
+    ContexteEvaluation contexte(owner_);
+    const F_GHR* nature = contexte.donnees->nature(event.NE_CodeNature);
+    return nature && compteEnHeures(*contexte.donnees, *nature) &&
+           event.EV_Valeur < heuresDAbsence(contexte, event.EV_PeriodeDebut) - precision;
 }
 
 // Short-time work is entered as unpaid hours, which an item of the same payslip then pays. Of bad

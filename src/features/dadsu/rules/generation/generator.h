@@ -230,6 +230,9 @@ private:
     };
     Absences absencesOf(Salarie& employee);
     void findShortTime(const Salarie& employee, std::vector<Absence>& absences);
+    void correctStoppages(std::vector<Absence>& absences);
+    static void takeOutGivenBack(std::vector<Absence>& absences);
+    bool isPartOfADay(const Absence& absence);
     // Whether it is the rest of one of them, which then has it.
     bool continueAbsence(Salarie& employee, std::vector<Absence>& declared, const Absence& next);
     bool isOfDeclaredOrigin(const F_GHRSAL& event);
