@@ -891,6 +891,22 @@ TEST_F(WorkingTime, OvertimeCountsNoHourOfAnAbsenceUnlessItWasTyped)
     EXPECT_EQ(paid(200), 0);
 }
 
+TEST_F(WorkingTime, TheWeeksOfWhoComesBackBeginWithHisReturn)
+{
+    select("0006");
+    const auto fiche = owner.files().add<F_RENSSAL>();
+    fiche->FP_Societe_.DateDEmbauche = JourDepuisDate(17, 2, 2026);
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+    openWeek("ÉTIENNE");
+    EXPECT_THAT(user.rows().value(Heures), Says("35,00"));
+    user.command("Semaine précédente");
+    EXPECT_THAT(user.rows().value(Heures), Says("28,00"));
+    type(Heures, 0, "9");
+    EXPECT_THAT(user.rows().value(Heures), Says("28,00"));
+    type(Heures, 1, "9");
+    EXPECT_THAT(user.rows().value(Heures), Says("30,00"));
+}
+
 // The week ends after his last payslip does.
 TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgain)
 {

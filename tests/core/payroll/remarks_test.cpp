@@ -419,6 +419,9 @@ const Remark remarks[] = {
     {"les heures tapées dans sa semaine sont 5,00 de moins que son planning",
      {works(6)},
      {absent("0100", 5, 5)}},
+    // His contract begins in the middle of the week, or after it.
+    {"de moins que son planning", {works(6)}, {hireDateIs(day(7))}},
+    {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {hireDateIs(day(12))}},
     // from 18 to 20, in the first year
     {"a droit à 783,90, soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},

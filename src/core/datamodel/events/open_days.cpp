@@ -63,6 +63,11 @@ DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche)
     }
 }
 
+bool precedeSonContrat(const F_RENSSAL& fiche, DayNumber jour)
+{
+    return jour < fiche.FP_Societe_.DateDEmbauche && jour > fiche.FP_Salaire_.DateDeCloture;
+}
+
 DayNumber premierJourAPayer(const F_RENSSAL& fiche)
 {
     const DayNumber debut = GHR_DateValorisationParMode(fiche);

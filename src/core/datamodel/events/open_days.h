@@ -25,6 +25,9 @@ ModeValorisation ModeDateValorisation();
 // The hiring date when the employee has not yet the date that the mode looks at.
 DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche);
 
+// Whether a day comes after his last payslip and before his hiring: no contract pays its hours.
+bool precedeSonContrat(const F_RENSSAL& fiche, DayNumber jour);
+
 // The valuation date, but never a day whose events a closed payslip took. It reads the history.
 DayNumber premierJourAPayer(const F_RENSSAL& fiche);
 

@@ -218,11 +218,12 @@ void setFlag(ContexteEvaluation& contexte, F_GHRSAL& evenement, int flag, bool w
     reecritEvenement(contexte, evenement);
 }
 
-// The days of the period on which the employee has not left; nothing when there is none.
-std::optional<Periode> beforeDeparture(const F_RENSSAL& fiche, Periode periode)
+// The period up to his departure; nothing when he had left, or was not hired yet.
+std::optional<Periode> whileEmployed(const F_RENSSAL& fiche, Periode periode)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    if (depart != 0 && depart < periode.debut)
+    if ((depart != 0 && depart < periode.debut) ||
+        (precedeSonContrat(fiche, periode.debut) && precedeSonContrat(fiche, periode.fin)))
         return std::nullopt;
     return Periode{periode.debut, depart != 0 ? std::min(depart, periode.fin) : periode.fin};
 }
@@ -461,7 +462,7 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     const auto others = withoutOwn(
         contexte, all, [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Impose}); });
     const double entered = heuresDuContingent(contexte, heuresSup, others.value_or(all));
-    const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+    const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
     if (!others || !worked)
         return entered;
     const Events base = upTo(*others, worked->fin);
@@ -547,7 +548,7 @@ void generate(ContexteEvaluation& contexte, const F_GHR& nature, Periode periode
     const auto others = withoutOwn(contexte, all, [&](const F_GHRSAL& e) {
         return e.NE_CodeNature == nature.NE_Code && hasAny(e, {EtatEvenement::CreeParLot});
     });
-    const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+    const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
     if (!others || !worked || periode.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
         return;
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, *others);
@@ -624,7 +625,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
     };
     std::vector<Periode> oubliees;
     const auto visit = [&](Periode periode, Events all) {
-        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         if (!worked || std::ranges::any_of(all, isOvertime))
             return;
         const Events base = upTo(all, worked->fin);
@@ -721,7 +722,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all) {
-        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const Events base = worked ? upTo(all, worked->fin) : Events();
         if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
                 return countsAsWork(contexte, e) &&
@@ -742,9 +743,12 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
             trouvees.auDelaDuContrat.tempsPlein = periode;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
             contrat);
-        if (!aToutesSesHeures(prevues, semaine, *worked))
+        const Periode depuisLEmbauche{
+            std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
+        if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
+            !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
             return;
-        const double manque = prevues.somme(*worked) - total;
+        const double manque = prevues.somme(depuisLEmbauche) - total;
         trouvees.manquantes += manque > 0 ? manque - heuresRetenues(contexte, *worked) : manque;
         trouvees.semaines = {trouvees.semaines.debut != 0 ? trouvees.semaines.debut : periode.debut,
                              periode.fin};
@@ -776,7 +780,7 @@ void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
     forEachPeriod(contexte, range, periodiciteDe(groupe.repos), [&](Periode periode, Events all) {
         annual.enter(periode);
         const std::optional<Events> others = withoutOwn(contexte, all, isRest);
-        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         if (!others) {
             solde += remainderOf(all, journee);
         } else if (worked && !repos.HReposAcquis.isBlank()) {

@@ -131,6 +131,7 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::read(ContexteEvaluation& context
     cellule.nombre = nature.NE_NombreDefaut;
     cellule.nombre.flags &= Byte(~Operand::Entered);
     cellule.figee = jour < premierJourOuvert(&nature, *contexte.fiche);
+    cellule.sansContrat = variante_ == Reelle && precedeSonContrat(*contexte.fiche, jour);
     int count = 0;
     for (const F_GHRSAL& e : evenements) {
         if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !isGenerated(e)) ||
@@ -277,7 +278,7 @@ bool GrilleHebdomadaire::saisissable(int ligne, int jour) const
     const Ligne& line = lignes_[ligne];
     const Cellule& cellule = line.jours[jour];
     return !line.nature.isBlank() && !line.saisieAilleurs && !cellule.etalee &&
-           !(cellule.figee && variante_ == Planning);
+           !(cellule.figee && variante_ == Planning) && !(cellule.sansContrat && cellule.vide);
 }
 
 void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour, double valeur,

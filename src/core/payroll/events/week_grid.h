@@ -29,12 +29,13 @@ public:
     struct Cellule {
         Operand nombre; // the value is worked out from it
         double valeur = 0;
-        double enregistree = 0; // what its records gave when they were read
-        bool sommee = false;    // several events, or a change of a day that is paid
-        bool etalee = false;    // an event that lasts several days, which is changed as a whole
-        bool figee = false;     // the day is paid or recorded
-        bool pointee = false;   // hours of a time clock: no absence is taken off them
-        bool vide = true;       // no record
+        double enregistree = 0;   // what its records gave when they were read
+        bool sommee = false;      // several events, or a change of a day that is paid
+        bool etalee = false;      // an event that lasts several days, which is changed as a whole
+        bool figee = false;       // the day is paid or recorded
+        bool sansContrat = false; // it comes before his hiring
+        bool pointee = false;     // hours of a time clock: no absence is taken off them
+        bool vide = true;         // no record
         bool operator==(const Cellule&) const = default;
     };
     struct Ligne {

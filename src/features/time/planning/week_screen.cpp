@@ -172,12 +172,14 @@ public:
 private:
     const GrilleHebdomadaire::Ligne& line() const { return grille_.lignes()[rows_.current()]; }
 
-    // In the first week that is not recorded, or else that of the pay month.
+    // In the first week that is not recorded, or else that of the pay month; in that of his hiring,
+    // when it comes later.
     DayNumber firstDay() const
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
-        return recorded != 0 ? addDays(recorded, 1)
-                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        const DayNumber open = recorded != 0 ? addDays(recorded, 1)
+                                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        return std::max(open, montre_.fiche->FP_Societe_.DateDEmbauche.get());
     }
 
     void load(DayNumber jour)
