@@ -19,6 +19,7 @@
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/dates.h"
 #include "core/session/commands.h"
+#include "new_company.h"
 #include "support/core/child_process.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
@@ -949,6 +950,31 @@ TEST_F(WorkingTime, APlanningGeneratedAgainKeepsItsOvertimeUnlessItsHoursChange)
     EXPECT_THAT(finish("OK"), Says("28,00 heures en moyenne, et son contrat 35,00"));
     leave();
     EXPECT_THAT(remarksOnceGenerated(), Says("refaites-le"));
+}
+
+TEST_F(WorkingTime, APlanningIsComparedWithTheHoursOfTheRecordBeforeTheirFirstPayslip)
+{
+    user.command("Liste des salariés");
+    user.selectRow("0006");
+    user.press(Qt::Key_Return);
+    NewCompany(user).turnTo("Horaire mensuel");
+    user.fill("Horaire mensuel", "121,33");
+    user.command("Enregistrer");
+    user.click("Valider");
+    leave();
+    const auto changePlanning = [this](const QString& planning) {
+        user.command("Planning des salariés");
+        user.selectRow("0006");
+        user.press(Qt::Key_Plus);
+        user.command("Changer de planning modèle");
+        user.fill("Planning modèle", planning);
+        const QString said = finish("OK");
+        leave();
+        return said;
+    };
+    EXPECT_THAT(changePlanning("28 heures, mercredi libre"), Not(Says("en moyenne")));
+    EXPECT_THAT(changePlanning("35 heures sur 5 jours"),
+                Says("35,00 heures en moyenne, et son contrat 28,00"));
 }
 
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)

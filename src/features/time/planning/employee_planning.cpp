@@ -86,12 +86,14 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
 {
     constexpr double rounded = 0.5;
     const F_RENSSAL& fiche = *contexte.fiche;
+    const Periode moisDePaie = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    // Those of his record: his last payslip may have been calculated with others, or not at all.
     const double contrat =
-        heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+        heuresParSemaine(contratDuJour(contexte, addDays(moisDePaie.fin, 1)).heures);
     if (cumulDuSalaire(fiche.FP_Salaire_.Type) != Cumul::SalaireMensuel || contrat == 0)
         return {};
     // Those of next year may not have been chosen yet.
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber mois = moisDePaie.debut;
     const CalendrierAnnuel annee = GHR_ConstruitCalendrierAnnuel(
         contexte.donnees->file<F_GHRCAL>(),
         {TypeCalendrier::PlanningModele, planning.GT_ModeleHebdoDefaut, planning.GT_Code});
