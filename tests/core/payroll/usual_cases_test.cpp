@@ -10,6 +10,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "core/payroll/periods/advances.h"
 #include "core/runtime/amounts.h"
 #include "support/payroll/hands.h"
@@ -415,6 +416,53 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
     EXPECT_EQ(value(500, Element::Nombre), -3);
     EXPECT_EQ(value(510, Element::Nombre), -3);
     EXPECT_EQ(cumul(Cumul::CongesPris), -3);
+}
+
+// February has 140 hours, and a contract pays 151.67 each month.
+TEST_F(UsualCases, AMonthOfAbsenceHasNoPaidHours)
+{
+    hirePaid("1", 2200);
+    runMonths(1);
+    select("1");
+    addEvent("0110", {day(1, 2), day(28, 2)}, 0,
+             [](F_GHRSAL& illness) { illness.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 0);
+    enterCumul(90, 2); // overtime of before his illness
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 2);
+}
+
+// He missed only the morning: that takes nothing off the ceiling.
+TEST_F(UsualCases, HalfOfAnAbsenceGivesItsWholeDayBackToTheCeiling)
+{
+    hirePaid("1", 2200);
+    addEvent("0100", {day(23, 1), day(23, 1)}, 7);
+    runMonths(1);
+    select("1");
+    addEvent("0100", {day(23, 1), day(23, 1)}, -3.5,
+             [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(28, 2); });
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::PlafondSalarie), 4005 + 4005 / 31.0, 0.01);
+}
+
+// January counts all of it: the first of February is a Sunday.
+TEST_F(UsualCases, APayslipNamesOnlyTheLeaveThatItCounts)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    hirePaid("1", 2200);
+    addEvent("0200", {day(26, 1), day(1, 2)}, 0,
+             [](F_GHRSAL& leave) { leave.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    for (const int printed : {1, 0}) {
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::CongesPris), 6 * printed);
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        EXPECT_EQ(datesDuBulletin(salarie).conges.size(), printed);
+        runMonths(1);
+        select("1");
+    }
 }
 
 // L3141-32: a fund pays his leave and counts his days, whatever his payslip's model has. For the

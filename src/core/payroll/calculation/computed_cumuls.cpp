@@ -163,9 +163,15 @@ double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeur
                                       : leave * valueOf(contexte, Cumul::HoraireContrat) *
                                             partDeSonHoraire(contexte) / workableDaysInAMonth;
     const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave;
-    // A month may have more hours than the average that its contract pays: who was away for all of
-    // it has worked none. On a payslip without hours, an absence takes back those of another one.
-    return hours < 0 && valueOf(contexte, Cumul::HeuresPeriode) > 0 ? 0 : hours;
+    // A month may have more or fewer hours than the average that its contract pays: who was away
+    // for all of it has worked none. On a payslip without hours, an absence takes back those of
+    // another one.
+    const double period = valueOf(contexte, Cumul::HeuresPeriode);
+    const double absence = valueOf(contexte, Cumul::HeuresAbsence);
+    if (!typed && hours > 0 && period == valueOf(contexte, Cumul::HoraireContrat) &&
+        prennentToutLeMois(contexte, joursDuBulletin(contexte).debut, absence, period))
+        return std::max(0.0, ArrondiDecimales(2, hours + absence - period)); // his overtime
+    return hours < 0 && period > 0 ? 0 : hours;
 }
 
 void computeHours(ContexteCalcul& contexte)

@@ -46,15 +46,14 @@ bool isDefinedBy(const std::array<TDefinitionHeures, 3>& definition,
 
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
-    constexpr double ofRounding = 0.5; // what the days of a part-timer may lose of his month
     const auto cumul = [&](int numero) {
         const auto found = bulletin.cumuls.find(numero);
         return found == bulletin.cumuls.end() ? 0 : found->second;
     };
-    const double absence = cumul(Cumul::HeuresAbsence);
     const double contrat = cumul(Cumul::HoraireContrat);
-    return absence > contrat / 2 && cumul(Cumul::HeuresPeriode) == contrat &&
-           absence + ofRounding > heuresDuMois(contexte, bulletin.affectation.HA_DebutPaiement);
+    return cumul(Cumul::HeuresPeriode) == contrat &&
+           prennentToutLeMois(contexte, bulletin.affectation.HA_DebutPaiement,
+                              cumul(Cumul::HeuresAbsence), contrat);
 }
 
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,

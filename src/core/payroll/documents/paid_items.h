@@ -24,8 +24,7 @@ struct ZoneDeDocument {
     Element valeur = Element::MontantSalarial; // or this, in its place
 };
 
-// Whether he was away for all of the month that it pays. Absences follow the calendar, and the
-// hours of his contract are the same in each month: their difference is no work.
+// Whether he was away for all of the month that it pays.
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 // Its hours, by the cumuls that add (1) and subtract (-1) them; none of such a month.
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,

@@ -65,7 +65,7 @@ std::vector<Absence> absencesDe(const std::vector<F_GHRSAL>& evenements)
 }
 
 // The days that it takes with those hours of it. Of somebody who is absent for a part of each day,
-// each counts for that part.
+// each counts for that part; a single day counts only when he was absent for all of it.
 double joursPour(ContexteEvaluation& contexte, const Absence& absence, double heures)
 {
     if (heures < negligible)
@@ -78,8 +78,10 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
             jours = rang + 1;
         prevues += heuresDAbsence(contexte, addDays(absence.jours.debut, rang));
     }
+    if (tous == 1)
+        return heures < prevues - negligible ? 0 : 1;
     if (absence.heures < prevues - negligible)
-        return tous == 1 ? 0 : tous * heures / prevues;
+        return tous * heures / prevues;
     return heures > absence.heures - negligible ? tous : jours;
 }
 

@@ -260,6 +260,13 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     return sum;
 }
 
+bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double absence,
+                        double contrat)
+{
+    constexpr double ofRounding = 0.5; // what the days of a part-timer may lose of his month
+    return absence > contrat / 2 && absence + ofRounding > heuresDuMois(contexte, jour);
+}
+
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
 {
     return HeuresPrevues(contexte, {jour, jour}).jourModele(jour).modele;

@@ -93,6 +93,10 @@ double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 // changed within the month. Then the days of the other contract have those of his planning of
 // today, or without one their part of his new hours.
 double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour);
+// Whether those hours of absence take all of them. Absences follow the calendar, and the hours of
+// his contract are the same in each month: their difference is no work.
+bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double absence,
+                        double contrat);
 
 // The hours that such a contract has in a week, to the hundredth.
 double heuresParSemaine(double heuresParMois);

@@ -188,7 +188,10 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
             jours = joursComptes(contexte, event);
         }
         text += ", " + datesOf(jours.debut, jours.fin);
-        (nature->NE_ImprimableBulletin ? dates.conges : dates.autres) << text;
+        // Days that count for nothing here, as the Saturday that the payslip before has counted.
+        const bool isEmpty = event.EV_Valeur == 0 && event.CT_Nombre.isCode();
+        if (!isEmpty)
+            (nature->NE_ImprimableBulletin ? dates.conges : dates.autres) << text;
         if (nature->NE_ImprimableBulletin)
             ends.insert(event.EV_PeriodeFin);
     }
