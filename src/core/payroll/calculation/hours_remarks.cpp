@@ -232,10 +232,9 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
     if (noted || away || !ligne)
         return;
     // A week that has its public holidays counts before its hours are generated.
-    const JourCalendrier date = CALCCST_ConstruitTableJours(
-        contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie)[jour];
-    const bool open = date.ferie && date.etat != JourFerme;
-    if (const double prevues = open ? heuresPrevues(contexte, jour) : 0; prevues > 0)
+    const TableJours calendrier = CALCCST_ConstruitTableJours(
+        contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
+    if (const double prevues = heuresPrevues(contexte, jour); prevues > 0 && calendrier[jour].ferie)
         bulletin.say(u"CAL1EP", formatAmount(prevues), rubrique->RU_Intitule.text());
 }
 
