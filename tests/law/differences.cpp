@@ -60,8 +60,9 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         if (due[month].untaken != 0)
             ofLeave += 0.015 + ofPrices / 10;
         earned += due[month].earned;
+        // Days of leave after a departure that is learnt later become untaken ones, at their price.
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
-            std::abs(untaken) <= ofLeave)
+            std::min(std::abs(untaken), std::abs(sum)) <= ofLeave)
             continue;
         // A day of leave takes its salary away.
         if (salary * leave < 0)

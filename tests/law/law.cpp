@@ -40,12 +40,18 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
     Day last = leave.days.last;
     while (last > leave.days.first && !worksOn(contract, last))
         last -= days(1);
-    const Month settled = std::max(leave.told, monthOf(last));
-    std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > settled; });
+    const auto known = [&contract](Month then) {
+        Contract known = contract;
+        std::erase_if(known.terms, [=](const Terms& terms) { return terms.from > then; });
+        return known;
+    };
+    const Contract now = known(month);
+    contract = known(std::max(leave.told, monthOf(last)));
     double taken = 0;
     Month of = 0;
     bool afterHoliday = false;
-    for (Day day = leave.days.first; day <= leave.days.last || (of != 0 && !leave.halfDay);
+    for (Day day = leave.days.first;
+         day <= leave.days.last || (of != 0 && !leave.halfDay && !worksOn(now, day));
          day += days(1)) {
         if (worksOn(contract, day)) {
             if (day > leave.days.last)

@@ -191,6 +191,11 @@ constexpr const char* kept[] = {
     "pays 2000 for 151.67, leave 2027-01-18 2027-01-19",
     // What is taken back of the days after his departure is typed in hundredths of a day.
     "permanent 2026-01-25, pays 2000 for 151.67, left 2026-03-24 resignation told 4",
+    // A leave begins by one week, and ends by another that starts on a public holiday.
+    "permanent 2026-01-01, pays 3210 for 151.67 week 0 0 7 7 7 7 7, from 13 pays 3000 for 151.67, "
+    "leave 2026-12-23 2027-01-03",
+    "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2026-12-17 resignation "
+    "told 13, keeps 6.5 of 49000, leave 2026-08-08 2026-08-08, leave 2026-12-12 2026-12-13",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

@@ -299,10 +299,12 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
     if (fin < debut)
         return 0;
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, periode);
+    const DayNumber veille = addDays(debut, -1);
     const HeuresPrevues prevues(contexte,
-                                {DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(fin)});
+                                {DonneLundiDeLaSemaine(veille), DonneDimancheDeLaSemaine(fin)});
     std::optional<bool> decoupee; // hardly anybody has a week without hours
-    bool veilleSienne = false, suitUneFete = false;
+    bool veilleSienne = prevues(veille, HeuresPrevues::CommeLesAutresJours) > 0;
+    bool suitUneFete = false;
     int count = 0;
     for (int rang = debut; rang <= fin; ++rang) {
         const auto jour = DayNumber(rang);
