@@ -4,12 +4,14 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
@@ -112,6 +114,21 @@ Geste works(double hoursADay)
 void knowsItsHolidays(const QString&)
 {
     ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+}
+
+// As in a restaurant, whose weeks have their public holidays.
+void worksOnHolidays(const QString&)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferie = Travailles;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+}
+
+void isClosedOnTheFirstOfMay(const QString&)
+{
+    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, day(1, 5), JourFerme));
 }
 
 // The four days after Easter Monday.
@@ -412,6 +429,8 @@ const Remark remarks[] = {
      {isAway("1000", {day(1, 5), day(1, 5)}, 7)},
      {typed(307, Element::Nombre, 7)},
      4},
+    {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {typed(307, Element::Nombre, 7)}, 4},
+    {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {isClosedOnTheFirstOfMay}, 4},
     {"semblent sans celles des jours fériés de ce mois",
      {knowsItsHolidays, isPaidByTheHour(151.67, 13), typed(Cumul::HeuresPeriode, 119)},
      {typed(Cumul::HeuresPeriode, 147)},

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -217,14 +218,24 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
         contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
     const bool away = !joursDAbsence(contexte, evenements, {jour, jour}).empty();
     double heures = 0;
+    bool noted = false;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-            !isCancelled(e) && !(away && estCommePrevu(e)))
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) || isCancelled(e))
+            continue;
+        noted = true;
+        if (!(away && estCommePrevu(e)))
             heures += valeurDuJour(*contexte.donnees, e, jour);
     }
     if (heures > 0)
         bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
+    if (noted || away || !ligne)
+        return;
+    // A week that has its public holidays counts before its hours are generated.
+    const TableJours calendrier = CALCCST_ConstruitTableJours(
+        contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
+    if (const double prevues = heuresPrevues(contexte, jour); prevues > 0 && calendrier[jour].ferie)
+        bulletin.say(u"CAL1EP", formatAmount(prevues), rubrique->RU_Intitule.text());
 }
 
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles

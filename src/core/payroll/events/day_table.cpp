@@ -8,6 +8,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -44,6 +45,11 @@ std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int ke
     return rows;
 }
 
+bool isPublicHoliday(DayNumber jour)
+{
+    return std::ranges::binary_search(joursFeries(DateDepuisJour(jour).annee), jour);
+}
+
 void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
 {
     const bool inRange = row.CL_PeriodeFin == DateSansFin ||
@@ -58,8 +64,9 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
         entry.etat = row.CL_Critere_.EtatJour;
         if (row.CL_PeriodeFin == DateSansFin)
             entry.etatHabituel = *entry.etat;
-        else
-            entry.ferie = entry.etat == JourFerie || (entry.ferie && entry.etat == JourFerme);
+        else // closing on a public holiday may have replaced its row
+            entry.ferie = entry.etat == JourFerie ||
+                          (entry.etat == JourFerme && (entry.ferie || isPublicHoliday(jour)));
         entry.aSaDate = row.CL_PeriodeFin != DateSansFin;
     }
 }
@@ -214,11 +221,12 @@ void chomeSelonSesHeures(F_PARFOR_GHR_PSEM& modele)
 bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
 {
     const auto& semaine = modele.GS_.P_;
-    const int etat = jour.ferie ? JourFerie : jour.etat.value_or(JourOuvre);
+    const int etat = jour.etat.value_or(JourOuvre);
     int chomes = Travailles;
-    if (etat == JourFerie)
+    if (jour.ferie || etat == JourFerie)
         chomes = semaine.Jour_Ferie;
-    else if (etat == JourFerme)
+    // Who works on public holidays is off on one when his company is closed.
+    if (chomes == Travailles && etat == JourFerme)
         chomes = semaine.Jour_Ferme;
     return chomes == Chomes || (chomes == ChomesAUneDate && jour.aSaDate);
 }

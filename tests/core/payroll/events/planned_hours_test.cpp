@@ -365,6 +365,14 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     const auto goesOn = [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Suite); };
     EXPECT_EQ(taken({jan(22), jan(23)}, sinceNoon), 1.5);
     EXPECT_EQ(taken({jan(24), jan(27)}, goesOn), 3) << "the Saturday between two payslips too";
+
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferie = Travailles;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 6) << "who works on holidays takes them off";
+    ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(6, 4), JourFerme));
+    EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "unless his company is closed on that one";
 }
 
 // Of one or two days, or with a day off within. Days off go with the days of work before them, and
