@@ -74,8 +74,9 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
 namespace {
 
 // The plan counts the tenth that has the lower premium by the month. A contract by the week has its
-// own in each week (articles L3123-28 and L3123-29).
-void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+// own in each week (articles L3123-28 and L3123-29), and weeks that are paid a month late must not
+// share this month's: then the plan may also pay too much.
+void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines, bool isLate)
 {
     constexpr int premieres = 220, suivantes = 230; // of the standard plan
     constexpr double negligible = 0.01;
@@ -94,7 +95,8 @@ void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& sema
                                               ligne.valeur(Element::TauxSalarial) / 100);
     };
     const double auDela = due(reste, semaines.auDelaDuDixieme);
-    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
+    const double paye = reste.valeur(Element::MontantSalarial);
+    if (paye < auDela - negligible || (isLate && paye > auDela + negligible))
         bulletin.say(
             u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
             haute->RU_Intitule.text(),
@@ -126,6 +128,18 @@ void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
         bulletin.say(u"CALHCL", formatAmount(heures), formatAmount(contrat));
     else if (duMoisMoyen > tiers + negligible)
         bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
+}
+
+// The first rate is that of eight hours in a week (article L3121-36), of which his contract may
+// have some already. No month ends more than five weeks.
+void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
+{
+    constexpr double parSemaine = 8, rounding = 0.1;
+    constexpr int weeks = 5;
+    const double possibles =
+        weeks * (parSemaine - heuresParSemaine(duContrat > rounding ? duContrat : 0));
+    if (heures > std::max(0.0, possibles) + rounding)
+        bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
 }
 
 // A contract has either: the premiums are not the same, nor their limits.
@@ -164,6 +178,7 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
+        remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
         return;
     }
     const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
@@ -340,12 +355,14 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    const bool isLate = semaines.heures > negligible && std::abs(reste) <= negligible &&
+                        semaines.jours.debut < DonneLundiDeLaSemaine(bulletin.periode.debut);
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
-    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
-        remarkSplitByWeek(bulletin, semaines);
+    else if (payees.Mois == 0 && (semaines.auDelaDuDixieme > negligible || isLate))
+        remarkSplitByWeek(bulletin, semaines, isLate);
 
     // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
