@@ -74,9 +74,8 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
 namespace {
 
 // The plan counts the tenth that has the lower premium by the month. A contract by the week has its
-// own in each week (articles L3123-28 and L3123-29), and weeks that are paid a month late must not
-// share this month's: then the plan may also pay too much.
-void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines, bool isLate)
+// own in each week (articles L3123-28 and L3123-29).
+void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr int premieres = 220, suivantes = 230; // of the standard plan
     constexpr double negligible = 0.01;
@@ -95,8 +94,7 @@ void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& sema
                                               ligne.valeur(Element::TauxSalarial) / 100);
     };
     const double auDela = due(reste, semaines.auDelaDuDixieme);
-    const double paye = reste.valeur(Element::MontantSalarial);
-    if (paye < auDela - negligible || (isLate && paye > auDela + negligible))
+    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
         bulletin.say(
             u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
             haute->RU_Intitule.text(),
@@ -355,14 +353,12 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
-    const bool isLate = semaines.heures > negligible && std::abs(reste) <= negligible &&
-                        semaines.jours.debut < DonneLundiDeLaSemaine(bulletin.periode.debut);
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
-    else if (payees.Mois == 0 && (semaines.auDelaDuDixieme > negligible || isLate))
-        remarkSplitByWeek(bulletin, semaines, isLate);
+    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
+        remarkSplitByWeek(bulletin, semaines);
 
     // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);

@@ -265,7 +265,7 @@ TEST_F(AnnualDeclaration, TellsWhenSomebodyLostHisUnemploymentInsurance)
             codes.push_back(period.AssujettiAssedic);
         return codes;
     };
-    const std::vector<QString> codes = declared();
+    std::vector<QString> codes = declared();
     ASSERT_EQ(codes.size(), 2u);
     EXPECT_NE(codes[0], codes[1]);
 
@@ -274,7 +274,8 @@ TEST_F(AnnualDeclaration, TellsWhenSomebodyLostHisUnemploymentInsurance)
         each.ADU_AssujettissementConnu = 0;
         ASSERT_TRUE(written(SMODIFIER(history)));
     }
-    EXPECT_EQ(declared(), (std::vector{codes[1], codes[1]}));
+    codes.insert(codes.end(), 2, codes[1]);
+    EXPECT_EQ(declared(), codes);
 }
 
 TEST_F(AnnualDeclaration, CountsEachPayslipOfTheMonthOfADeparture)
