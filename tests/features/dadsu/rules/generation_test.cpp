@@ -667,7 +667,7 @@ TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHas
     for (F_RENSSAL& fiche : records(fiches, 1)) {
         fiche.FP_Contrat_.Nature.clear();
         fiche.FP_Contrat_.DateFint =
-            fiche.SA_Matricule == "0002" ? day(31, 12) : fiche.FP_Societe_.DateDepart;
+            fiche.SA_Matricule == "0002" ? day(31, 12) : fiche.FP_Societe_.DateDepart.get();
         ASSERT_TRUE(written(SMODIFIER(fiches)));
     }
     ASSERT_EQ(generate(yearToDeclare()), 0);
