@@ -666,11 +666,13 @@ TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHas
     const auto fiches = openFile<F_RENSSAL>();
     for (F_RENSSAL& fiche : records(fiches, 1)) {
         fiche.FP_Contrat_.Nature.clear();
-        fiche.FP_Contrat_.DateFint = fiche.SA_Matricule == "0002" ? day(31, 12) : 0;
+        fiche.FP_Contrat_.DateFint =
+            fiche.SA_Matricule == "0002" ? day(31, 12) : fiche.FP_Societe_.DateDepart.get();
         ASSERT_TRUE(written(SMODIFIER(fiches)));
     }
     ASSERT_EQ(generate(yearToDeclare()), 0);
     EXPECT_EQ(periodsOf("0001").back().NatureContrat, "01");
+    EXPECT_EQ(periodsOf("0018").back().NatureContrat, "01") << "he resigned";
     EXPECT_EQ(periodsOf("0002").back().NatureContrat, "");
 }
 
