@@ -36,7 +36,7 @@ enum Liste { Mois = 2, Remboursements, Regularisations };
 enum CommandeArret { Regulariser = 300, RetirerRegularisation = 301 };
 enum Message { SalarieManquant = 5810 };
 
-enum Champ { NombreDuMois = 40, LigneDeRemboursement };
+enum Champ { NombreDuMois = 40, LigneDeRemboursement, JourDeLAccident };
 
 struct LigneMois {
     Periode jours;
@@ -126,6 +126,12 @@ private:
             arret_.ARR_JoursDeCarence = call.value.number();
             arret_.ARR_JoursIndemnises = joursIndemnises(arret_, nature());
             return Answer::YesRedisplay;
+        });
+        bind("jourDeLAccident", jourDeLAccident_);
+        visibleIf(JourDeLAccident, [this] {
+            constexpr int accident = 5; // of the sub-types of absences
+            return nature() && nature()->NE_SousType == accident &&
+                   arret_.ARR_TypeDeFiche != Prolongation;
         });
         visibleIf(arret_.ARR_DateDeDebutArretInitial,
                   [this] { return arret_.ARR_TypeDeFiche == Prolongation; });
@@ -525,6 +531,7 @@ private:
     QString matricule_;
     QString nom_;
     QString nature_;
+    QString jourDeLAccident_ = programText(u"ARRACC");
 
     struct {
         Day debut, fin;
