@@ -4,6 +4,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
@@ -155,6 +156,8 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         }
         return kept;
     });
+    // The next ones to be marked get another planning, and these keep theirs.
+    demande.marques->clear();
 }
 
 } // namespace ravo
