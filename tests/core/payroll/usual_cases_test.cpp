@@ -776,6 +776,28 @@ TEST_F(UsualCases, SeveralEmployersShareTheCeiling)
     }
 }
 
+// L1224-1: seven months with his former employer gave him 17.5 days, and a tenth of 18,000. The 20
+// days that he has when he leaves have that of his last pay too.
+TEST_F(UsualCases, ATransferredContractBringsItsLeave)
+{
+    constexpr auto him = "0001";
+    hired(day(1, 1), 0, 2000)(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Conges_.AcquisEnCours = 17.5;
+        saisie.valeurs.brutConges = 18000;
+    })(him);
+    typed(Cumul::CongesPris, 5)(him);
+    select(him);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 5 * 1800 / 17.5, 0.01);
+
+    typed(Cumul::CongesPris, 0)(him);
+    leavesOn(day(20, 1))(him);
+    select(him);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(520), 1800 + 200. * 14 / 22, 0.01);
+}
+
 // A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in
 // the same month, and in the next. His record has the hours of that evening, which are no
 // part-timer's month: his ceiling is that of the day. One evening is told a month late.
