@@ -149,6 +149,9 @@ SalarieModifie ModificationGlobale::modify()
     result.saisiesPerdues = perdues_;
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.complementaire = result.departDejaPaye && before.FP_Societe_.DateDepart == 0;
+    if (result.complementaire)
+        fiche_.FP_EtatPaieComplementaire = etatComplementairePour(fiche_);
     result.autrePlanning =
         before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))

@@ -90,8 +90,7 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    if (departDejaPaye(personnel_))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
+    proposeBulletinComplementaire(personnel_);
     return Answer::YesRedisplay;
 }
 

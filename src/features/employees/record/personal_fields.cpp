@@ -43,13 +43,6 @@ Answer checkPercentage(FieldCall& call)
     return call.value.isReal() ? atMost(call, 100) : redisplayIfChanged(call);
 }
 
-Byte etatComplementairePour(const F_RENSSAL& fiche)
-{
-    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return isBefore(fiche.FP_Societe_.DateDepart, debut) ? EtatComplementaire::EnCours
-                                                         : EtatComplementaire::Demande;
-}
-
 } // namespace
 
 // Merely looking at a record clears nothing, so that it is not taken for changed.

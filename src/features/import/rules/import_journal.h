@@ -178,6 +178,7 @@ enum : int {
     DeuxFiches = 949,
     FicheEnregistree = 950,
     FicheRepetee = 951,
+    BulletinComplementaire = 952,
     HonoraireSansDate = 955,
     EcritureRepetee = 958,
     HeuresAjoutees = 959,

@@ -2,6 +2,7 @@
 // the papers that the employee leaves with.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -274,6 +275,9 @@ bool AssistantDepart::writeDeparture()
     }
     if (!saisie_.modifiee())
         return true;
+    if (saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart &&
+        saisie_.lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun)
+        proposeBulletinComplementaire(saisie_.fiche);
     std::vector<RefusSalarie> refused = saisie_.check();
     std::erase_if(refused, &RefusSalarie::isOverruled);
     if (refused.empty()) {
@@ -295,8 +299,6 @@ bool AssistantDepart::writeDeparture()
         MAIN_AfficheBoite(Boite::Information, remark);
     if (leaves)
         proposeDeRetirerDesSessions({saisie_.fiche.SA_Matricule});
-    if (departDejaPaye(saisie_.fiche))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
     return load();
 }
 
