@@ -125,7 +125,7 @@ private:
         });
         onListCommand(Standard, Needs::Marks, [this] {
             basculeIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard,
-                              options_.marques);
+                              marquesOuSelection());
         });
         onListCommand(EffacerStandard, [this] {
             setIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard, false,

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/employees/new_employee.h"
@@ -9,6 +10,9 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "toolkit/windows/hint.h"
+#include "toolkit/windows/screen_window.h"
 
 namespace ravo {
 
@@ -33,13 +37,32 @@ bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
     return dateInOrder(checkOrdreDate(date, earliest, latest));
 }
 
+Answer refuseAvec(const FieldCall& call, const QString& raison)
+{
+    bip_erreur();
+    const TEditChamps* control = call.field.controle;
+    if (const QWidget* about = control ? control : static_cast<QWidget*>(TMyMDIChild::current()))
+        showHint(*about, raison);
+    return Answer::No;
+}
+
+void proposeBulletinComplementaire(F_RENSSAL& fiche)
+{
+    Byte& etat = fiche.FP_EtatPaieComplementaire;
+    if (etat == EtatComplementaire::EnCours) // of the date that was typed before
+        etat = EtatComplementaire::Aucun;
+    if (departDejaPaye(fiche) &&
+        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
+        etat = etatComplementairePour(fiche);
+}
+
 Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
 {
     if (!call.changed())
         return Answer::Yes;
     const DayNumber day = typedDate(call);
     if (day == 0)
-        return Answer::No;
+        return refuseAvec(call, programText(u"TPSDAT"));
     if (call.field.donnee == ValueRef(dates.dateDePaie))
         return acceptDateDePaie(day) ? Answer::YesRedisplay : Answer::No;
 
@@ -48,7 +71,9 @@ Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
                              : dates.finChoisie != 0 ? dates.finChoisie.get()
                                                      : dates.fin.get();
     const DayNumber end = isStart ? std::max(day, chosen) : day;
-    if ((!isStart && day < dates.debut) || (end != dates.fin && !acceptFinDePaie(end)))
+    if (!isStart && day < dates.debut)
+        return refuseAvec(call, programText(u"TPSFIN"));
+    if (end != dates.fin && !acceptFinDePaie(end))
         return Answer::No;
     dates.finChoisie = end != chosen ? chosen : DayNumber(0);
     if (isStart)

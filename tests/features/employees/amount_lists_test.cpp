@@ -14,9 +14,6 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     const ChildProcess other = holdElsewhere("0006");
     menu(142);
     EXPECT_EQ(shown(), "1236");
-    user.command("Montant commun");
-    expectMessage(113);
-
     user.command(Command{Command::Field, CommandeListe::ChoisirAcompte + 1});
     user.command("Tout marquer");
     EXPECT_EQ(user.text("Salariés marqués"), "3");

@@ -93,7 +93,12 @@ public:
     PurgeDADSU()
     {
         bind("avant", avant);
-        FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            if (avant != 0)
+                return ScreenAnswer::Close;
+            MAIN_AfficheBoite(Boite::Information, programText(u"DUCLIM"));
+            return ScreenAnswer::FirstField;
+        });
     }
     Day avant;
 };
@@ -375,8 +380,7 @@ private:
     void purge()
     {
         const auto demande = std::make_shared<PurgeDADSU>();
-        if (OuvreEcran(EcranDADSU::Purge, demande, {.alwaysModal = true}) != Commande::Valider ||
-            demande->avant == 0)
+        if (OuvreEcran(EcranDADSU::Purge, demande, {.alwaysModal = true}) != Commande::Valider)
             return;
         const BaseDADSU base(GSOC_CheminBase());
         int removed = 0;

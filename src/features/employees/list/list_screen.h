@@ -102,7 +102,8 @@ private:
     void SAL_L_SaisitBulletin();
     bool reveille();
     void start(const Action& action);
-    void appelle(int action, int commande, int droit, bool consultation);
+    void appelle(int action, int commande, int droit, bool consultation,
+                 EnsembleMarques* choisis = nullptr);
 
     const ProfilListe profil_;
     const std::optional<ChoixSalarie> choix_;

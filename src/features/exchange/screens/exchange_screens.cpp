@@ -496,17 +496,6 @@ void Exter_LanceEchange(const Choix& choix)
                                         choix, std::move(reservation));
 }
 
-// Those that the user ticked in the list, or else the one it stands on.
-EnsembleMarques choisisDans(const DemandeSalarie& demande)
-{
-    EnsembleMarques salaries;
-    if (demande.marques && !demande.marques->isEmpty())
-        salaries = *demande.marques;
-    else
-        salaries.add(demande.salarie.recordNumber());
-    return salaries;
-}
-
 void declareSamples()
 {
     for (const Origine origine :
@@ -537,7 +526,7 @@ void registerExchange()
           {ActionSalarie::TransmettreArrets, Origine::Salaries},
           {ActionSalarie::AttestationDuDepart, Origine::Depart}})
         registerEmployeeAction(action, [origine](const DemandeSalarie& demande) {
-            Exter_LanceEchange({.origine = origine, .salaries = choisisDans(demande)});
+            Exter_LanceEchange({.origine = origine, .salaries = salariesDe(demande)});
         });
     for (const int action : {ActionSalarie::OuvrirDeclaratif, ActionSalarie::SuivreDeclarations})
         registerEmployeeAction(action,

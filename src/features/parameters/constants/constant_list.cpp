@@ -322,11 +322,9 @@ private:
     {
         for (const auto& [commande, marque, texte] : indicateurs) {
             onListCommand(commande, Needs::Marks, [this, marque = marque] {
-                const RecordNumber current = constante.recordNumber();
-                setMarque(marque, !has(marque), [&](const F_CST& record) {
-                    return SELECT_Compte(choix_.marques) == 0 ? record.NoEnreg == current
-                                                              : ligneCochee();
-                });
+                const EnsembleMarques chosen = marquesOuSelection();
+                setMarque(marque, !has(marque),
+                          [&](const F_CST& record) { return chosen.contains(record.NoEnreg); });
             });
         }
         onListCommand(EffacerNouvelles, [this] {

@@ -228,7 +228,7 @@ private:
         });
         for (const auto& indicateur : indicateurs)
             onListCommand(indicateur.commande, Needs::Marks, [=, this] {
-                basculeIndicateur(rubrique, flags, indicateur.bit, choix_.marques);
+                basculeIndicateur(rubrique, flags, indicateur.bit, marquesOuSelection());
             });
         needRightOf(Commande::Modifier, {Parametrer, EffacerStandard});
         for (const auto& indicateur : indicateurs)

@@ -243,12 +243,9 @@ private:
     {
         for (const auto& [commande, indicateur] : bascules) {
             onListCommand(commande, Needs::Marks, [this, indicateur = indicateur] {
-                const RecordNumber courante = question.recordNumber();
+                const EnsembleMarques chosen = marquesOuSelection();
                 changeFlag(indicateur, !(question->ZR_QUEST_FlagInfosGenerales & indicateur),
-                           [&](RecordNumber each) {
-                               return marques_->isEmpty() ? each == courante
-                                                          : marques_->contains(each);
-                           });
+                           [&](RecordNumber each) { return chosen.contains(each); });
             });
         }
         for (const auto& [commande, indicateur] : bascules)

@@ -99,7 +99,9 @@ private:
 
         constexpr auto flags = &F_GHR::ZR_NE_FlagInfosGenerales;
         const auto toggles = [this](int commande, Byte flag) {
-            onListCommand(commande, [=, this] { basculeIndicateur(nature, flags, flag, nullptr); });
+            onListCommand(commande, [=, this] {
+                basculeIndicateur(nature, flags, flag, marquesOuSelection());
+            });
         };
         toggles(Transmise, IndicateurPlan::Transmis);
         toggles(Standard, IndicateurPlan::Standard);

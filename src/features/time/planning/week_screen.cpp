@@ -5,6 +5,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
@@ -402,15 +403,13 @@ void showGenerateur()
 
 void generateHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)
 {
-    if (!hasMarks(demande))
-        return;
     const auto wanted =
         askForGeneration({.nature = parametresTemps().NatureHTrav,
                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
     const auto variante =
         grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     if (wanted)
-        handleMarques(*demande.marques, [&](ContexteEvaluation& c) {
+        handleMarques(salariesDe(demande), [&](ContexteEvaluation& c) {
             return GHR_GenereSurPeriode(c, variante, *wanted);
         });
 }
