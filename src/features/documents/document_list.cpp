@@ -12,6 +12,7 @@
 #include "features/documents/employee_prints.h"
 #include "features/documents/hiring_screen.h"
 #include "features/employees/list/employee_list.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 
 namespace ravo {
@@ -90,7 +91,7 @@ ListeDocuments::ListeDocuments()
             ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
     });
     onListCommand(Commande::Imprimer, Needs::Marks, [this] {
-        printDocumentsConserves(genre(), salariesDesLignes(marquesOuSelection()));
+        printDocumentsConserves(genre(), salariesDesLignes(marquesOuSelection(*this, &marques_)));
     });
     needMarks(Transmettre);
     FIN_STD_DeclareCommande(Transmettre, [this] {

@@ -174,7 +174,7 @@ private:
 
     void decidePourMarques(DecisionPret decision)
     {
-        EnsembleMarques choisis = marquesOuSelection();
+        EnsembleMarques choisis = marquesOuSelection(*this, &marques_);
         std::vector<int> numeros;
         const auto prets = openFile<F_PRET>();
         for (PositionMarque at = 0; SELECT_LitSuivant(at, prets, &choisis);)

@@ -96,17 +96,11 @@ struct DemandeSalarie {
     bool readOnly = false; // the row was opened to look at it: the screen is locked as a whole
     // Whether "previous" and "next" may stop on an employee. It may be kept.
     std::function<bool(const F_SAL&)> accepte = {};
-    // Those that the user ticked or, for an action on the marked employees, selected; null in a
-    // list without marks.
+    // Those that the user ticked; null in a list without marks.
     EnsembleMarques* marques = nullptr;
     // Selected with him, for RubriquesDuSalarie: `accepte` is still to be asked about them.
     std::vector<RecordNumber> autres = {};
 };
-
-// Whom an action on the marked employees is for: without marks, the one it stands on.
-EnsembleMarques salariesDe(const DemandeSalarie& demande);
-// The only one by his name, else how many they are.
-QString designationDe(const EnsembleMarques& salaries);
 
 using EmployeeAction = std::function<void(const DemandeSalarie&)>;
 

@@ -2,7 +2,6 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/employees/new_employee.h"
@@ -11,8 +10,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
-#include "toolkit/windows/hint.h"
-#include "toolkit/windows/screen_window.h"
+#include "toolkit/common/refusals.h"
 
 namespace ravo {
 
@@ -35,25 +33,6 @@ bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
 {
     return dateInOrder(checkOrdreDate(date, earliest, latest));
-}
-
-Answer refuseAvec(const FieldCall& call, const QString& raison)
-{
-    bip_erreur();
-    const TEditChamps* control = call.field.controle;
-    if (const QWidget* about = control ? control : static_cast<QWidget*>(TMyMDIChild::current()))
-        showHint(*about, raison);
-    return Answer::No;
-}
-
-void proposeBulletinComplementaire(F_RENSSAL& fiche)
-{
-    Byte& etat = fiche.FP_EtatPaieComplementaire;
-    if (etat == EtatComplementaire::EnCours) // of the date that was typed before
-        etat = EtatComplementaire::Aucun;
-    if (departDejaPaye(fiche) &&
-        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
-        etat = etatComplementairePour(fiche);
 }
 
 Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)

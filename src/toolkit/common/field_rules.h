@@ -21,16 +21,9 @@ inline Answer redisplayIfChanged(const FieldCall& call)
     return call.changed() ? Answer::YesRedisplay : Answer::Yes;
 }
 
-// Shows the reason beside the field, and answers No.
-Answer refuseAvec(const FieldCall& call, const QString& raison);
-
 // An empty date is always in order, and so is any date against an empty bound.
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest = 0);
 bool dateInOrder(const std::optional<DateHorsOrdre>& faute);
-
-// After another departure date: when its month is closed, offers the further payslip that pays what
-// is left.
-void proposeBulletinComplementaire(F_RENSSAL& fiche);
 
 // The dates of a payslip that is calculated or entered.
 struct DatesDeBulletin {

@@ -44,13 +44,16 @@ void setIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit, bool on,
         reportFlagNotWritten();
 }
 
-// Reverses a flag of the current record. Those of `records` take that value.
+// Reverses a flag of the current record. When records are marked, they take that value instead.
 template <typename R>
 void basculeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit,
-                       const EnsembleMarques& records)
+                       const EnsembleMarques* marques)
 {
-    setIndicateur(file, indicateurs, bit, !((*file).*indicateurs & bit),
-                  [&] { return records.contains(file.recordNumber()); });
+    const RecordNumber current = file.recordNumber();
+    setIndicateur(file, indicateurs, bit, !((*file).*indicateurs & bit), [&] {
+        return SELECT_Compte(marques) > 0 ? marques->contains(file.recordNumber())
+                                          : file.recordNumber() == current;
+    });
 }
 
 } // namespace ravo

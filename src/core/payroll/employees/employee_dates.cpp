@@ -438,13 +438,6 @@ bool departDejaPaye(const F_RENSSAL& fiche)
            fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
 }
 
-Byte etatComplementairePour(const F_RENSSAL& fiche)
-{
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return isBefore(fiche.FP_Societe_.DateDepart, mois) ? EtatComplementaire::EnCours
-                                                        : EtatComplementaire::Demande;
-}
-
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
 {
     const DayNumber depart = avant.FP_Societe_.DateDepart;

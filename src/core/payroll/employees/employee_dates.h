@@ -69,8 +69,6 @@ bool carryDateDeDepart(F_RENSSAL& fiche);
 // No payslip to come pays his last days or his untaken leave: his last one is closed and didn't
 // know that he left, or he left in a month that is closed since. He needs a complementary one.
 bool departDejaPaye(const F_RENSSAL& fiche);
-// What "a further payslip will come" means for him: it is in progress once his month is closed.
-Byte etatComplementairePour(const F_RENSSAL& fiche);
 // A payslip that ends that day is the last one of his contract, or a later one.
 bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin);
 bool departReporte(const F_RENSSAL& fiche);

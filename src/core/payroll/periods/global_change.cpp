@@ -16,6 +16,7 @@
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"

@@ -263,10 +263,11 @@ void ListeAcomptes::noteAsPaid()
         const double verse = acompteVerse(set, numero_).value_or(saisi);
         if (!receivesAcomptes(set) || verse == 0)
             return;
-        const bool otherwise = formatAmount(verse) != formatAmount(saisi);
-        montants << programText(otherwise ? u"SLVER4" : u"SLVER3")
-                        .arg(identiteSalarie(set.file<F_SAL>()), formatAmount(verse),
-                             formatAmount(saisi));
+        QString montant =
+            programText(u"SLVER3").arg(identiteSalarie(set.file<F_SAL>()), formatAmount(verse));
+        if (formatAmount(verse) != formatAmount(saisi))
+            montant += programText(u"SLVER4").arg(formatAmount(saisi));
+        montants << montant;
         if (mayWithholdAcompte(set.file<F_SAL>()))
             aRetenir.push_back({*set.file<F_SAL>(), numero_ - NumeroCumul::PremierAcompte + 1});
     });

@@ -12,7 +12,7 @@
 #include "core/session/choosers.h"
 #include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
-#include "toolkit/common/employee_actions.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
@@ -170,7 +170,7 @@ void ListeMontants::surLesMarques(int commande, std::function<void()> action)
 {
     needMarks(commande);
     FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
-        choisis_ = marquesOuSelection();
+        choisis_ = employesChoisis();
         noms_ = designationDe(choisis_);
         if (choisis_.isEmpty())
             bip_erreur();

@@ -374,7 +374,7 @@ void ListeSalaries::start(const Action& action)
         refuse(MessageStandard::SalarieEnSommeil);
     else if (action.exigence < Action::Marques)
         appelle(action.numero, action.numero, action.droit, consultation);
-    else if (EnsembleMarques choisis = marquesOuSelection(); choisis.isEmpty())
+    else if (EnsembleMarques choisis = employesChoisis(); choisis.isEmpty())
         bip_erreur();
     else if (confirmeLesMarques())
         appelle(action.numero, action.numero, action.droit, consultation, &choisis);

@@ -56,6 +56,8 @@ protected:
     bool canMark() override;
     // Ticks stay while a filter hides their rows: whoever no longer sees them is asked.
     bool confirmeLesMarques();
+    // The ticked employees or, without any, the selected ones that the user may tick.
+    EnsembleMarques employesChoisis();
     RowAnswer FSS_L_TraiteRequete(RowRequest requete) override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
 

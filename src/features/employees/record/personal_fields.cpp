@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/platform/switches.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

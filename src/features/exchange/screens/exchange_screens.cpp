@@ -19,6 +19,7 @@
 #include "features/exchange/rules/exchange_sending.h"
 #include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"

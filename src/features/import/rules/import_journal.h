@@ -178,7 +178,6 @@ enum : int {
     DeuxFiches = 949,
     FicheEnregistree = 950,
     FicheRepetee = 951,
-    BulletinComplementaire = 952,
     HonoraireSansDate = 955,
     EcritureRepetee = 958,
     HeuresAjoutees = 959,

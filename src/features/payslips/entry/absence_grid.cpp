@@ -6,7 +6,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/payslips/entry/payslip_grids.h"
 #include "toolkit/common/code_fields.h"
-#include "toolkit/common/field_rules.h"
+#include "toolkit/common/refusals.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo {

@@ -99,9 +99,7 @@ private:
 
         constexpr auto flags = &F_GHR::ZR_NE_FlagInfosGenerales;
         const auto toggles = [this](int commande, Byte flag) {
-            onListCommand(commande, [=, this] {
-                basculeIndicateur(nature, flags, flag, marquesOuSelection());
-            });
+            onListCommand(commande, [=, this] { basculeIndicateur(nature, flags, flag, nullptr); });
         };
         toggles(Transmise, IndicateurPlan::Transmis);
         toggles(Standard, IndicateurPlan::Standard);

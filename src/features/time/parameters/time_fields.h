@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/forms/screen_context.h"
-#include "toolkit/common/field_rules.h"
+#include "toolkit/common/refusals.h"
 
 namespace ravo {
 

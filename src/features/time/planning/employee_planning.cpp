@@ -4,7 +4,6 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
-#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
@@ -19,6 +18,7 @@
 #include "features/time/parameters/time_fields.h"
 #include "features/time/parameters/year_weeks.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/windows/open_screen.h"
 

@@ -18,6 +18,7 @@
 #include "features/time/parameters/natures.h"
 #include "features/time/planning/event_form.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/lists/list_field.h"

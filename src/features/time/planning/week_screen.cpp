@@ -5,7 +5,6 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
-#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
@@ -16,6 +15,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/natures.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/grids/list_grid.h"

@@ -107,9 +107,6 @@ public:
     // Ticks or unticks the record in the buffer, whichever way the set works.
     void markLigne(bool cochee);
     bool ligneCochee() const;
-    // What a command on the ticked rows works on: without any, the selected ones that may be
-    // ticked.
-    EnsembleMarques marquesOuSelection();
     // Counts the marks again and redisplays family 1, where a screen shows those counts.
     void FSS_L_AfficheCompteurs();
 

@@ -52,21 +52,6 @@ void ContexteListe::markLigne(bool cochee)
         parametres_.marques->set(fichierListe().recordNumber(), cochee != parametres_.inverse);
 }
 
-EnsembleMarques ContexteListe::marquesOuSelection()
-{
-    if (!parametres_.inverse && SELECT_Compte(parametres_.marques) != 0)
-        return *parametres_.marques;
-    EnsembleMarques selection;
-    const FileBookmark bookmark(fichierListe());
-    const TList2* controle = checkListe();
-    for (const RowPosition position :
-         controle ? controle->selectedPositions() : std::vector<RowPosition>()) {
-        if (readAt(fichierListe(), position) && canMark())
-            selection.add(position);
-    }
-    return selection;
-}
-
 // All the selected rows at once: the list is then displayed only one time.
 void ContexteListe::markSelection(bool cochee)
 {

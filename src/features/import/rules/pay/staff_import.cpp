@@ -573,13 +573,10 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
-        const DayNumber avant = saisie_.fiche.FP_Societe_.DateDepart;
+        const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
         saisie_.changeDepart(date);
-        if (date == avant || !departDejaPaye(saisie_.fiche))
-            return true;
-        if (avant == 0)
-            saisie_.fiche.FP_EtatPaieComplementaire = etatComplementairePour(saisie_.fiche);
-        IMPORTE_FixeErreur(avant == 0 ? BulletinComplementaire : DepartDejaPaye);
+        if (change && departDejaPaye(saisie_.fiche))
+            IMPORTE_FixeErreur(DepartDejaPaye);
         return true;
     });
     // The days of his open payslip, which stay within the pay month.

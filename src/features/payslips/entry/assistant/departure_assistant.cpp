@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -275,9 +276,12 @@ bool AssistantDepart::writeDeparture()
     }
     if (!saisie_.modifiee())
         return true;
-    if (saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart &&
-        saisie_.lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun)
-        proposeBulletinComplementaire(saisie_.fiche);
+    F_RENSSAL& fiche = saisie_.fiche;
+    if (fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart &&
+        saisie_.lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
+        attendUnComplementaire(fiche) &&
+        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
+        fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
     std::vector<RefusSalarie> refused = saisie_.check();
     std::erase_if(refused, &RefusSalarie::isOverruled);
     if (refused.empty()) {
