@@ -6,6 +6,7 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/establishments/fund_attachments.h"

@@ -16,6 +16,7 @@
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/own_chooser.h"
 #include "core/session/reservations.h"
@@ -317,7 +318,8 @@ Answer FicheRubrique::takeDucsCode(FieldCall& call)
         if (code) // picked in the list: another rate may have the same code
             return true;
         table.definitMasque();
-        const QString typed = MASQUE_Applique(masqueDesCodes, false, demande.code.text());
+        const QString typed =
+            trimmedRight(MASQUE_Applique(masqueDesCodes, false, demande.code.text()));
         const auto codes = openFile<F_TAB>();
         table.prepareCle(codes, typed);
         if (hasRecord(SCHERCHER(codes, table.index())) && table.contient(codes) &&
