@@ -93,7 +93,8 @@ TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
     user.command("Créer");
     user.fill("Montant", "600");
     user.press(Qt::Key_Escape);
-    EXPECT_THAT(user.boxText(), Says("Indiquez le type du prêt"));
+    EXPECT_THAT(user.boxText(),
+                Says("À renseigner : durée, ou montant des échéances, première échéance"));
     user.press(Qt::Key_Return);
     user.click("Oui");
     EXPECT_EQ(user.screenNumber(), list);

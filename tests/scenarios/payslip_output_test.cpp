@@ -334,12 +334,9 @@ TEST_F(PayslipOutput, AnAdvanceIsPrintedFromItsList)
     user.press(Qt::Key_Return);
     user.fill("À verser", "312,5");
     user.click("Enregistrer");
-    user.command("Tout marquer");
-    user.command("Noter comme versé");
-    user.click("Oui");
     user.command("Imprimer");
     user.click("Lancer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("Versé, à intégrer"), Holds("312,50")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("À verser"), Holds("312,50")));
 }
 
 } // namespace

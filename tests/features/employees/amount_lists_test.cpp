@@ -63,13 +63,14 @@ TEST_F(EmployeeList, WithNobodyTickedTheSelectedOneIsPaidAndHisPayslipWithholdsI
     menu(142);
     user.selectRow("MARTIN");
     user.command("Noter comme versé");
-    EXPECT_THAT(user.boxText(), AllOf(Says("Rien à verser"), Says("MARTIN")));
+    EXPECT_THAT(user.boxText(), ::testing::AllOf(Says("Rien à verser"), Says("MARTIN")));
     user.click("OK");
     user.press(Qt::Key_Return);
     user.fill("À verser", "200");
     user.click("Enregistrer");
     user.command("Noter comme versé");
-    EXPECT_THAT(user.boxText(), AllOf(Says("MARTIN"), Says("200,00 €"), Not(Says("FABRE"))));
+    EXPECT_THAT(user.boxText(),
+                ::testing::AllOf(Says("MARTIN"), Says("200,00 €"), Not(Says("FABRE"))));
     user.click("Oui");
     EXPECT_EQ(advance("0001").EtatAcompte, EtatAcompte::Integre);
     EXPECT_EQ(acompteIntegre(*files().owner(), select("0001"), 1), 200);
