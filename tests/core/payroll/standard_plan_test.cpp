@@ -949,7 +949,7 @@ TEST_F(StandardPlan, AdvancedBenefitsAreTaxedForTwoMonthsOfAStoppage)
 {
     hirePaid("1", 2400);
     const Periode months[] = {
-        {day(12), day(31)}, {day(1, 2), day(28, 2)}, {day(1, 3), day(31, 3)}, {}};
+        {day(12, 1), day(31, 1)}, {day(1, 2), day(28, 2)}, {day(1, 3), day(31, 3)}, {}};
     for (const double taxed : {1., 1., 11 / 31., 11 / 31.}) {
         const Periode& away = months[DateDepuisJour(fiche().FP_Salaire_.FinPeriodePaie).mois - 1];
         if (away.debut != 0)
