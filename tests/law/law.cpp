@@ -209,7 +209,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
             if (!isEmployedOn(contract, day))
                 continue;
             const double ofDay = isLost ? terms.hours / monthDays : hoursOn(contract, day);
-            hours += ofDay;
+            // A public holiday is paid within his leave too (L3133-3, L3133-5).
+            if (absence.kind != Away::PaidLeave || !isPublicHoliday(day))
+                hours += ofDay;
             withheld += ofDay;
             length += 1;
             const double ofWeek =
@@ -455,13 +457,20 @@ public:
     // On the last payslip, and on later ones what they add to it.
     void end(Due& due, const Contract& contract, Month of)
     {
+        // What he was paid after his departure, and gives back, makes no leave year of its own.
+        LeaveYear& last = years_[leaveYearOf(of)];
+        for (LeaveYear& later : std::span(years_).subspan(leaveYearOf(of) + 1)) {
+            last.pay += std::exchange(later.pay, 0);
+            last.premiums += std::exchange(later.premiums, 0);
+            last.cars += std::exchange(later.cars, 0);
+        }
         // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault, or
         // came for a season (L1243-10).
         const bool brokeIt = contract.left && contract.reason == Leaving::Resignation;
         if (contract.nature == Nature::FixedTerm && !brokeIt)
             due.endOfContract = cents(gross_ / 10) - endOfContract_;
         endOfContract_ += due.endOfContract;
-        years_[leaveYearOf(of)].pay += due.endOfContract;
+        last.pay += due.endOfContract;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).

@@ -196,6 +196,15 @@ constexpr const char* kept[] = {
     "leave 2026-12-23 2027-01-03",
     "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2026-12-17 resignation "
     "told 13, keeps 6.5 of 49000, leave 2026-08-08 2026-08-08, leave 2026-12-12 2026-12-13",
+    // Days that are given back have the price that was paid for them.
+    "permanent 2026-01-01, pays 850 for 60.67 week 0 0 0 0 0 7 7, left 2026-05-10 resignation "
+    "told 6, keeps 13 of 21000, leave 2026-03-21 2026-04-01, leave 2026-05-09 2026-05-10",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-12 resignation told 6, "
+    "keeps 20 of 36000, leave 2026-05-04 2026-05-29",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-12 resignation told 7",
+    // A public holiday within his leave is paid, and isn't one that he didn't work.
+    "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
+    "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",
