@@ -201,7 +201,8 @@ constexpr const char* kept[] = {
     "told 6, keeps 13 of 21000, leave 2026-03-21 2026-04-01, leave 2026-05-09 2026-05-10",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-12 resignation told 6, "
     "keeps 20 of 36000, leave 2026-05-04 2026-05-29",
-    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-12 resignation told 7",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-22 resignation told 7, "
+    "leave 2026-05-25 2026-06-05",
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
