@@ -178,6 +178,9 @@ constexpr const char* kept[] = {
     // April has the hours of the contract, but only with those that he worked more.
     "permanent hourly 2026-01-20, pays 18.1 for 104 week 6 6 0 6 6 0 0, "
     "left 2026-09-20 resignation, hours 2 29, hours 3 4, hours 4 2, hours 6 4, hours 7 4",
+    // In May he works as many as his contract has, and fewer than were planned.
+    "permanent hourly 2026-01-01, pays 17.5 for 104 week 0 0 0 0 8 8 8, "
+    "left 2026-08-31 resignation, hours 5 -16, hours 7 -51",
     // An absence takes weeks of the hours that he had then.
     "seasonal 2026-01-01 2026-11-25, pays 2000 for 104, from 5 pays 3000 for 151.67, "
     "unpaid 2026-01-26 2026-02-06",
