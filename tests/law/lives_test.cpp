@@ -206,6 +206,10 @@ constexpr const char* kept[] = {
     "keeps 20 of 36000, leave 2026-05-04 2026-05-29",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-22 resignation told 7, "
     "leave 2026-05-25 2026-06-05",
+    "permanent 2026-02-01, pays 2000 for 151.67, left 2026-12-31 resignation told 13, "
+    "leave 2026-12-21 2026-12-31, premium 3 100",
+    "permanent hourly 2026-01-01, pays 12.1 for 151.67, left 2026-04-30 resignation told 5, "
+    "leave 2026-04-20 2026-04-30",
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
