@@ -88,9 +88,9 @@ Geste asleep(bool dormant)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = dormant; });
 }
 
-Geste absentOn(DayNumber jour)
+Geste absentOn(DayNumber jour, double heures = 7)
 {
-    return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, 7); };
+    return [=](const QString& matricule) { isAbsent(matricule, "0100", {jour, jour}, heures); };
 }
 
 // Fewer hours than none put an absence right that a payslip has taken.
@@ -413,6 +413,11 @@ const std::vector<Vie>& lives()
           {7, illFor({day(6, 7), day(10, 7)}, 35)},
           {7, paidAlone({day(1, 7), day(20, 7)})},
           {7, illFor({day(6, 7), day(10, 7)}, -35)}}},
+        {"no lateness, or an hour of it that is given back a month later",
+         {{1, hired(day(1, 1), 5, 5000)}},
+         {{1, hired(day(1, 1), 5, 5000)},
+          {3, absentOn(day(10, 3), 1)},
+          {4, absentOn(day(10, 3), -1)}}},
         {"a stoppage of two months on time, or learnt in the second, which also pays a bonus",
          {{1, hired(day(1, 1))},
           {2, illAsPlanned({day(3, 2), day(30, 3)})},

@@ -520,7 +520,7 @@ class Reader : public test::RecordedInteraction {
 
 } // namespace
 
-std::vector<PaidLife> pay(const std::vector<Life>& lives)
+std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd)
 {
     test::ToldLives company;
     // Nothing has to outlive this company, so nothing waits for the disk.
@@ -536,6 +536,8 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives)
         employees.push_back(
             {QString::number(employees.size() + 1).rightJustified(6, '0'), telling});
     company.play(employees);
+    if (atTheEnd)
+        atTheEnd();
 
     std::vector<PaidLife> paid;
     for (const test::Employe& employee : employees)

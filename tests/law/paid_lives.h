@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 namespace ravo::law {
 
 struct PaidLife {
@@ -14,6 +16,8 @@ struct PaidLife {
 };
 
 // All of them side by side.
-std::vector<PaidLife> pay(const std::vector<Life>& lives);
+// `atTheEnd` finds their company open, after its last month; the employees are numbered from 1 on.
+std::vector<PaidLife> pay(const std::vector<Life>& lives,
+                          const std::function<void()>& atTheEnd = {});
 
 } // namespace ravo::law

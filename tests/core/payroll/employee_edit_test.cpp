@@ -481,6 +481,8 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
         {"work across the border",
          [](SaisieSalarie& saisie) { saisie.fiche.FP_Fiscales_.TravailFrontalier = 1; },
          january(1)},
+        {"no unemployment insurance any more",
+         [](SaisieSalarie& saisie) { saisie.fiche.FP_AssujettissementAssedic = 1; }, january(1)},
         {"a status that was missing",
          [](SaisieSalarie& saisie) { saisie.fiche.FP_InfosDADSU_.StatutProf = "12"; }, 0},
     };

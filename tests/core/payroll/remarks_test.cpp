@@ -237,7 +237,7 @@ struct Remark {
 };
 
 const Element amount = Element::MontantSalarial;
-constexpr int absentHours = 100, overtime = 90, complementaryHours = 92;
+constexpr int absentHours = 100, overtime = 90, overtimeBeyond = 91, complementaryHours = 92;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
@@ -263,8 +263,15 @@ const Remark remarks[] = {
      {has(7180), has(8660)}},
     {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
      "lui donnent 5,00 h",
-     {typed(overtime, 230)},
+     {typed(overtime, 40), typed(overtimeBeyond, 190)},
      {typed(Cumul::ReposAcquis, 5)}},
+    // eight of each week, and four with a contract of 39 hours
+    {"Ses 45,00 heures supplémentaires à 25 % dépassent les 40,00",
+     {typed(overtime, 45)},
+     {typed(overtime, 40), typed(overtimeBeyond, 5)}},
+    {"dépassent les 20,00 que cinq semaines",
+     {hoursAre(169, 3000), typed(overtime, 21)},
+     {typed(overtime, 20)}},
     {"Son forfait est en jours, et sa fiche a 169,00 heures",
      {hoursAre(169, 4000), hasAForfait(218)},
      {hoursAre(151.67, 4000)}},
@@ -745,13 +752,13 @@ TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
     }
 }
 
-// A teacher without lessons, and an employee on maternity leave.
+// A teacher without lessons, and employees on maternity leave and on paid leave.
 TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
 {
     constexpr int pass = 8110;
     constexpr auto unused = "« Frais de transport » lui paie 45,40";
-    constexpr auto absente = "0002";
-    for (const char* matricule : {him, absente}) {
+    constexpr auto absente = "0002", enConge = "0003";
+    for (const char* matricule : {him, absente, enConge}) {
         hired(day(1))(matricule);
         has(pass)(matricule);
         typed(pass, amount, 45.4)(matricule);
@@ -767,11 +774,16 @@ TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
     isAbsent(absente, "0130", {day(1, 2), day(28, 2)}, std::nullopt);
     EXPECT_THAT(said(), HasSubstr(unused));
     typed(pass, amount, 0)(absente);
+    isAbsent(enConge, "0200", {day(2, 2), day(26, 2)}, std::nullopt);
+    EXPECT_THAT(said(), Not(HasSubstr(unused))) << "he worked on Friday";
+    isAbsent(enConge, "0200", {day(27, 2), day(28, 2)}, std::nullopt);
+    EXPECT_THAT(said(), HasSubstr(unused));
+    typed(pass, amount, 0)(enConge);
     EXPECT_THAT(said(), Not(HasSubstr(unused)));
     runMonths(1);
     typed(Cumul::HeuresPeriode, 48)(him);
     constexpr auto back = "encore à 0, comme pendant son absence : Frais de transport (45,40)";
-    EXPECT_EQ(QString::fromStdString(said()).count(back), 2);
+    EXPECT_EQ(QString::fromStdString(said()).count(back), 3);
 }
 
 TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
@@ -786,6 +798,19 @@ TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
     EXPECT_THAT(said(), HasSubstr("est encore de 153,23"));
     typed(car, amount, 250)(him);
     EXPECT_EQ(said(), "");
+}
+
+TEST_F(PayslipRemarks, WhatBothPayslipsOfAMonthPayMakesItsMinimumWage)
+{
+    const auto tooLittle = HasSubstr("SMIC");
+    hired(day(1), 5, 1000)(him);
+    periodIs({day(1), day(15)})(him);
+    typed(results, amount, 500)(him);
+    closesAloneOn(him, 0);
+    typed(results, amount, 320)(him);
+    EXPECT_THAT(said(), HasSubstr("ajoutez 3,03 à « Prime de rendement »"));
+    typed(results, amount, 323.03)(him);
+    EXPECT_THAT(said(), Not(tooLittle));
 }
 
 TEST_F(PayslipRemarks, ASecondApprenticeshipGivesNoLessThanTheFirst)
@@ -1099,6 +1124,33 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), taxe);
     isActive("8621Z", false);
     EXPECT_THAT(said(), AllOf(Not(taxe), Not(adresse)));
+}
+
+// A liberal practice and an association owe none, unless they pay corporation tax.
+TEST_F(CompanyRemarks, TheApprenticeshipTaxIsAskedAboutWhereItMayNotBeOwed)
+{
+    const struct {
+        const char *forme, *activite;
+        bool counted, asked;
+    } companies[] = {{"", "4771Z", true, false},
+                     {"", "8621Z", true, true},
+                     {"", "8621Z", false, false},
+                     {"S.E.L.A.R.L.", "8621Z", true, false},
+                     {"Société d'exercice libéral", "6910Z", true, false},
+                     {"Société civile professionnelle", "6910Z", true, true},
+                     {"Profession libérale", "7111Z", true, true},
+                     {"Association loi 1901", "9312Z", true, true}};
+    for (const auto& [forme, activite, counted, asked] : companies) {
+        const auto sites = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_CodeNAF2008 = activite;
+        sites->ET_AssujTaxeProf = counted;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+        SocieteCourante->DonnePSC().FixeFormeJuridique(forme);
+        DonneesDePaie donnees;
+        EXPECT_EQ(etapesOubliees(donnees, 1).contains("taxe d'apprentissage"), asked)
+            << forme << activite;
+    }
 }
 
 TEST_F(CompanyRemarks, WithAnApprenticeTheTaxIsOwedAboveSixMinimumWages)

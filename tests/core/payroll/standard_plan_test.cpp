@@ -269,21 +269,21 @@ TEST_F(StandardPlan, AnApprenticeUnderHisThresholdPaysNoContributionToTheCentime
     }
 }
 
-// Of his pay above 911.52: overtime is exempt with the rest of it.
+// Of his pay and of what the employer pays of his health cover, above 911.52: overtime is exempt
+// with the rest of it.
 TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
 {
     hirePaid("1", 0, ModeleApprenti);
     fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 1, 2026);
-    for (const double brut : {700.0, 850.0, 1100.0}) {
+    for (const double brut : {700.0, 850.0, 870.0, 1100.0}) {
         pay(brut);
         enterCumul(90, 4);
         ASSERT_TRUE(calculate());
         const double overtime = value(200);
-        const double above = std::max(brut + overtime - 911.52, 0.0);
-        const double patronal = above > 0 ? 20 : 0;
+        const double above = brut + overtime - 911.52;
         ASSERT_GT(overtime, 0);
         EXPECT_NEAR(value(CSG, Element::Base) + value(7120, Element::Base),
-                    above * 0.9825 + patronal, 0.011)
+                    std::max(above > 0 ? above * 0.9825 + 20 : above + 20, 0.0), 0.011)
             << brut;
         EXPECT_GE(value(CSG, Element::Base), 0) << brut;
     }

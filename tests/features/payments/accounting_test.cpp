@@ -14,6 +14,7 @@
 #include "core/printing/print_job.h"
 #include "features/payments/accounting/entry_report.h"
 #include "features/payments/payment_list.h"
+#include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -25,6 +26,7 @@ namespace {
 
 using ::testing::Contains;
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using namespace GenreEdition;
 
@@ -143,15 +145,13 @@ TEST_F(AccountingJournal, TheTransferBalancesAndHoldsThePayslipsOnce)
 TEST_F(AccountingJournal, LastYearsFileOfTheSameMonthIsKeptWithoutAQuestion)
 {
     const QString name = productPath(TObjetEditionEcritures::fichierDeTransfert(january.fin));
+    const int year = DateDepuisJour(january.debut).annee - 1;
+    const QByteArray entry = QString("PAI3101%1OD4210").arg(year % 100).toLatin1();
     QDir().mkpath(QFileInfo(name).path());
-    QFile earlier(name);
-    ASSERT_TRUE(earlier.open(QIODevice::ReadWrite));
-    ASSERT_TRUE(earlier.setFileTime(toQDate(january.debut).addMonths(-11).startOfDay(),
-                                    QFileDevice::FileModificationTime));
-    earlier.close();
+    writeFile(name, "DEMO\r\n" + entry);
     EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
-    const QString year = QString::number(DateDepuisJour(january.debut).annee - 1);
-    EXPECT_TRUE(QFile::exists(QString(name).replace(".PNM", "-" + year + ".PNM")));
+    EXPECT_THAT(contentOf(QString(name).replace(".PNM", QString("-%1.PNM").arg(year))),
+                HasSubstr(entry));
     EXPECT_FALSE(readTransfer(141).empty());
 }
 

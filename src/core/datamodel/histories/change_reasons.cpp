@@ -167,7 +167,8 @@ private:
             const auto& fiscales = fiche.FP_Fiscales_;
             return std::tie(fiche.FP_Etab_.Code, infos.CaractActivite, infos.StatutCategoriel,
                             fiche.FP_DadsCRC_.DureeNombre, fiscales.TravailFrontalier,
-                            fiscales.TravailALetranger);
+                            fiscales.TravailALetranger, fiche.FP_AssujettissementAssedic,
+                            fiche.FP_CodeAssujettissementAGS);
         };
         // A worker whose code was missing was one before.
         return situation(ancienne_) != situation(nouvelle_) ||

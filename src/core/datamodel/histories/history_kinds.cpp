@@ -47,6 +47,12 @@ constexpr KeptField onlyKept(KeptField field)
     return field;
 }
 
+constexpr KeptField keptSince(std::size_t known, KeptField field)
+{
+    field.known = known;
+    return field;
+}
+
 constexpr KeptField keptAdresse[] = {
     KEPT(F_HST_ADRESSE, AA_Adr, FP_Adr_),
 };
@@ -174,6 +180,10 @@ constexpr KeptField keptDADSU[] = {
     KEPT(F_HST_DADSU, ADU_UniteDeTempsBTP, FP_UniteDeTempsBTP),
     KEPT(F_HST_DADSU, ADU_ComplementsPCS, FP_ComplementsPCS),
     KEPT(F_HST_DADSU, ADU_CodeLienDeParente, FP_CodeLienDeParente),
+    keptSince(offsetof(F_HST_DADSU, ADU_AssujettissementConnu),
+              KEPT(F_HST_DADSU, ADU_AssujettissementAssedic, FP_AssujettissementAssedic)),
+    keptSince(offsetof(F_HST_DADSU, ADU_AssujettissementConnu),
+              KEPT(F_HST_DADSU, ADU_CodeAssujettissementAGS, FP_CodeAssujettissementAGS)),
 };
 
 constexpr KeptField keptPoste[] = {
@@ -305,16 +315,21 @@ Day* HST_DonneDateDebut(const RecordFile& historique)
 
 void HST_CopieChamps(int type, const F_RENSSAL& fiche, const RecordFile& historique)
 {
-    for (const KeptField& field : fieldsIn(historique, type))
+    for (const KeptField& field : fieldsIn(historique, type)) {
         std::memcpy(&historique.buffer()[field.inHistory], bytesOf(fiche) + field.inPersonnel,
                     field.size);
+        if (field.known != 0)
+            historique.buffer()[field.known] = 1;
+    }
 }
 
 void HST_CopieChamps(int type, const RecordFile& historique, F_RENSSAL& fiche)
 {
-    for (const KeptField& field : fieldsIn(historique, type))
-        std::memcpy(reinterpret_cast<Byte*>(&fiche) + field.inPersonnel,
-                    &historique.buffer()[field.inHistory], field.size);
+    for (const KeptField& field : fieldsIn(historique, type)) {
+        if (field.known == 0 || historique.buffer()[field.known] != 0)
+            std::memcpy(reinterpret_cast<Byte*>(&fiche) + field.inPersonnel,
+                        &historique.buffer()[field.inHistory], field.size);
+    }
 }
 
 EnsembleHistoriques HST_DetecteChangements(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,

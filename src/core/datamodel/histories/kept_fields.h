@@ -12,6 +12,8 @@ struct KeptField {
     std::size_t inPersonnel;
     std::size_t size;
     bool compared = true; // otherwise it is kept, but its change is none of his
+    // A byte of the history that says so, when its older records don't have the field; 0 for none.
+    std::size_t known = 0;
 };
 
 // `type` is one of TypeHistorique. Some keep none.

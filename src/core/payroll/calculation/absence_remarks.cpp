@@ -13,7 +13,10 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/departure_items.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -528,6 +531,28 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
     return std::nullopt;
 }
 
+// With the days of another absence, if he has both.
+bool estEnCongeToutLeMois(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) +
+            CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois) <=
+        0)
+        return false;
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    const auto away = joursDAbsence(contexte,
+                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                          contexte.salarie->SA_No_Salarie, mois),
+                                    mois);
+    const HeuresPrevues prevues(contexte, mois);
+    for (int jour = mois.debut; jour <= mois.fin; ++jour) {
+        if (!away.contains(DayNumber(jour)) && prevues.employe(DayNumber(jour)) > 0)
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 // Who works no day of a month makes no journey, and the price of his pass is kept from month to
@@ -541,14 +566,15 @@ void remarkUnusedPass(const BulletinCalcule& bulletin)
         return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
     };
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const bool isAway =
+    const bool isAbsent =
         bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire
             ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
                   rounding
             : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
                   value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
     const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
-    if (!isAway || (depart != 0 && depart < bulletin.periode.debut))
+    if ((depart != 0 && depart < bulletin.periode.debut) ||
+        !(isAbsent || estEnCongeToutLeMois(bulletin)))
         return;
     for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
         const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
@@ -578,9 +604,11 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte, lines);
     const bool mayLack = mayLackLines(contexte, lines, aMonth);
     if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
-        valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0))
+        valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0) ||
+        estEnCongeToutLeMois(bulletin))
         return;
     const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double joursDuMois = valueOf(contexte, "JOURSMOIS").value_or(0); // of leave
     const auto absence = [&](const BulletinPaye& paye) {
         // Of who is paid by the hour, a month without any may have no absence.
         const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
@@ -593,7 +621,12 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
             const auto found = cumul ? paye.cumuls.find(cumul->CT_Operande1) : paye.cumuls.end();
             heures += found != paye.cumuls.end() ? found->second : 0;
         }
-        return heures;
+        // Some days of leave switch nothing off.
+        const auto conges = paye.cumuls.find(Cumul::CongesPris);
+        const double enConge = conges != paye.cumuls.end() && joursDuMois > 0
+                                   ? conges->second * contrat / joursDuMois
+                                   : 0;
+        return heures + enConge < aMonth ? heures : heures + enConge;
     };
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;

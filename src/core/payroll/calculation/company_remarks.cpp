@@ -22,8 +22,10 @@
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 namespace ravo {
@@ -94,6 +96,24 @@ bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
     const int division = divisionDActivite(principal);
     return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
+}
+
+// Neither a liberal practice nor an association owes the apprenticeship tax, unless it pays
+// corporation tax (article 1599 ter A of the tax code), as most companies do. Its legal form says
+// it, or its activity: law, veterinary care, health, social work and associations.
+bool compteLaTaxeDApprentissage(DonneesDePaie& donnees)
+{
+    static const QRegularExpression companies(
+        "\\b(SOCIETE (?!CIVILE)|(SAS|SASU|SARL|EURL|SNC|SA|SEL|SELARL|SELARLU|SELAS|SELASU)\\b)");
+    static const QRegularExpression others("LIBERAL|ASSOCIATION|LOI (DE )?1901");
+    constexpr std::array divisions{69, 75, 86, 87, 88, 94};
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    if (!principal || !principal->ET_AssujTaxeProf)
+        return false;
+    const QString forme = foldText(parametresSociete().PS_FormeJuridique.text()).remove('.');
+    return !forme.contains(companies) &&
+           (forme.contains(others) ||
+            std::ranges::find(divisions, divisionDActivite(principal)) != divisions.end());
 }
 
 // A meal in kind is worth less in hotels, cafés and restaurants than the plan's.
@@ -207,6 +227,8 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CALMOB");
     if (manqueLaTaxeSurLesSalaires(donnees))
         missing << programText(u"CALTXS");
+    if (compteLaTaxeDApprentissage(donnees))
+        missing << programText(u"CALTXA");
     if (const auto repas = repasDuPlan(donnees))
         missing << programText(u"CALNOU").arg(formatAmount(*repas));
     if (const auto mutuelle = mutuelleDuPlan(donnees))

@@ -128,6 +128,18 @@ void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
         bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
 }
 
+// The first rate is that of eight hours in a week (article L3121-36), of which his contract may
+// have some already. No month ends more than five weeks.
+void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
+{
+    constexpr double parSemaine = 8, rounding = 0.1;
+    constexpr int weeks = 5;
+    const double possibles =
+        weeks * (parSemaine - heuresParSemaine(duContrat > rounding ? duContrat : 0));
+    if (heures > std::max(0.0, possibles) + rounding)
+        bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
+}
+
 // A contract has either: the premiums are not the same, nor their limits.
 void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
 {
@@ -164,6 +176,7 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
+        remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
         return;
     }
     const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();

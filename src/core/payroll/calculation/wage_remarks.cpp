@@ -278,42 +278,67 @@ double partNonDeduite(const BulletinCalcule& bulletin)
     return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
 }
 
-// His benefits in kind, but for the meals that come on top of the minimum wage.
-double avantagesComptes(const BulletinCalcule& bulletin)
+// What this payslip pays, or with it those that the month has already.
+enum class Bulletins { Celui, DuMois };
+
+double cumulDe(const BulletinCalcule& bulletin, int cumul, Bulletins bulletins)
 {
-    const double avantages = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::AvantagesEnNature);
-    const double repas = avantages != 0 ? valueOf(bulletin.contexte, "SMIC_REPAS").value_or(0) : 0;
+    const auto valeur = [&](ValeurCumul periode) {
+        return CALCCST_LitValeurCumul(bulletin.contexte, cumul, periode);
+    };
+    return valeur(ValeurCumul::Intermediaire) +
+           (bulletins == Bulletins::DuMois ? valeur(ValeurCumul::Mois) : 0);
+}
+
+double montantDe(const LigneBulletin& ligne, Bulletins bulletins)
+{
+    return ligne.valeur(Element::MontantSalarial) +
+           (bulletins == Bulletins::DuMois ? ligne.totaux(Element::MontantSalarial)->mois : 0);
+}
+
+// His benefits in kind, but for the meals that come on top of the minimum wage.
+double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const double avantages = cumulDe(bulletin, Cumul::AvantagesEnNature, bulletins);
+    if (avantages == 0)
+        return 0;
+    double repas = 0;
+    for (const F_CST_RUBRIQUE& somme : contexte.donnees->rubriquesSommees("SMIC_REPAS")) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && LigneBulletin(*contexte.bulletin, *rubrique))
+            repas += montantDe(LigneBulletin(*contexte.bulletin, *rubrique), bulletins);
+    }
     return repas != 0 && estDansUnHotel(bulletin) ? avantages - repas : avantages;
 }
 
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
 // premiums that the minimum wage leaves out: what his hours are paid. A premium below 0 takes back
 // what another month paid too much.
-double salaireDesHeures(const BulletinCalcule& bulletin)
+double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
 {
     constexpr auto leftOut = "SMIC_HORS";
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto& horsSmic = contexte.donnees->rubriquesSommees(leftOut);
-    double salaire = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::Brut);
+    double salaire = cumulDe(bulletin, Cumul::Brut, bulletins);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (!ligne || !ligne.estActive())
             continue;
         const QString memo = rubrique->RU_CodeMemo.text();
-        const double montant = ligne.valeur(Element::MontantSalarial);
+        const double montant = montantDe(ligne, bulletins);
         const int sens = sensDuCumul(*rubrique, Cumul::Brut);
-        const bool isTakenBack =
-            montant < 0 && sens > 0 && memo != memoSalaire &&
-            std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) ==
-                horsSmic.end();
-        if (isTakenBack || memo == memoAbsence || memo == memoConges ||
+        const bool isLeftOut =
+            std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) !=
+            horsSmic.end();
+        const bool isTakenBack = montant < 0 && sens > 0 && memo != memoSalaire;
+        if (isLeftOut || isTakenBack || memo == memoAbsence || memo == memoConges ||
             rubrique->RU_Rubrique == rappelDeSalaire || rubrique->RU_ExclueGarantieNetAPayer ||
             estPayeeAuDepart(*rubrique))
             salaire -= sens * montant;
     }
-    salaire -= valueOf(contexte, leftOut).value_or(0);
-    const double enNature = avantagesComptes(bulletin);
-    return salaire - (CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) - enNature) -
+    const double enNature = avantagesComptes(bulletin, bulletins);
+    return salaire - (cumulDe(bulletin, Cumul::AvantagesEnNature, bulletins) - enNature) -
            enNature * partNonDeduite(bulletin);
 }
 
@@ -321,16 +346,18 @@ struct Paye {
     double salaire = 0, heures = 0;
 };
 
-// What the contract gives him for a whole month, with what this payslip pays beside his salary. A
+constexpr int hisResults = 38; // the cumul that the plan calls HS_PRIMES
+
+// What the contract gives him for a whole month, with what its payslips pay beside his salary. A
 // part of the month has no hours to be compared with its pay, and some contracts have no more.
 Paye payeDuContrat(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    double salaire = salaireDesHeures(bulletin);
+    double salaire = salaireDesHeures(bulletin, Bulletins::DuMois);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
-            salaire -= ligne.valeur(Element::MontantSalarial);
+            salaire -= montantDe(ligne, Bulletins::DuMois);
     }
     return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + std::max(0.0, salaire),
             CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
@@ -352,7 +379,6 @@ Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double res
 // Few sales: the difference is due. It goes where they are, so that his overtime has it too.
 void remarkMissingPay(const BulletinCalcule& bulletin, const Paye& paye, double hour)
 {
-    constexpr int hisResults = 38; // which the plan calls HS_PRIMES
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const double due = ArrondiDecimales(2, value("SMIC_MENS") * paye.heures / value("H_LEGALES"));
@@ -398,7 +424,7 @@ void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& m
                      part);
     else if (bulletin.fiche().FP_Naissance_.Date == 0)
         bulletin.say(u"CALNAI", salaire);
-    else if (avantagesComptes(bulletin) != 0)
+    else if (avantagesComptes(bulletin, Bulletins::Celui) != 0)
         bulletin.say(u"CALAPN", salaire, formatAmount(due), part, formatAmount(due - paye.salaire));
     else
         bulletin.say(u"CALAPP", salaire, formatAmount(due), part);
@@ -424,8 +450,10 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     if (isInPart &&
         (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
         return;
-    Paye paye = isInPart ? payeDuContrat(bulletin) : Paye{salaireDesHeures(bulletin), heures};
-    const double results = value("HS_PRIMES");
+    Paye paye = isInPart ? payeDuContrat(bulletin)
+                         : Paye{salaireDesHeures(bulletin, Bulletins::Celui), heures};
+    const double results =
+        cumulDe(bulletin, hisResults, isInPart ? Bulletins::DuMois : Bulletins::Celui);
     const double contractHours = paye.heures;
     if (results > 0)
         paye = payeDuTravail(bulletin, paye, results);

@@ -42,18 +42,20 @@ bool isDefinedBy(const std::array<TDefinitionHeures, 3>& definition,
     return true;
 }
 
+double cumulOf(const BulletinPaye& bulletin, int numero)
+{
+    const auto found = bulletin.cumuls.find(numero);
+    return found == bulletin.cumuls.end() ? 0 : found->second;
+}
+
 } // namespace
 
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
-    const auto cumul = [&](int numero) {
-        const auto found = bulletin.cumuls.find(numero);
-        return found == bulletin.cumuls.end() ? 0 : found->second;
-    };
-    const double contrat = cumul(Cumul::HoraireContrat);
-    return cumul(Cumul::HeuresPeriode) == contrat &&
+    const double contrat = cumulOf(bulletin, Cumul::HoraireContrat);
+    return cumulOf(bulletin, Cumul::HeuresPeriode) == contrat &&
            prennentToutLeMois(contexte, bulletin.affectation.HA_DebutPaiement,
-                              cumul(Cumul::HeuresAbsence), contrat);
+                              cumulOf(bulletin, Cumul::HeuresAbsence), contrat);
 }
 
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
@@ -68,19 +70,26 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
     }
     if (lessAbsences) {
         ContexteEvaluation contexte(fichiers);
-        if (absentToutLeMois(contexte, bulletin))
-            return 0;
+        if (absentToutLeMois(contexte, bulletin)) {
+            // What is beyond its hours are absences of closed months, which counted them.
+            const double month = std::max(
+                heuresDuMois(contexte, bulletin.affectation.HA_DebutPaiement),
+                cumulOf(bulletin, Cumul::HoraireContrat)); // his planning may have changed since
+            return std::min(0.0, month - cumulOf(bulletin, Cumul::HeuresAbsence));
+        }
+        // Typed hours leave his absences out.
+        if (hours < 0 && cumulOf(bulletin, Cumul::SalaireMensuel) != 0)
+            return hours;
     }
     // The payslip's own total knows more: typed hours leave absences and paid leave out, and
-    // overtime may have been typed on its line.
-    const F_PAI& paie = parametresPaie();
+    // overtime may have been typed on its line. One that is nil isn't kept.
     for (const auto& [total, definition] :
-         {std::pair(Cumul::HeuresRemunerees, &paie.PP_DefHeuresRemunerees_),
-          std::pair(Cumul::HeuresTravaillees, &paie.PP_DefTotalHTrav_)}) {
-        const auto found = bulletin.cumuls.find(total);
-        if (found != bulletin.cumuls.end() && rounded(found->second - hours) != 0 &&
-            isDefinedBy(*definition, sens))
-            return found->second;
+         {std::pair(Cumul::HeuresRemunerees, &parametresPaie().PP_DefHeuresRemunerees_),
+          std::pair(Cumul::HeuresTravaillees, &parametresPaie().PP_DefTotalHTrav_)}) {
+        const bool isKept = bulletin.cumuls.contains(total) || !isRepris(bulletin.affectation);
+        const double known = cumulOf(bulletin, total);
+        if (isKept && rounded(known - hours) != 0 && isDefinedBy(*definition, sens))
+            return known;
     }
     return hours;
 }
@@ -198,9 +207,7 @@ double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
 
 double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) const
 {
-    const auto& cumuls = bulletin.paye->cumuls;
-    const auto found = cumuls.find(numero);
-    return found == cumuls.end() ? 0 : found->second;
+    return cumulOf(*bulletin.paye, numero);
 }
 
 double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const

@@ -26,7 +26,8 @@ struct ZoneDeDocument {
 
 // Whether he was away for all of the month that it pays.
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
-// Its hours, by the cumuls that add (1) and subtract (-1) them; none of such a month.
+// Its hours, by the cumuls that add (1) and subtract (-1) them; none of such a month. Absences of
+// closed months take theirs back.
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
                         const std::function<int(int numero)>& sens);
 

@@ -82,6 +82,11 @@ constexpr IndemniteDeRupture indemnites[] = {
     {&ZonesChomage::IndTransactionnelles, false},
 };
 
+bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
+{
+    return paie.cumul(Cumul::HeuresPeriode, bulletin) < 0;
+}
+
 // Some payslips were kept in the other currency.
 bool isConverted(const BulletinDeDocument& bulletin)
 {
@@ -135,6 +140,26 @@ std::vector<BulletinDeDocument> payslipsUntilHeLeft(const PaieDesDocuments& paie
             lastMonth.push_back(each);
     }
     return lastMonth;
+}
+
+// A departure that was learnt late: payslips after it take back what he was paid for the days that
+// followed, or pay what the end of his contract gives.
+std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& paie, DayNumber depart,
+                                                     DayNumber cameBackOn)
+{
+    std::vector<BulletinDeDocument> later;
+    if (depart == 0)
+        return later;
+    for (const BulletinDeDocument& each :
+         paie.entre(addDays(DonneFinDeMois(depart), 1), DernierJour)) {
+        const bool ends = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& zone) {
+            return zone.element >= preavis && sommeDe(zone, paie, {each}) != 0;
+        });
+        const bool isOfNextStay = cameBackOn > depart && each.HA_FinPaiement >= cameBackOn;
+        if (!isOfNextStay && (ends || takesHoursBack(paie, each)))
+            later.push_back(each);
+    }
+    return later;
 }
 
 // The preparation of the annual declaration counts the staff of the last year. Until then, and for
@@ -295,11 +320,14 @@ void AttestationChomage::compute(bool nouveau)
         incompletAvant_ = 0;
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
-    sumLastMonth(paie, presence.DateDEmbauche, lastMonth);
+    const std::vector<BulletinDeDocument> settled =
+        payslipsThatSettleIt(paie, presence.DateDepart, dossier.fiche().FP_Societe_.DateDEmbauche);
+    sumLastMonth(paie, presence.DateDEmbauche, lastMonth, settled);
     if (nouveau && !paie.bulletins().empty())
         proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
-    const std::vector<BulletinDeDocument> untilHeLeft =
+    std::vector<BulletinDeDocument> untilHeLeft =
         payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
+    std::ranges::copy(settled, std::back_inserter(untilHeLeft));
     sumEndOfContract(paie, untilHeLeft);
     const auto lastOf = [=](const std::vector<BulletinDeDocument>& payslips) {
         return payslips.empty() ? previousEnd : payslips.back().HA_Date.get();
@@ -371,7 +399,8 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
 }
 
 void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
-                                      const std::vector<BulletinDeDocument>& bulletins)
+                                      std::vector<BulletinDeDocument> bulletins,
+                                      const std::vector<BulletinDeDocument>& settled)
 {
     ZonesChomage& zones = image.FA_;
     auto& month = zones.DernierMois_;
@@ -384,6 +413,13 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
         month.Fin = bulletins.back().HA_FinPaiement;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
+    const bool isMonthOfDeparture =
+        zones.DernierJour >
+        DonneFinMoisPrecedent(sejourDu(dossier.fiche(), zones.DernierJour).FP_Societe_.DateDepart,
+                              1);
+    std::ranges::copy_if(settled, std::back_inserter(bulletins), [&](const auto& each) {
+        return isMonthOfDeparture && takesHoursBack(paie, each);
+    });
     const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
         month.NbHTrav += heuresDe(paie, numero, bulletin);
@@ -441,13 +477,17 @@ DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumb
 {
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
+        // What the end of his contract gives is counted up to `indemnites`, and so is what a
+        // departure that was learnt late takes back.
+        const bool isCounted = bulletin.HA_Date <= indemnites;
         const bool pays =
-            paie.cumul(Cumul::Brut, bulletin) != 0 ||
-            (bulletin.HA_Date > indemnites &&
-             std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
-                 return paie.somme({.ensemble = each.ensemble, .element = each.element},
-                                   bulletin) != 0;
-             }));
+            isCounted
+                ? !takesHoursBack(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
+                : paie.cumul(Cumul::Brut, bulletin) != 0 ||
+                      std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                          return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                            bulletin) != 0;
+                      });
         if (pays && !(cameBack && bulletin.HA_FinPaiement >= embauche))
             return bulletin.HA_Date;
     }

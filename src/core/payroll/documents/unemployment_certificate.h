@@ -52,7 +52,8 @@ private:
     void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
-                      const std::vector<BulletinDeDocument>& bulletins);
+                      std::vector<BulletinDeDocument> bulletins,
+                      const std::vector<BulletinDeDocument>& settled);
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);

@@ -85,6 +85,21 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
     return heures > absence.heures - negligible ? tous : jours;
 }
 
+// Another program knew the absence: it had the dates and the hours that are given back, or as many
+// days from there on as hold them.
+Absence absenceInconnue(ContexteEvaluation& contexte, const F_GHRSAL& rendu, double heures)
+{
+    constexpr int longest = 366;
+    Absence absence{{rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin}, heures};
+    double prevues = 0;
+    for (int rang = 0; rang < longest && prevues < heures - negligible; ++rang) {
+        const DayNumber jour = addDays(absence.jours.debut, rang);
+        prevues += heuresDAbsence(contexte, jour);
+        absence.jours.fin = std::max(absence.jours.fin, jour);
+    }
+    return absence;
+}
+
 } // namespace
 
 int arretRegularise(const F_GHRSAL& evenement)
@@ -108,7 +123,7 @@ double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
             return joursPour(contexte, absence, restantes - heures) -
                    joursPour(contexte, absence, restantes);
     }
-    return 0;
+    return -joursPour(contexte, absenceInconnue(contexte, rendu, heures), heures);
 }
 
 Periode joursComptes(const F_GHRSAL& evenement)

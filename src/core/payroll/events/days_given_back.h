@@ -13,8 +13,9 @@ int arretRegularise(const F_GHRSAL& evenement);
 
 // The calendar days that are no longer of an absence when the event gives hours of it back: those
 // that it took, less those that hold the hours left. It corrects the absence that its stoppage
-// made, else the last one of its nature that is long enough. Negative, as its hours are; 0 without
-// any.
+// made, else the last one of its nature that is long enough, else one that isn't known here and had
+// the hours of the event. Negative, as its hours are; 0 when they made no whole day, as an hour's
+// lateness.
 double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu);
 
 // The days that the event is paid for: its own, or those that a regularisation gives back, which

@@ -17,6 +17,7 @@
 #include "toolkit/common/code_fields.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace ravo {
@@ -43,20 +44,31 @@ constexpr int longuestPiece = 254;
 enum Champ { Transferer = 303, Imprimer };
 constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
-// Each year has the same twelve names. A file that is older than its month is an earlier year's,
-// and is kept under that year's name.
-void keepEarlierYear(const QString& fichier, DayNumber fin)
+// That of the entries in such a file, which give two digits of it; 0 without any.
+int yearOfTheEntries(QFile& fichier, int now)
 {
-    const QFileInfo earlier(productPath(fichier));
-    const QDate month = toQDate(DonneDebutDeMois(fin));
-    const QDate written = earlier.lastModified().date();
-    if (!earlier.exists() || written >= month)
-        return;
-    const int year = written.year() - (written.month() < month.month());
-    QFile::rename(earlier.filePath(), QString("%1/%2-%3.%4")
-                                          .arg(earlier.path(), earlier.completeBaseName())
-                                          .arg(year)
-                                          .arg(earlier.suffix()));
+    static const QRegularExpression dated("^...\\d{4}(\\d{2})OD",
+                                          QRegularExpression::MultilineOption);
+    if (!fichier.open(QIODevice::ReadOnly))
+        return 0;
+    const auto entry = dated.match(QString::fromLatin1(fichier.readAll()));
+    fichier.close();
+    constexpr int century = 100;
+    return entry.hasMatch() ? now - (now - entry.captured(1).toInt()) % century : 0;
+}
+
+// Each year has the same twelve names. The file of another one is kept under that year's name.
+void keepOtherYear(const QString& nom, DayNumber fin)
+{
+    QFile other(productPath(nom));
+    const int now = DateDepuisJour(fin).annee;
+    const int year = yearOfTheEntries(other, now);
+    const QFileInfo place(other.fileName());
+    if (year != 0 && year != now)
+        other.rename(QString("%1/%2-%3.%4")
+                         .arg(place.path(), place.completeBaseName())
+                         .arg(year)
+                         .arg(place.suffix()));
 }
 
 } // namespace
@@ -212,7 +224,7 @@ bool TObjetEditionEcritures::composeRangs()
     if (!confirmeLesEcarts())
         return false;
     if (writeFichier() && !journal_->isEmpty()) {
-        keepEarlierYear(output.fileName, fin);
+        keepOtherYear(output.fileName, fin);
         if (!confirmeLeRemplacement(output.fileName) || !reserve())
             return false;
     }

@@ -1,6 +1,6 @@
 #include "annual_company.h"
 #include "core/database/transaction.h"
-#include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_ArretRegul.h"
@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
+#include "core/datamodel/records/F_HST_DADSU.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -227,6 +228,54 @@ TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
         declared += bases.Brut;
     EXPECT_NEAR(gross, paidInTheYear()["0001"][Gross], 2);
     EXPECT_NEAR(declared, 2 * paidInTheYear()["0001"][Gross], 0.01);
+}
+
+// Records of his history from before it kept that say nothing of it.
+TEST_F(AnnualDeclaration, TellsWhenSomebodyLostHisUnemploymentInsurance)
+{
+    constexpr Byte insured = 0, uninsured = 1;
+    FileOwner owner;
+    const auto fiches = owner.files().add<F_RENSSAL>();
+    for (const F_RENSSAL& each : records(fiches, 1)) {
+        if (each.SA_Matricule == "0001")
+            break;
+    }
+    F_RENSSAL before = *fiches;
+    ASSERT_EQ(before.SA_Matricule, "0001");
+    ASSERT_EQ(before.FP_AssujettissementAssedic, insured);
+    fiches->FP_AssujettissementAssedic = uninsured;
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_TRUE(HST_EcritHistoriques(
+        owner, before,
+        {.types = EnsembleHistoriques().set(TypeHistorique::DADSU), .date = day(30, 6)}));
+    F_HST_CHANGEMENT change;
+    change.SA_Matricule = "0001";
+    change.ZR_ACH_Entite = TypeHistorique::Changement;
+    change.ACH_CodeMotifDADSU = "902";
+    change.ACH_Date = day(1, 7);
+    store(change);
+
+    const std::vector<RecordNumber> one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    const auto declared = [&] {
+        EXPECT_EQ(generate(parametres), 0);
+        std::vector<QString> codes;
+        for (const F_TDU_PERIODE& period : periodsOf("0001"))
+            codes.push_back(period.AssujettiAssedic);
+        return codes;
+    };
+    std::vector<QString> codes = declared();
+    ASSERT_EQ(codes.size(), 2u);
+    EXPECT_NE(codes[0], codes[1]);
+
+    const auto history = openFile<F_HST_DADSU>();
+    for (F_HST_DADSU& each : records(history, 1)) {
+        each.ADU_AssujettissementConnu = 0;
+        ASSERT_TRUE(written(SMODIFIER(history)));
+    }
+    codes.insert(codes.end(), 2, codes[1]);
+    EXPECT_EQ(declared(), codes);
 }
 
 TEST_F(AnnualDeclaration, CountsEachPayslipOfTheMonthOfADeparture)

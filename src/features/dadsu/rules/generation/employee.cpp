@@ -221,7 +221,9 @@ void Generateur::cutPeriods(Salarie& employee)
     const auto add = [&](Coupure coupure) {
         if (coupure.motifsFin[0] == "096" && coupure.motifsDebut[0].isEmpty())
             coupure.motifsDebut = {"095"};
-        counted = payslipsOf(employee.paie, coupure.jours, counted, coupure.etablissement).fin;
+        counted =
+            payslipsOf(employee.paie, coupure.jours, counted, coupure.etablissement, declaree_.fin)
+                .fin;
         employee.coupures.push_back(coupure);
     };
     const auto isPaid = [&](const Periode& jours) {
@@ -248,7 +250,9 @@ void Generateur::cutPeriods(Salarie& employee)
             next.motifsFin = {"902"};
         if (activity != Interrompue)
             next.etablissement = asOf(employee, next.jours.fin).fiche.FP_Etab_.Code;
-        if (next.jours.debut <= next.jours.fin && (activity != Reprise || isPaid(next.jours)))
+        const bool wasCounted = next.motifsFin[0] == "096" && counted >= next.jours.debut;
+        if (next.jours.debut <= next.jours.fin &&
+            ((activity != Reprise && !wasCounted) || isPaid(next.jours)))
             add(next);
         any = true;
         lastActivity = activity;

@@ -23,7 +23,7 @@ constexpr Real F_TDU_PERIODE::*arrondis[] = {
 } // namespace
 
 Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted,
-                   const QString& etablissement)
+                   const QString& etablissement, DayNumber declared)
 {
     Periode dates{std::max(jours.debut, addDays(counted, 1)), jours.fin};
     DayNumber month = DernierJour; // the last day of the one that pays for the end of the period
@@ -31,6 +31,13 @@ Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber
         const F_HAFF& each = bulletin.affectation;
         if (each.HA_Date < jours.fin)
             continue;
+        // A departure that was learnt late takes back hours that his last payslips paid.
+        const auto hours = bulletin.cumuls.find(Cumul::HeuresPeriode);
+        const bool isBack = hours != bulletin.cumuls.end() && hours->second < 0;
+        if (isBack && etablissement.isEmpty() && each.HA_Date <= declared) {
+            dates.fin = each.HA_Date;
+            continue;
+        }
         if (each.HA_Date > month || each.HA_DebutPaiement > jours.fin ||
             each.HA_FinPaiement < jours.debut)
             break;
@@ -93,7 +100,7 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
 
     complete.paie = payslipsOf(employee.paie, coupure.jours,
                                employee.periodes.empty() ? 0 : employee.periodes.back().paie.fin,
-                               coupure.etablissement);
+                               coupure.etablissement, declaree_.fin);
     DayNumber paidOn = 0;
     for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
         if (bulletin.affectation.HA_Date == complete.paie.fin)

@@ -156,7 +156,7 @@ void Generateur::addProvidentContract(PeriodeComplete& complete, const Salarie& 
         const QString base = own.size() > 1 ? own.left(2) : declared->contrat.Base.text();
         if (base < QString("01") || base > QString("04"))
             bases.Code = base;
-        Periode jours = payslipsOf(employee.paie, {start, end}, counted);
+        Periode jours = payslipsOf(employee.paie, {start, end}, counted, {}, declaree_.fin);
         jours.fin = std::min(jours.fin, complete.paie.fin);
         counted = std::max(counted, jours.fin);
         sumProvidentBases(bases, employee, code, jours);
