@@ -517,12 +517,17 @@ private:
     {
         double pay = 0;
         // Days that he gives back are the last ones, at the price that they had.
-        if (LeaveYear& ahead = years_[current]; days < 0 && ahead.taken > 0) {
-            const double back = std::min(-days, ahead.taken);
-            pay = -ahead.paid * back / ahead.taken;
-            ahead.taken -= back;
-            ahead.paid += pay;
+        while (days < 0 && !taken_.empty()) {
+            Taken& last = taken_.back();
+            const double back = std::min(-days, last.days), its = last.pay * back / last.days;
+            years_[last.year].taken -= back;
+            years_[last.year].paid -= its;
+            pay -= its;
             days += back;
+            last.days -= back;
+            last.pay -= its;
+            if (last.days == 0)
+                taken_.pop_back();
         }
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
@@ -542,6 +547,8 @@ private:
             const double paid = taken * year.day(ofYear < 1 ? 0 : ofYear, atWork, kept);
             year.taken += taken;
             year.paid += paid;
+            if (taken > 0)
+                taken_.push_back({rank, taken, paid});
             pay += paid;
             days -= taken;
         }
@@ -550,6 +557,11 @@ private:
 
     Day hired_;
     std::array<LeaveYear, 4> years_{};
+    struct Taken {
+        std::size_t year;
+        double days, pay;
+    };
+    std::vector<Taken> taken_;
     double atWork_ = 0; // what a day brings, with the car
     struct Worked {
         double hours = 0, usual = 0;
