@@ -66,6 +66,7 @@ public:
     void keep(Operand& typed, int rubrique, Element element)
     {
         const std::pair key(rubrique, int(element));
+        typed.flags &= Byte(~IndicateurElement::ApresContrat);
         const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
         if (further_ && emptied) {
             const auto before = before_.find(key);

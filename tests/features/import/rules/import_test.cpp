@@ -228,8 +228,8 @@ TEST_F(ImportDonnees, DailyBenefitsBringTheSalaryThatIsKept)
     ASSERT_EQ(run(), 0) << said();
     select("0001");
     ASSERT_TRUE(calculate());
-    EXPECT_GT(value(kept), 0);
-    EXPECT_EQ(value(kept), value(away));
+    EXPECT_GT(value(away), 500);
+    EXPECT_NEAR(value(kept), value(away), 0.2); // the price of an hour is rounded
 }
 
 TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
