@@ -1044,8 +1044,8 @@ TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
     }
 }
 
-// 10 % of 40 hours of nights, at 15.17: a day of leave has its part of them. In the first month its own nights
-// tell: those of 20 days of 26.
+// 10 % of 40 hours of nights, at 15.17: a day of leave has its part of them. In the first month its
+// own nights tell: those of 20 days of 26.
 TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
 {
     constexpr int night = 308;
