@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
@@ -166,6 +167,14 @@ Geste isPaidByTheHour(double hours, double wage)
         saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
         saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(wage, Operand::Entered);
+    });
+}
+
+void isIntermittent(const QString& matricule)
+{
+    constexpr Byte intermittent = 2;
+    editEmployee(matricule, [](SaisieSalarie& saisie) {
+        changeExerciceDuTravail(saisie.fiche, intermittent);
     });
 }
 
@@ -539,6 +548,9 @@ const Remark remarks[] = {
     {"dépassent de 20,00 son contrat, ou de 10,75",
      {isPaidByTheHour(60, 13), typed(Cumul::HeuresPeriode, 80)},
      {typed(Cumul::HeuresPeriode, 60), typed(complementaryHours, 20)}},
+    {"dépassent de 20,00 son contrat, ou de 10,75",
+     {isPaidByTheHour(60, 13), typed(Cumul::HeuresPeriode, 80)},
+     {isIntermittent}},
     {"il précède le début de la période",
      {absent("0100", 5, 7), periodIs({day(10), day(31)})},
      {periodIs({day(1), day(31)})}},
