@@ -232,9 +232,8 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceIsNoneAnyMore)
 // The calculation cuts an absence where its payslip ends.
 TEST_F(SaisieDuBulletin, TheReasonOfAnAbsenceThatGoesOnOverPayslipsReachesAllItsParts)
 {
-    addEvent("0100", {janvier(30), JourDepuisDate(30, 4, 2026)}, 0, [](F_GHRSAL& leave) {
-        leave.CT_Nombre = Operand::ofCode(u"ARR_HEURES");
-    });
+    addEvent("0100", {janvier(30), JourDepuisDate(30, 4, 2026)}, 0,
+             [](F_GHRSAL& leave) { leave.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
     ASSERT_TRUE(bulletin.compute());
     ASSERT_EQ(bulletin.absences.count(), 2);
     ASSERT_GT(stored<F_GHRSAL>().size(), 1u);

@@ -312,16 +312,19 @@ TEST_F(UsualCases, GiveWhatIsDue)
 TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
 {
     constexpr double part = 1000, apresCsg = 0.903, deductible = 0.068;
-    const std::array placed{part, 400.0, 0.0};
+    const std::array placed{part, 400.0, 0.0, 400.0};
     hirePaid("0", 2000);
     save();
     for (std::size_t i = 0; i < placed.size(); ++i) {
         hirePaid(QString::number(i + 1), 2000);
-        Participation his{};
-        his.ValeurRepartition = part;
-        ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
         for (const int item : {557, 559, 7150, 7160, 7180, 8660})
             line(item);
+        Participation his{};
+        his.ValeurRepartition = part;
+        if (i == 3) // the last one's is typed on his payslip
+            pays(557, part);
+        else
+            ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
         if (placed[i] != 0)
             pays(559, placed[i]);
         save();
