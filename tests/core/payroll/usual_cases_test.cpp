@@ -403,6 +403,25 @@ TEST_F(UsualCases, LeaveTakenAheadLeavesOutTheCarOfMonthsTakenOver)
     }
 }
 
+// He has had it here since May only: 112 a day, of which it was 1.
+TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
+{
+    hirePaid("1", 2600);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 6, 2025);
+    fiche().FP_Conges_.AcquisEnCours = 17.5;
+    ASSERT_TRUE(corrigeBrutConges(owner(), 7 * 2900));
+    save();
+    runMonths(4);
+    select("1");
+    pays(600, 300);
+    save();
+    runMonths(1);
+    select("1");
+    enterCumul(Cumul::CongesPris, 10);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 10 * 111, 0.5);
+}
+
 // 10 a day, also in the month when a week's absence took a quarter of them
 TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
 {
