@@ -209,7 +209,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
             if (!isEmployedOn(contract, day))
                 continue;
             const double ofDay = isLost ? terms.hours / monthDays : hoursOn(contract, day);
-            hours += ofDay;
+            // A public holiday is paid within his leave too (L3133-3, L3133-5).
+            if (absence.kind != Away::PaidLeave || !isPublicHoliday(day))
+                hours += ofDay;
             withheld += ofDay;
             length += 1;
             const double ofWeek =
@@ -455,13 +457,20 @@ public:
     // On the last payslip, and on later ones what they add to it.
     void end(Due& due, const Contract& contract, Month of)
     {
+        // What he was paid after his departure, and gives back, makes no leave year of its own.
+        LeaveYear& last = years_[leaveYearOf(of)];
+        for (LeaveYear& later : std::span(years_).subspan(leaveYearOf(of) + 1)) {
+            last.pay += std::exchange(later.pay, 0);
+            last.premiums += std::exchange(later.premiums, 0);
+            last.cars += std::exchange(later.cars, 0);
+        }
         // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault, or
         // came for a season (L1243-10).
         const bool brokeIt = contract.left && contract.reason == Leaving::Resignation;
         if (contract.nature == Nature::FixedTerm && !brokeIt)
             due.endOfContract = cents(gross_ / 10) - endOfContract_;
         endOfContract_ += due.endOfContract;
-        years_[leaveYearOf(of)].pay += due.endOfContract;
+        last.pay += due.endOfContract;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
@@ -477,8 +486,10 @@ public:
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
             due.left += left;
+            // What a late departure takes back is typed in hundredths of a day. One of them gives
+            // a day by the parts of months that the guide counts, not by weeks (L3141-4).
             const double part = days - year.exactly();
-            if (!brief && part > 0.99 && part < 1 - 1e-6)
+            if (!brief && part > 0.988 && part < 1 - 1e-6)
                 due.doubtful += year.day(days, atWork, {});
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
@@ -506,12 +517,17 @@ private:
     {
         double pay = 0;
         // Days that he gives back are the last ones, at the price that they had.
-        if (LeaveYear& ahead = years_[current]; days < 0 && ahead.taken > 0) {
-            const double back = std::min(-days, ahead.taken);
-            pay = -ahead.paid * back / ahead.taken;
-            ahead.taken -= back;
-            ahead.paid += pay;
+        while (days < 0 && !taken_.empty()) {
+            Taken& last = taken_.back();
+            const double back = std::min(-days, last.days), its = last.pay * back / last.days;
+            years_[last.year].taken -= back;
+            years_[last.year].paid -= its;
+            pay -= its;
             days += back;
+            last.days -= back;
+            last.pay -= its;
+            if (last.days == 0)
+                taken_.pop_back();
         }
         for (std::size_t rank = 0; rank <= current; ++rank) {
             LeaveYear& year = years_[rank];
@@ -531,6 +547,8 @@ private:
             const double paid = taken * year.day(ofYear < 1 ? 0 : ofYear, atWork, kept);
             year.taken += taken;
             year.paid += paid;
+            if (taken > 0)
+                taken_.push_back({rank, taken, paid});
             pay += paid;
             days -= taken;
         }
@@ -539,6 +557,11 @@ private:
 
     Day hired_;
     std::array<LeaveYear, 4> years_{};
+    struct Taken {
+        std::size_t year;
+        double days, pay;
+    };
+    std::vector<Taken> taken_;
     double atWork_ = 0; // what a day brings, with the car
     struct Worked {
         double hours = 0, usual = 0;

@@ -178,6 +178,9 @@ constexpr const char* kept[] = {
     // April has the hours of the contract, but only with those that he worked more.
     "permanent hourly 2026-01-20, pays 18.1 for 104 week 6 6 0 6 6 0 0, "
     "left 2026-09-20 resignation, hours 2 29, hours 3 4, hours 4 2, hours 6 4, hours 7 4",
+    // In May he works as many as his contract has, and fewer than were planned.
+    "permanent hourly 2026-01-01, pays 17.5 for 104 week 0 0 0 0 8 8 8, "
+    "left 2026-08-31 resignation, hours 5 -16, hours 7 -51",
     // An absence takes weeks of the hours that he had then.
     "seasonal 2026-01-01 2026-11-25, pays 2000 for 104, from 5 pays 3000 for 151.67, "
     "unpaid 2026-01-26 2026-02-06",
@@ -196,6 +199,20 @@ constexpr const char* kept[] = {
     "leave 2026-12-23 2027-01-03",
     "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2026-12-17 resignation "
     "told 13, keeps 6.5 of 49000, leave 2026-08-08 2026-08-08, leave 2026-12-12 2026-12-13",
+    // Days that are given back have the price that was paid for them.
+    "permanent 2026-01-01, pays 850 for 60.67 week 0 0 0 0 0 7 7, left 2026-05-10 resignation "
+    "told 6, keeps 13 of 21000, leave 2026-03-21 2026-04-01, leave 2026-05-09 2026-05-10",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-12 resignation told 6, "
+    "keeps 20 of 36000, leave 2026-05-04 2026-05-29",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-22 resignation told 7, "
+    "leave 2026-05-25 2026-06-05",
+    "permanent 2026-02-01, pays 2000 for 151.67, left 2026-12-31 resignation told 13, "
+    "leave 2026-12-21 2026-12-31, premium 3 100",
+    "permanent hourly 2026-01-01, pays 12.1 for 151.67, left 2026-04-30 resignation told 5, "
+    "leave 2026-04-20 2026-04-30",
+    // A public holiday within his leave is paid, and isn't one that he didn't work.
+    "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
+    "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

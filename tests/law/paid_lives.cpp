@@ -263,7 +263,10 @@ private:
             return;
         if (!contract.byTheHour)
             in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
-        in(told, test::typed(Cumul::HeuresPeriode, hundredths(excess.paidHours)));
+        // Whoever is paid by the hour had none on leave, and his absences are among them.
+        const double hours =
+            contract.byTheHour ? due(upTo(contract))[told - 1].hours : excess.paidHours;
+        in(told, test::typed(Cumul::HeuresPeriode, hundredths(hours)));
         // What is typed stands for the absences too.
         const auto ofThisYear = [](const Due& due) { return due.earned - due.earnedBefore; };
         const double absences = ofThisYear(dueOfFormer(contract, told, true)) - ofThisYear(excess);
@@ -298,12 +301,18 @@ private:
     // absences that are learnt then: they have their own lines.
     Due dueOfFormer(const Contract& contract, Month month, bool withAbsences = false) const
     {
-        Life former = life_;
+        Life former = upTo(contract);
         std::erase_if(former.absences, [=](const Absence& absence) {
             return absence.kind == Away::PaidLeave || (absence.told == month && !withAbsences);
         });
-        former.contracts.resize(&contract - life_.contracts.data() + 1);
         return due(former)[month - 1];
+    }
+
+    Life upTo(const Contract& contract) const
+    {
+        Life former = life_;
+        former.contracts.resize(&contract - life_.contracts.data() + 1);
+        return former;
     }
 
     // His former premium, which the calculation names, isn't his any more.

@@ -74,19 +74,30 @@ double partTravaillee(ContexteEvaluation& contexte)
     const auto heuresDe = [&](Periode jours) {
         return prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
     };
-    double travaillees = 0, attendues = 0;
+    // When nobody typed them, they are those of his contract, of which every month has as many. But
+    // whoever has others in most months may have worked as many in one.
+    double travaillees = 0, attendues = 0, nonTapees = 0;
+    int tapes = 0, proposes = 0; // months
     for (const auto& [premier, paye] : mois) {
         if (paye.absent)
             continue;
         const double heures = heuresDe(paye.jours);
         attendues += heures;
-        // When nobody typed them, they are those of his contract, of which every month has as many.
+        travaillees += paye.heures;
         constexpr double rounding = 0.01;
         const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
-        const bool proposees = std::abs((paye.heures - paye.enPlus) * duMois -
+        const double ecart = heures + paye.enPlus - paye.heures;
+        const bool duContrat = std::abs((paye.heures - paye.enPlus) * duMois -
                                         paye.contrat * heures) < rounding * duMois;
-        travaillees += proposees ? heures + paye.enPlus : paye.heures;
+        if (!duContrat) {
+            ++tapes;
+        } else if (std::abs(ecart) > rounding) {
+            ++proposes;
+            nonTapees += ecart;
+        }
     }
+    if (proposes >= tapes)
+        travaillees += nonTapees;
     // He may come on some days more than the average, and an absence may have no event.
     constexpr double negligible = 0.05;
     const double part = attendues > 0 ? travaillees / attendues : 1;
