@@ -312,7 +312,7 @@ const Remark remarks[] = {
      {leavesOn(day(31), "LIC")}},
     {"tapez-la sur « Indemnité de licenciement »",
      {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
-     {typed(dismissal, amount, 52.08)}},
+     {typed(dismissal, amount, 450)}},
     // eight months at a quarter of 2 500 a year
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
@@ -324,7 +324,7 @@ const Remark remarks[] = {
      {typed(dismissal, amount, 225.33)}},
     // What is above the legal one owes the CSG, once its base has it.
     {"paie 1 000,00. La loi donne environ 416,67",
-     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 1000)},
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "RUP"), typed(540, amount, 1000)},
      {typed(7100, Element::Base, 3000), typed(7110, Element::Base, 3000)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},

@@ -81,9 +81,9 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
-// What the law or his collective agreement doesn't give owes the CSG and the CRDS (article L136-1-1
-// of the social security code), whose base the payslip can't know. The law counts his best months,
-// so a little more is not above it.
+// An amount that was agreed upon is often above what the law or his collective agreement gives, and
+// that part owes the CSG and the CRDS (article L136-1-1 of the social security code). The law
+// counts his best months: a little more is not above it.
 void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
                                      double legal)
 {
@@ -115,7 +115,7 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
 // has what his last one was told.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
-    constexpr int departVolontaire = 535;
+    constexpr int departVolontaire = 535, ruptureConventionnelle = 540;
     constexpr double negligible = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -144,7 +144,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     if (payee < minimum * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
                      formatAmount(minimum, decimals));
-    else if (due != departVolontaire)
+    else if (due == ruptureConventionnelle)
         remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
 }
 
