@@ -338,7 +338,7 @@ Life asKnownIn(Life life, Month month)
 {
     std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
     for (Contract& contract : life.contracts) {
-        if (contract.leavingTold > month)
+        if (contract.left && std::max(contract.leavingTold, monthOf(*contract.left)) > month)
             contract.left = {};
         const Month agreed = std::max(month, contract.terms.front().from);
         std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > agreed; });
