@@ -29,6 +29,7 @@ namespace {
 
 constexpr int mutuelle = 6200;
 constexpr int impot = 8700;
+constexpr int extraHours = 92; // a cumul
 
 DayNumber day(int jour, int mois, int annee = 2026)
 {
@@ -418,6 +419,16 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1), 5, 5000)},
           {3, absentOn(day(10, 3), 1)},
           {4, absentOn(day(10, 3), -1)}}},
+        {"a part-timer's extra hours on time, or a month late with the pay of both lines",
+         {{1, hired(day(1, 1))},
+          {1, hoursAre(104, 1300)},
+          {3, typed(extraHours, 6)},
+          {4, typed(extraHours, 8)}},
+         {{1, hired(day(1, 1))},
+          {1, hoursAre(104, 1300)},
+          {4, typed(extraHours, 14)},
+          {4, typed(220, Element::MontantSalarial, 192.5)},
+          {4, typed(230, Element::MontantSalarial, 0)}}},
         {"a stoppage of two months on time, or learnt in the second, which also pays a bonus",
          {{1, hired(day(1, 1))},
           {2, illAsPlanned({day(3, 2), day(30, 3)})},

@@ -190,6 +190,9 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     expectBox("Date de départ : cette date est nécessaire");
     user.press(Qt::Key_Return);
     user.fill("Date de départ", "27/02/2026");
+    user.click("Suivant");
+    expectBox("le motif de son départ");
+    user.press(Qt::Key_Return);
     user.fill("Motif", "LIC");
     user.click("Suivant");
     user.click("Suivant");

@@ -223,17 +223,25 @@ bool TObjetPaiements::refait(std::span<const Paiement> paiements) const
                comptes.join('\n'), programText(paie ? u"NOU09" : u"NOU13")) == ouiMalgreTout;
 }
 
+std::vector<std::vector<Paiement>> TObjetPaiements::parLot(std::span<const Paiement> paiements)
+{
+    std::vector<std::vector<Paiement>> lots;
+    for (const std::span<const Paiement> deUnCompte : parEmetteur(paiements))
+        lots.emplace_back(deUnCompte.begin(), deUnCompte.end());
+    return lots;
+}
+
 void TObjetPaiements::gardeLeReste()
 {
     const std::vector<Paiement>& sortis = liste_->dejaSortis;
     // A bank may have refused its file, and another one not.
     if (refait(sortis)) {
-        const bool several =
-            voie() == Voie::Paiement && sortis.front().emetteur != sortis.back().emetteur;
+        const std::vector<std::vector<Paiement>> lots = parLot(sortis);
+        const bool several = voie() == Voie::Paiement && lots.size() > 1;
         std::vector<CompteEmetteur> again;
-        for (const std::span<const Paiement> deUnCompte : parEmetteur(sortis)) {
-            if (!several || refait(deUnCompte))
-                again.push_back(deUnCompte.front().emetteur);
+        for (const std::vector<Paiement>& lot : lots) {
+            if (!several || refait(lot))
+                std::ranges::transform(lot, std::back_inserter(again), &Paiement::emetteur);
         }
         liste_->refais(again);
     }

@@ -38,6 +38,8 @@ protected:
     virtual bool composePaiements() = 0;
     // What a success of the run gives out; nothing for a list or a test file.
     virtual std::optional<Voie> voie() const { return std::nullopt; }
+    // What goes out and is refused together: the payments of one account.
+    virtual std::vector<std::vector<Paiement>> parLot(std::span<const Paiement> paiements);
     // Puts a payment and its accounts where masks find them.
     void display(const Paiement& paiement);
     void showEmetteur(const CompteEmetteur& emetteur);

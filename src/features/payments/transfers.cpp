@@ -311,7 +311,7 @@ bool TObjetVir::preparesFiles()
     liste_->gardeLesVirements(FormatVirement(format));
     if (liste_->paiements.empty())
         return !nomme(RemarquePaiement::SansCompte);
-    partageParCompte();
+    fichiers_ = parLot(liste_->paiements);
     if (!confirmeLesMois(liste_->paiements) || !comptesComplets())
         return false;
     if (libelleVirement == libellePropose_)
@@ -322,22 +322,24 @@ bool TObjetVir::preparesFiles()
 }
 
 // Two sites may pay from one account, whose bank takes one file.
-void TObjetVir::partageParCompte()
+std::vector<std::vector<Paiement>> TObjetVir::parLot(std::span<const Paiement> paiements)
 {
+    std::vector<std::vector<Paiement>> fichiers;
     std::map<CompteEmetteur, std::size_t> rangs;
     std::map<QString, std::size_t> rangsDesIbans;
-    for (const Paiement& paiement : liste_->paiements) {
-        const auto [rang, nouveau] = rangs.try_emplace(paiement.emetteur, fichiers_.size());
+    for (const Paiement& paiement : paiements) {
+        const auto [rang, nouveau] = rangs.try_emplace(paiement.emetteur, fichiers.size());
         if (nouveau && format == Sepa) {
             showEmetteur(paiement.emetteur);
             if (!emetteur_.iban.isEmpty())
                 rang->second =
-                    rangsDesIbans.try_emplace(emetteur_.iban, fichiers_.size()).first->second;
+                    rangsDesIbans.try_emplace(emetteur_.iban, fichiers.size()).first->second;
         }
-        if (rang->second == fichiers_.size())
-            fichiers_.emplace_back();
-        fichiers_[rang->second].push_back(paiement);
+        if (rang->second == fichiers.size())
+            fichiers.emplace_back();
+        fichiers[rang->second].push_back(paiement);
     }
+    return fichiers;
 }
 
 // All of them, before the first file is written.

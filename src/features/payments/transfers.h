@@ -36,6 +36,7 @@ protected:
     bool composeRangs() override;
     std::optional<Voie> voie() const override;
     bool composePaiements() override;
+    std::vector<std::vector<Paiement>> parLot(std::span<const Paiement> paiements) override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
@@ -57,7 +58,6 @@ private:
     bool writeFichier() const { return !controle_ && sortie != Liste; }
     QString extension() const;
     bool preparesFiles();
-    void partageParCompte();
     bool comptesComplets();
     bool confirmeLesFichiers();
     bool composeFichier();

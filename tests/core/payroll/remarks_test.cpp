@@ -1158,7 +1158,7 @@ TEST_F(CompanyRemarks, WithAnApprenticeTheTaxIsOwedAboveSixMinimumWages)
     const auto said = [this] {
         calculateAll();
         DonneesDePaie donnees;
-        return taxeDApprentissageDeTrop(donnees).toStdString();
+        return accordeTaxeDApprentissage(donnees).toStdString();
     };
     salaryIs(3000)(him);
     EXPECT_EQ(said(), "") << "he is no apprentice";
@@ -1166,8 +1166,11 @@ TEST_F(CompanyRemarks, WithAnApprenticeTheTaxIsOwedAboveSixMinimumWages)
          {hired(day(1)), modelIs(3), contractIs("APPRENTI"), salaryIs(783.9)})
         gesture("0002");
     EXPECT_THAT(said(), HasSubstr("(20,40)"));
+    EXPECT_EQ(said(), "") << "its payslips no longer count it";
     salaryIs(10939)(him);
-    EXPECT_EQ(said(), "");
+    EXPECT_THAT(said(), HasSubstr("due de nouveau"));
+    salaryIs(3000)(him);
+    EXPECT_THAT(said(), HasSubstr("(20,40)")) << "they count it again";
 }
 
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)

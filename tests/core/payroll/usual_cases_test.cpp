@@ -382,6 +382,24 @@ TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
     EXPECT_EQ(value(510), 1230.77); // (5 x 2,600 + 3,000) / 10 / 13 a day
 }
 
+// Seven months were paid by another program, car included: 104 a day, and 100 of them a salary.
+TEST_F(UsualCases, LeaveTakenAheadLeavesOutTheCarOfMonthsTakenOver)
+{
+    hirePaid("1", 2600);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 6, 2025);
+    fiche().FP_Conges_.AcquisEnCours = 17.5;
+    ASSERT_TRUE(corrigeBrutConges(owner(), 7 * 2900));
+    pays(600, 300);
+    for (const double days : {3, 2}) {
+        enterCumul(Cumul::CongesPris, days);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(510), 104 * days, 0.5);
+        save();
+        runMonths(1);
+        select("1");
+    }
+}
+
 // 10 a day, also in the month when a week's absence took a quarter of them
 TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
 {
@@ -395,10 +413,20 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
         runMonths(1);
     }
     select("1");
+    fiche().FP_Conges_.AcquisPrecedent = fiche().FP_Conges_.ResteAPrendre = 30;
     enterCumul(Cumul::SalaireMensuel, 3900);
     enterCumul(Cumul::CongesPris, 6);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), 6 * (3900 / 26 + 10));
+
+    // What he sells since then changes no day that he gives back.
+    pays(190, 2600);
+    save();
+    runMonths(1);
+    select("1");
+    enterCumul(Cumul::CongesPris, -1);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(510), -(3900 / 26 + 10));
 }
 
 // He was ill then, or had left already.
@@ -416,6 +444,22 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
     EXPECT_EQ(value(500, Element::Nombre), -3);
     EXPECT_EQ(value(510, Element::Nombre), -3);
     EXPECT_EQ(cumul(Cumul::CongesPris), -3);
+}
+
+// The certificate of an absence that was withheld may come after the closing.
+TEST_F(UsualCases, AnIllnessThatReplacesAnUnpaidAbsenceCostsWhatThatOneDid)
+{
+    const auto learntLate = [](F_GHRSAL& event) { event.EV_DateValidite = day(28, 2); };
+    hirePaid("1", 2600);
+    addEvent("0100", {day(12, 1), day(13, 1)}, 14);
+    runMonths(1);
+    select("1");
+    addEvent("0100", {day(12, 1), day(13, 1)}, -14, learntLate);
+    addEvent("0110", {day(12, 1), day(13, 1)}, 14, learntLate);
+    ASSERT_TRUE(calculate());
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(value(410), 0);
+    EXPECT_EQ(cumul(Cumul::Brut), 2600);
 }
 
 // February has 140 hours, and a contract pays 151.67 each month.

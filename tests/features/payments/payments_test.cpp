@@ -495,6 +495,26 @@ TEST_F(Payments, TwoAccountsNeverShareAFile)
     EXPECT_EQ(amountsOf(count), amountsOf(count - 1));
 }
 
+TEST_F(Payments, SitesThatPayFromOneAccountAreSentAgainTogether)
+{
+    const auto accounts = files.add<F_RIB>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(accounts, 1)));
+    const F_RIB paying = *accounts;
+    while (hasRecord(SAVANCER(accounts, 1))) {
+        accounts->RI_CFONB_ = paying.RI_CFONB_;
+        accounts->RI_ = paying.RI_;
+        ASSERT_TRUE(written(SMODIFIER(accounts)));
+    }
+    AgreesToSend agrees;
+    const auto [edition, transfers] = payment(Virements);
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    ASSERT_EQ(filesWritten().size(), 1);
+    agrees.answers = {ouiMalgreTout, Reponse::Annuler};
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(filesWritten().size(), 2);
+    EXPECT_EQ(readDocument(filesWritten().back()).sum, netsOf(ModePaiement::Virement));
+}
+
 TEST_F(Payments, TheBridgeLeavesOutWhomNoTransferPays)
 {
     const auto fiches = files.add<F_RENSSAL>();

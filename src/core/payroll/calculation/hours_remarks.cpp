@@ -176,7 +176,8 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
-        remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
+        if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
+            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
         return;
     }
     const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();

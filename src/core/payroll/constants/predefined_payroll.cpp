@@ -1,5 +1,6 @@
 // The predefined values that belong to the payslip and its period: brackets, the deduction for
 // professional expenses, dates, counters, payment, training.
+#include "core/datamodel/company/apprenticeship_tax.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/paid_days.h"
@@ -235,8 +236,10 @@ double establishmentValue(const DemandePredefinie& demande)
     // Whoever charges VAT on all that he sells owes no tax on wages; the others, on the rest.
     if (demande.code == DeductionTVA && demande.sub == 1)
         return site->ET_TaxeSurSalaire == 1 ? 0 : 100 - site->ET_DeductionTVA;
+    if (demande.code == DeductionTVA && demande.sub == 2)
+        return site->ET_AssujTaxeProf == TaxeApprentissage::Due ? 100 : 0;
     if (demande.code == DeductionTVA && demande.sub != 0)
-        return (demande.sub == 2 ? site->ET_AssujTaxeProf : site->ET_AssujFormationProf) ? 100 : 0;
+        return site->ET_AssujFormationProf ? 100 : 0;
     if (demande.code == DeductionTVA)
         return site->ET_DeductionTVA;
     if (demande.code == HoraireCollectif)

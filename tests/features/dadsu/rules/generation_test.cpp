@@ -59,6 +59,16 @@ protected:
         return *file;
     }
 
+    void changesSituationOn(DayNumber date) const
+    {
+        F_HST_CHANGEMENT change;
+        change.SA_Matricule = "0001";
+        change.ZR_ACH_Entite = TypeHistorique::Changement;
+        change.ACH_CodeMotifDADSU = "902";
+        change.ACH_Date = date;
+        store(change);
+    }
+
     std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
     {
         auto periods = all<F_TDU_PERIODE>(2);
@@ -197,12 +207,7 @@ TEST_F(AnnualDeclaration, CountsNoHourOfAMonthThatHeWasAwayFor)
 
 TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
 {
-    F_HST_CHANGEMENT change;
-    change.SA_Matricule = "0001";
-    change.ZR_ACH_Entite = TypeHistorique::Changement;
-    change.ACH_CodeMotifDADSU = "902";
-    change.ACH_Date = day(16, 6);
-    store(change);
+    changesSituationOn(day(16, 6));
     F_HST_PREVOYANCE contract;
     contract.SA_Matricule = "0001";
     contract.ZR_ACP_Entite = TypeHistorique::Prevoyance;
@@ -248,12 +253,7 @@ TEST_F(AnnualDeclaration, TellsWhenSomebodyLostHisUnemploymentInsurance)
     ASSERT_TRUE(HST_EcritHistoriques(
         owner, before,
         {.types = EnsembleHistoriques().set(TypeHistorique::DADSU), .date = day(30, 6)}));
-    F_HST_CHANGEMENT change;
-    change.SA_Matricule = "0001";
-    change.ZR_ACH_Entite = TypeHistorique::Changement;
-    change.ACH_CodeMotifDADSU = "902";
-    change.ACH_Date = day(1, 7);
-    store(change);
+    changesSituationOn(day(1, 7));
 
     const std::vector<RecordNumber> one = only("0001");
     auto parametres = yearToDeclare();
@@ -666,11 +666,13 @@ TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHas
     const auto fiches = openFile<F_RENSSAL>();
     for (F_RENSSAL& fiche : records(fiches, 1)) {
         fiche.FP_Contrat_.Nature.clear();
-        fiche.FP_Contrat_.DateFint = fiche.SA_Matricule == "0002" ? day(31, 12) : 0;
+        fiche.FP_Contrat_.DateFint =
+            fiche.SA_Matricule == "0002" ? day(31, 12) : fiche.FP_Societe_.DateDepart.get();
         ASSERT_TRUE(written(SMODIFIER(fiches)));
     }
     ASSERT_EQ(generate(yearToDeclare()), 0);
     EXPECT_EQ(periodsOf("0001").back().NatureContrat, "01");
+    EXPECT_EQ(periodsOf("0018").back().NatureContrat, "01") << "he resigned";
     EXPECT_EQ(periodsOf("0002").back().NatureContrat, "");
 }
 

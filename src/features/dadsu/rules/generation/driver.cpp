@@ -545,7 +545,7 @@ F_TDU_ETABLISSEMENT Generateur::establishmentRecord(const F_ETA& site)
     }
     bloc.SansSalarie = !avecSalaries_.contains(site.ET_Code);
     const BasesEtablissement& bases = basesEtablissements_[site.ET_Code];
-    bloc.TaxeApprentissage = site.ET_AssujTaxeProf;
+    bloc.TaxeApprentissage = site.ET_AssujTaxeProf != 0;
     bloc.FormationContinue = site.ET_AssujFormationProf;
     bloc.BaseApprentissage = arrondi(bases.apprentissage);
     bloc.BaseFormationCDD = arrondi(bases.formationCDD);

@@ -58,6 +58,16 @@ QString classification(const auto& poste)
     return classement.isEmpty() ? LibelleCodeC(SansClassement) : classement.trimmed();
 }
 
+// A departure ends the contract on its own day, which says nothing of what had been agreed, unless
+// it was for that end.
+bool sansTerme(const F_RENSSAL& fiche, const F_TAB* motif)
+{
+    constexpr QStringView termeAtteint = u"1";
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    return fin == 0 || (fin == fiche.FP_Societe_.DateDepart && motif &&
+                        motif->TA_CodeBilanSocial.text().trimmed() != termeAtteint);
+}
+
 } // namespace
 
 QString familyCode(int situation)
@@ -90,7 +100,8 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
         p.NatureContrat = nature->TA_CodeDADSU.text().left(2);
         if (nature->TA_NatureDeContrat)
             p.FinContrat = fiche.FP_Contrat_.DateFint;
-    } else if (fiche.FP_Contrat_.Nature.isBlank() && fiche.FP_Contrat_.DateFint == 0 &&
+    } else if (fiche.FP_Contrat_.Nature.isBlank() &&
+               sansTerme(fiche, code(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart)) &&
                typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant) {
         p.NatureContrat = "01"; // without a written end it is permanent (article L1242-12)
     }

@@ -272,6 +272,10 @@ bool AssistantDepart::writeDeparture()
         MAIN_AfficheMessage(Boite::Information, dateNecessaire, programText(u"MOD001"));
         return false;
     }
+    if (saisie_.fiche.FP_Societe_.MotifDepart.isBlank()) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"SAIMOT"));
+        return false;
+    }
     if (!saisie_.modifiee())
         return true;
     std::vector<RefusSalarie> refused = saisie_.check();
