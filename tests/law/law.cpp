@@ -334,11 +334,16 @@ Day aMonthAfter(Day day)
 
 // --- Payslips
 
+Month leavingTold(const Contract& contract)
+{
+    return contract.leavingTold != 0 ? contract.leavingTold : monthOf(*contract.left);
+}
+
 Life asKnownIn(Life life, Month month)
 {
     std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
     for (Contract& contract : life.contracts) {
-        if (contract.left && std::max(contract.leavingTold, monthOf(*contract.left)) > month)
+        if (contract.left && leavingTold(contract) > month)
             contract.left = {};
         const Month agreed = std::max(month, contract.terms.front().from);
         std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > agreed; });
