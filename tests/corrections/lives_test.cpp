@@ -71,6 +71,21 @@ Geste salaryTypeIs(Byte type)
     return edited([=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
 }
 
+// It is prolonged to each next end once the payslip of the former one is closed.
+Recit fixedTerm(DayNumber start, std::initializer_list<DayNumber> ends)
+{
+    const auto monthOf = [](DayNumber date) { return int(DateDepuisJour(date).mois); };
+    int told = monthOf(start);
+    Recit recit{{told, hired(start)}};
+    for (const DayNumber end : ends) {
+        recit.push_back({told, leavesOn(0)});
+        recit.push_back({told, fixedTermUntil(end)});
+        recit.push_back({monthOf(end), leavesOn(end, "FIN")});
+        told = monthOf(end) + 1;
+    }
+    return recit;
+}
+
 constexpr const char* otherSite = "   2";
 
 Geste worksElsewhereFrom(DayNumber entree)
@@ -366,13 +381,9 @@ const std::vector<Vie>& lives()
           {5, leavesOn(day(22, 5))},
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
         {"a fixed-term contract, or one that was prolonged after its end was paid",
-         {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 5))}, {5, leavesOn(day(31, 5), "FIN")}},
-         {{1, hired(day(1, 1))},
-          {1, fixedTermUntil(day(30, 4))},
-          {4, leavesOn(day(30, 4), "FIN")},
-          {5, leavesOn(0)},
-          {5, fixedTermUntil(day(31, 5))},
-          {5, leavesOn(day(31, 5), "FIN")}}},
+         fixedTerm(day(1, 1), {day(31, 5)}), fixedTerm(day(1, 1), {day(30, 4), day(31, 5)})},
+        {"the same, whose first end came within a month", fixedTerm(day(16, 4), {day(16, 5)}),
+         fixedTerm(day(16, 4), {day(30, 4), day(16, 5)})},
         {"the default scale of income tax, on one payslip or on two",
          {{1, hired(day(1, 1), defaultScale)}},
          {{1, hired(day(1, 1), defaultScale)}, {4, paidAlone({day(1, 4), day(15, 4)})}}},

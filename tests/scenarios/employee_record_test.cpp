@@ -439,7 +439,7 @@ TEST_F(EmployeeRecord, WhoComesBackIsFirstPaidHisFormerContract)
     // Of the closed month, whose payslip did not know.
     user.fill("Date de départ", "31/01/2026");
     user.click("Oui");
-    user.click("OK");
+    user.click("Non");
     user.fill("Date d'embauche", "10/02/2026");
     EXPECT_THAT(user.boxText(), Says("33,00 jours de congés de son ancien contrat"));
     user.click("Non");
@@ -450,6 +450,18 @@ TEST_F(EmployeeRecord, WhoComesBackIsFirstPaidHisFormerContract)
     user.fill("Date d'embauche", "16/02/2026");
     expectMessage(5208);
     EXPECT_EQ(user.text("Date d'embauche"), hired);
+}
+
+TEST_F(EmployeeRecord, ADepartureLearntLateProposesItsFurtherPayslip)
+{
+    open(PageSalarie::EntreeSortie);
+    user.fill("Date de départ", "31/01/2026");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Faire un bulletin complémentaire"));
+    user.click("Oui");
+    EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "1");
+    user.fill("Date de départ", "06/02/2026");
+    EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "0");
 }
 
 TEST_F(EmployeeRecord, WhatABoxClearsComesBackWithIt)

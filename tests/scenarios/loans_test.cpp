@@ -83,6 +83,23 @@ TEST_F(LoanScreens, AnOpenWindowUndoesNoDecision)
     EXPECT_THAT(user.rows().last(), Says("4 000,00"));
 }
 
+TEST_F(LoanScreens, TheLastTypedOfTheDurationAndTheInstalmentGivesTheOther)
+{
+    user.command("Liste des salariés");
+    user.selectRow("AUBRY");
+    user.command("Prêts");
+    user.command("Créer");
+    user.fill("de", "100");
+    user.fill("Montant", "950");
+    EXPECT_EQ(user.text("Durée"), "10");
+    user.fill("Durée", "5");
+    EXPECT_THAT(user.text("de"), Says("190,00"));
+    user.fill("de", "180"); // only the last one differs
+    EXPECT_EQ(user.text("Durée"), "5");
+    user.fill("de", "50");
+    EXPECT_EQ(user.text("Durée"), "19");
+}
+
 // Closing tells what is missing, then lets the user give up.
 TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
 {
@@ -93,7 +110,8 @@ TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
     user.command("Créer");
     user.fill("Montant", "600");
     user.press(Qt::Key_Escape);
-    EXPECT_THAT(user.boxText(), Says("Indiquez le type du prêt"));
+    EXPECT_THAT(user.boxText(),
+                Says("À renseigner : durée, ou montant des échéances, première échéance"));
     user.press(Qt::Key_Return);
     user.click("Oui");
     EXPECT_EQ(user.screenNumber(), list);

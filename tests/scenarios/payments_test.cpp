@@ -421,17 +421,15 @@ TEST_F(Payments, ThePayslipAndTheAccountsFollowTheAdvanceThatWasPaid)
     user.selectRow("0013");
     user.press(Qt::Key_Plus);
     user.command("Noter comme versé");
+    EXPECT_THAT(user.boxText(), Says("MARCHAND Claire : 250,00 €, déjà payés, et non 200,00 €"));
     user.click("Oui");
-    EXPECT_THAT(user.boxText(), Says("MARCHAND Claire : 250,00 €"));
     close();
-
-    user.command("Intégrer les acomptes");
-    {
-        const PrintedPdf integrated;
-        user.click("Intégrer");
-        EXPECT_TRUE(user.waitFor([&] { return !integrated.path().isEmpty(); }));
-        EXPECT_THAT(integrated.text(), Holds("250,00"));
-    }
+    user.command("Saisie des bulletins");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.click("Terminer"); // of the assistant
+    EXPECT_THAT(user.rows().filter("8500|").join(' '), Says("250,00"));
+    close();
     user.command("Acomptes vers la comptabilité");
     user.click("Transférer en comptabilité");
     close();

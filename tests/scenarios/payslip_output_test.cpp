@@ -18,6 +18,7 @@
 #include "toolkit/preview/preview/preview_window.h"
 
 #include <QApplication>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 namespace ravo::test {
@@ -334,9 +335,13 @@ TEST_F(PayslipOutput, AnAdvanceIsPrintedFromItsList)
     user.press(Qt::Key_Return);
     user.fill("À verser", "312,5");
     user.click("Enregistrer");
-    user.command("Tout marquer");
-    user.command("Noter comme versé");
-    user.click("Oui");
+    {
+        constexpr int withholding = 14400; // left to somebody else
+        const QScopedValueRollback rights(currentRights());
+        currentRights().set(withholding, noRights);
+        user.command("Noter comme versé");
+        user.click("Oui");
+    }
     user.command("Imprimer");
     user.click("Lancer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Versé, à intégrer"), Holds("312,50")));

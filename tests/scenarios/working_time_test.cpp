@@ -969,6 +969,7 @@ TEST_F(WorkingTime, APlanningIsComparedWithTheHoursOfTheRecordBeforeTheirFirstPa
         user.command("Changer de planning modèle");
         user.fill("Planning modèle", planning);
         const QString said = finish("OK");
+        EXPECT_EQ(user.text("Salariés marqués"), "0"); // the next ones have another planning
         leave();
         return said;
     };

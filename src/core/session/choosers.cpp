@@ -3,6 +3,7 @@
 #include "core/forms/lists/typed_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/own_chooser.h"
 #include "core/session/rights.h"
 
 #include <QScopedValueRollback>
@@ -112,18 +113,24 @@ IssueCode ChoisitCodeParNature(const DemandeCode& demande)
     if (!demande.liste && isEmpty(demande.code))
         return IssueCode::Vide;
     const Chooser* chooser = findChooser(demande.nature);
-    if (!chooser) {
-        bip_erreur();
-        return IssueCode::Refuse;
-    }
+    if (chooser)
+        return choisitCodeAvec(*chooser, demande);
+    bip_erreur();
+    return IssueCode::Refuse;
+}
+
+IssueCode choisitCodeAvec(const Chooser& chooser, const DemandeCode& demande)
+{
+    if (!demande.liste && isEmpty(demande.code))
+        return IssueCode::Vide;
     if (demande.liste)
-        return ListeParNature(*chooser, demande);
-    if (exists(*chooser, demande))
+        return ListeParNature(chooser, demande);
+    if (exists(chooser, demande))
         return IssueCode::Trouve;
     if (!demande.question)
         return IssueCode::Refuse;
-    const IssueCode named = chooseByName(*chooser, demande);
-    return hasCode(named) ? named : askAboutUnknownCode(*chooser, demande);
+    const IssueCode named = chooseByName(chooser, demande);
+    return hasCode(named) ? named : askAboutUnknownCode(chooser, demande);
 }
 
 } // namespace ravo

@@ -12,6 +12,7 @@
 #include "features/documents/employee_prints.h"
 #include "features/documents/hiring_screen.h"
 #include "features/employees/list/employee_list.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 
 namespace ravo {
@@ -46,8 +47,8 @@ private:
     void declareFilters();
     void markForSending();
     bool readSalarie();
-    // The employees of the marked rows.
-    std::vector<int> documentsMarques();
+    // The employees of these rows, those that a filter hides left out.
+    std::vector<int> salariesDesLignes(EnsembleMarques lignes);
 
     EnsembleMarques marques_;
     const File<F_SAL> salarie_ = files().add<F_SAL>();
@@ -90,13 +91,11 @@ ListeDocuments::ListeDocuments()
             ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
     });
     onListCommand(Commande::Imprimer, Needs::Marks, [this] {
-        const std::vector<int> marques = documentsMarques();
-        printDocumentsConserves(
-            genre(), marques.empty() ? std::vector<int>{documents_->SA_No_Salarie} : marques);
+        printDocumentsConserves(genre(), salariesDesLignes(marquesOuSelection(*this, &marques_)));
     });
     needMarks(Transmettre);
     FIN_STD_DeclareCommande(Transmettre, [this] {
-        transmetDeclarations(documentsMarques());
+        transmetDeclarations(salariesDesLignes(marques_));
         marques_.clear();
         return ScreenAnswer::Redisplay;
     });
@@ -121,9 +120,9 @@ void ListeDocuments::declareFilters()
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(SiPeriode, [this] { return filtre_ == DansLaPeriode; });
     onField(SiEmbauche, [this](FieldCall&) {
-        return !isHiring()                  ? Answer::Hidden
-               : documentsMarques().empty() ? Answer::Disabled
-                                            : Answer::Yes;
+        return !isHiring()                           ? Answer::Hidden
+               : salariesDesLignes(marques_).empty() ? Answer::Disabled
+                                                     : Answer::Yes;
     });
 }
 
@@ -186,11 +185,11 @@ void ListeDocuments::loadLigne()
         etat_ += programText(u"DOCINC");
 }
 
-std::vector<int> ListeDocuments::documentsMarques()
+std::vector<int> ListeDocuments::salariesDesLignes(EnsembleMarques lignes)
 {
     std::vector<int> numbers;
     const FileBookmark here(documents_);
-    for (PositionMarque at = 0; SELECT_LitSuivant(at, documents_, &marques_);) {
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, documents_, &lignes);) {
         if (acceptLigne() == RowAnswer::Accept)
             numbers.push_back(documents_->SA_No_Salarie);
     }

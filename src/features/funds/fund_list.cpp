@@ -10,6 +10,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/plan_flags_column.h"
 #include "toolkit/common/record_deletion.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -124,8 +125,9 @@ private:
             }
         });
         onListCommand(Standard, Needs::Marks, [this] {
+            const EnsembleMarques chosen = marquesOuSelection(*this, options_.marques);
             basculeIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard,
-                              options_.marques);
+                              &chosen);
         });
         onListCommand(EffacerStandard, [this] {
             setIndicateur(caisse, &F_KES::ZR_KE_FlagInfosGenerales, IndicateurPlan::Standard, false,

@@ -94,7 +94,8 @@ std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
                          .rubrique = code,
                          .signe = contribution != bool(item.RU_gain) ? 1.0 : -1.0,
                          .compte = item.RU_Formule != FormuleTotal &&
-                                   item.RU_imprimable != Commentaire && !estDansUneAutre(item)});
+                                   item.RU_imprimable != Commentaire && !estDansUneAutre(item) &&
+                                   sectionOf(item) == item.RU_type});
     }
     return lines;
 }

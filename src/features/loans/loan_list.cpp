@@ -172,14 +172,14 @@ private:
                                 commande);
     }
 
-    // Without marks, for the selected one.
     void decidePourMarques(DecisionPret decision)
     {
+        EnsembleMarques choisis = marquesOuSelection(*this, &marques_);
         std::vector<int> numeros;
         const auto prets = openFile<F_PRET>();
-        for (PositionMarque at = 0; SELECT_LitSuivant(at, prets, &marques_);)
+        for (PositionMarque at = 0; SELECT_LitSuivant(at, prets, &choisis);)
             numeros.push_back(prets->PR_NoPret);
-        if (numeros.empty())
+        if (marques_.isEmpty() && numeros.size() <= 1)
             decidePourUnPret(decision, pret);
         else if (confirmeLesMarques(*this, marques_))
             decidePourLesPrets(decision, numeros);

@@ -10,9 +10,11 @@
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/common/employee_lock.h"
+#include "toolkit/common/refusals.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
@@ -133,7 +135,7 @@ private:
                                 if (!call.changed())
                                     return Answer::Yes;
                                 if (call.value.number() < 0)
-                                    return Answer::No;
+                                    return refuseAvec(call, programText(u"PRENEG"));
                                 call.field.donnee.setNumber(call.value.number());
                                 suite();
                                 recompute();
@@ -141,12 +143,14 @@ private:
                             }});
     }
 
+    // The instalments have a number and an amount: either gives the other.
     void declareTermes()
     {
-        const auto propose = [this] { proposeMontantEcheance(fiche); };
-        const auto compte = [=, this] {
-            compteEcheances(fiche);
-            propose();
+        const auto propose = [this] { completeEcheances(); };
+        const auto compte = [this] {
+            if (!parMontant_)
+                compteEcheances(fiche);
+            completeEcheances();
         };
         terme(fiche.PR_MontantPret, [=, this] {
             proposeTermes();
@@ -154,22 +158,42 @@ private:
         });
         terme(fiche.PR_TauxInteret, propose);
         terme(fiche.PR_TauxTva, propose);
-        terme(fiche.PR_DureePret, compte);
+        terme(fiche.PR_DureePret, [=, this] {
+            parMontant_ = false;
+            compte();
+        });
         terme(fiche.PR_PeriodiciteEcheance, compte);
         terme(fiche.PR_NbreEcheance, [=, this] {
+            parMontant_ = false;
             fiche.PR_DureePret =
                 Int16(fiche.PR_NbreEcheance * moisParEcheance(fiche.PR_PeriodiciteEcheance));
             propose();
         });
         terme(fiche.PR_DatePremierEcheance, [] {});
-        terme(fiche.PR_MontantEcheance, [] {});
+        terme(fiche.PR_MontantEcheance, [this] {
+            // Rounded, it leaves the number as it was typed: only the last one differs.
+            const std::vector<F_AMORTIS> echeances = computeEcheancier(fiche);
+            if (!parMontant_ && !echeances.empty() &&
+                echeances.back().AP_Annuite <= 2 * fiche.PR_MontantEcheance)
+                return;
+            parMontant_ = fiche.PR_MontantEcheance != 0;
+            completeEcheances();
+        });
+    }
+
+    void completeEcheances()
+    {
+        if (!parMontant_)
+            proposeMontantEcheance(fiche);
+        else if (fiche.PR_MontantPret > 0)
+            compteSelonMontantEcheance(fiche);
     }
 
     void changeType()
     {
         type_ = typeDePret(fiche.TG_TypeDePret);
         proposeTermes();
-        proposeMontantEcheance(fiche);
+        completeEcheances();
         recompute();
     }
 
@@ -196,6 +220,7 @@ private:
             ChercheSalarie(salaries, fiche.SA_Matricule);
             salaries_ = {*salaries};
         }
+        parMontant_ = false;
         tauxDuPalier_ = tauxDuPalier(fiche);
         salarie_ = designation(salaries_);
         setSubtitle(salarie_);
@@ -224,9 +249,16 @@ private:
     {
         if (fige_)
             return !changeDeRubrique() || (rubriqueAcceptee() && retenuePossible());
-        if (fiche.TG_TypeDePret.isEmpty() || fiche.PR_MontantPret <= 0 ||
-            fiche.PR_NbreEcheance <= 0 || fiche.PR_DatePremierEcheance == 0)
-            return refuse(TermesManquants);
+        const std::array present{!fiche.TG_TypeDePret.isEmpty(), fiche.PR_MontantPret > 0,
+                                 fiche.PR_NbreEcheance > 0 || parMontant_,
+                                 fiche.PR_DatePremierEcheance != 0};
+        QStringList manques = programText(u"PREMQU").split(u';');
+        for (std::size_t rang = present.size(); rang-- > 0;) {
+            if (present[rang])
+                manques.removeAt(rang);
+        }
+        if (!manques.isEmpty())
+            return refuse(TermesManquants, manques.join(", "));
         if (computeEcheancier(fiche).empty())
             return refuse(EcheanceImpossible);
         if (!type_.TG_.ImpactPaie) {
@@ -294,6 +326,7 @@ private:
     std::map<int, Code> codes_;
     F_TABGRH type_;
     double tauxDuPalier_ = 0;
+    bool parMontant_ = false; // the amount of the instalments was typed, and gives their number
     bool fige_ = false;
     int ancienne_ = 0; // the item that repaid it, when it is changed
     std::vector<F_AMORTIS> echeances_;
@@ -309,14 +342,12 @@ void PRET_G_GerePret(const OptionsFiche& options, const std::vector<F_SAL>& sala
 
 void PRET_G_SaisitPrets(const DemandeSalarie& demande)
 {
-    constexpr int aucuneMarque = 113;
+    EnsembleMarques marques = salariesDe(demande);
     std::vector<F_SAL> salaries;
     const auto fichier = openFile<F_SAL>();
-    for (PositionMarque at = 0; SELECT_LitSuivant(at, fichier, demande.marques);)
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, fichier, &marques);)
         salaries.push_back(*fichier);
-    if (salaries.empty())
-        MAIN_AfficheMessage(Boite::Information, aucuneMarque);
-    else
+    if (!salaries.empty())
         PRET_G_GerePret({.mode = ModeFiche::Creation}, salaries);
 }
 

@@ -9,6 +9,8 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "toolkit/common/refusals.h"
 
 namespace ravo {
 
@@ -39,7 +41,7 @@ Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
         return Answer::Yes;
     const DayNumber day = typedDate(call);
     if (day == 0)
-        return Answer::No;
+        return refuseAvec(call, programText(u"TPSDAT"));
     if (call.field.donnee == ValueRef(dates.dateDePaie))
         return acceptDateDePaie(day) ? Answer::YesRedisplay : Answer::No;
 
@@ -48,7 +50,9 @@ Answer validateDateDeBulletin(FieldCall& call, const DatesDeBulletin& dates)
                              : dates.finChoisie != 0 ? dates.finChoisie.get()
                                                      : dates.fin.get();
     const DayNumber end = isStart ? std::max(day, chosen) : day;
-    if ((!isStart && day < dates.debut) || (end != dates.fin && !acceptFinDePaie(end)))
+    if (!isStart && day < dates.debut)
+        return refuseAvec(call, programText(u"TPSFIN"));
+    if (end != dates.fin && !acceptFinDePaie(end))
         return Answer::No;
     dates.finChoisie = end != chosen ? chosen : DayNumber(0);
     if (isStart)

@@ -842,8 +842,14 @@ TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
 }
 
 // From 12 January to 12 March the employer withholds it: 20 days of March are left.
-TEST_F(PayslipRemarks, TheTaxOnAdvancedBenefitsIsNamedAfterTwoMonthsOfAStoppage)
+TEST_F(PayslipRemarks, AnOlderPlanIsToldTheTaxOnAdvancedBenefitsAfterTwoMonthsOfAStoppage)
 {
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, "PAS_IJ_2M", 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_TypeCst = ConstanteValeur;
+    constantes->CT_Constante1 = Operand::ofValue(1);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
     constexpr int keptSalary = 420, benefits = 430, taxRate = 58;
     constexpr double notTaxed = 900 * 0.962 * 20 / 31;
     constexpr auto named = "l'impôt sur ses indemnités journalières n'est plus à retenir";

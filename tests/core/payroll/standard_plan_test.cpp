@@ -943,6 +943,27 @@ TEST_F(StandardPlan, TheBenefitsOfAnAccidentAtWorkAreTaxedByHalf)
     EXPECT_NEAR(taxed(), 300 * 0.962, 0.005);
 }
 
+// The employer withholds their tax for two months of a stoppage, up to 11 March here. Those of
+// March may come in April.
+TEST_F(StandardPlan, AdvancedBenefitsAreTaxedForTwoMonthsOfAStoppage)
+{
+    hirePaid("1", 2400);
+    const Periode months[] = {
+        {day(12, 1), day(31, 1)}, {day(1, 2), day(28, 2)}, {day(1, 3), day(31, 3)}, {}};
+    for (const double taxed : {1., 1., 11 / 31., 11 / 31.}) {
+        const Periode& away = months[DateDepuisJour(fiche().FP_Salaire_.FinPeriodePaie).mois - 1];
+        if (away.debut != 0)
+            addEvent("0110", away, 100);
+        enter(430, Element::MontantSalarial, 300);
+        EXPECT_TRUE(calculate());
+        EXPECT_NEAR(value(8700, Element::Base) - cumul(Cumul::NetImposable), 300 * 0.962 * taxed,
+                    0.005);
+        save();
+        runMonths(1);
+        select("1");
+    }
+}
+
 TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
 {
     hirePaid("1", 2000);

@@ -776,15 +776,41 @@ TEST_F(UsualCases, SeveralEmployersShareTheCeiling)
     }
 }
 
+// L1224-1: seven months with his former employer gave him 17.5 days, and a tenth of 18,000. The 20
+// days that he has when he leaves have that of his last pay too.
+TEST_F(UsualCases, ATransferredContractBringsItsLeave)
+{
+    constexpr auto him = "0001";
+    hired(day(1, 1), 0, 2000)(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Conges_.AcquisEnCours = 17.5;
+        saisie.valeurs.brutConges = 18000;
+    })(him);
+    typed(Cumul::CongesPris, 5)(him);
+    select(him);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 5 * 1800 / 17.5, 0.01);
+
+    typed(Cumul::CongesPris, 0)(him);
+    leavesOn(day(20, 1))(him);
+    select(him);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(520), 1800 + 200. * 14 / 22, 0.01);
+}
+
 // A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in
-// the same month, and in the next.
+// the same month, and in the next. His record has the hours of that evening, which are no
+// part-timer's month: his ceiling is that of the day. One evening is told a month late.
 TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
 {
     constexpr auto him = "0001";
+    constexpr double plafond = 4005, heuresLegales = 151.67;
     const struct {
         DayNumber date;
         double hours;
-    } stays[] = {{day(10, 1), 8}, {day(24, 1), 4}, {day(7, 2), 16}};
+        int joursDuMois = 31;
+        bool oublie = false;
+    } stays[] = {{day(10, 1), 8}, {day(24, 1), 4}, {day(7, 2), 16, 28}, {day(14, 2), 8, 28, true}};
     hired(stays[0].date)(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
@@ -792,16 +818,30 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
     })(him);
     for (const auto& stay : stays) {
-        if (stay.date == day(7, 2))
+        if (stay.date == day(7, 2) || stay.oublie)
             runMonths(1);
         hireDateIs(stay.date)(him);
         leavesOn(stay.date, "FIN")(him);
+        edited([&](SaisieSalarie& saisie) {
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(stay.hours, Operand::Entered);
+        })(him);
+        if (stay.oublie) {
+            furtherPayslip(true)(him);
+            periodIs({stay.date, stay.date})(him);
+        }
         typed(Cumul::HeuresPeriode, stay.hours)(him);
         select(him);
         ASSERT_TRUE(calculate());
         EXPECT_NEAR(value(520), 1.3 * stay.hours, 0.01) << stay.hours;
+        EXPECT_NEAR(cumul(Cumul::PlafondSalarie),
+                    std::min(plafond / stay.joursDuMois, plafond * stay.hours / heuresLegales),
+                    0.01)
+            << stay.hours;
         closesAloneOn(him, stay.date);
     }
+    select(him);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
 }
 
 } // namespace

@@ -10,13 +10,11 @@ namespace {
 TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
 {
     deny(DroitListe::Acomptes, 3);
+    currentRights().set(14400, noRights); // he notes them, and somebody else withholds them
     staff("0006", "TENU", "ADM");
     const ChildProcess other = holdElsewhere("0006");
     menu(142);
     EXPECT_EQ(shown(), "1236");
-    user.command("Montant commun");
-    expectMessage(113);
-
     user.command(Command{Command::Field, CommandeListe::ChoisirAcompte + 1});
     user.command("Tout marquer");
     EXPECT_EQ(user.text("Salariés marqués"), "3");
@@ -58,6 +56,24 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     EXPECT_EQ(changed.ElementAVerser.value(), 300);
     EXPECT_EQ(changed.EtatAcompte, EtatAcompte::Aucun);
     EXPECT_EQ(changed.DateDePaiement, 0);
+}
+
+TEST_F(EmployeeList, WithNobodyTickedTheSelectedOneIsPaidAndHisPayslipWithholdsIt)
+{
+    menu(142);
+    user.selectRow("MARTIN");
+    user.command("Noter comme versé");
+    EXPECT_THAT(user.boxText(), ::testing::AllOf(Says("Rien à verser"), Says("MARTIN")));
+    user.click("OK");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "200");
+    user.click("Enregistrer");
+    user.command("Noter comme versé");
+    EXPECT_THAT(user.boxText(),
+                ::testing::AllOf(Says("MARTIN"), Says("200,00 €"), Not(Says("FABRE"))));
+    user.click("Oui");
+    EXPECT_EQ(advance("0001").EtatAcompte, EtatAcompte::Integre);
+    EXPECT_EQ(acompteIntegre(*files().owner(), select("0001"), 1), 200);
 }
 
 TEST_F(EmployeeList, TickedEmployeesWhomAFilterHidesAreNotPaidWithoutAWord)

@@ -17,6 +17,8 @@ TEST_F(EmployeeList, OnlyAnEmployeeWhoWasNeverPaidIsDeleted)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti;
         fiche.FP_Salaire_.Clot = IndicateurCloture::DejaCloture;
     });
+    staff("0007", "ÉDITÉ", "",
+          [](F_RENSSAL& fiche) { fiche.FP_Salaire_.EtaPaie = EtatPaie::ACloturer; });
     const int ancien = select("0006");
     create<F_HBNS>([&](F_HBNS& ligne) { ligne.SA_No_Salarie = ancien; });
     const int numero = select("0004");
@@ -28,15 +30,18 @@ TEST_F(EmployeeList, OnlyAnEmployeeWhoWasNeverPaidIsDeleted)
     });
 
     menu(117);
-    for (const char* nom : {"MARTIN", "ANCIEN"}) {
+    for (const char* nom : {"ÉDITÉ", "ANCIEN"}) {
         user.selectRow(nom);
         user.command("Supprimer");
         expectMessage(3);
     }
-    user.selectRow("O'BRIEN");
-    user.command("Supprimer");
-    user.click("Supprimer");
-    EXPECT_EQ(shown(), "12356");
+    // One who is to be paid may have been typed twice.
+    for (const char* nom : {"O'BRIEN", "MARTIN"}) {
+        user.selectRow(nom);
+        user.command("Supprimer");
+        user.click("Supprimer");
+    }
+    EXPECT_EQ(shown(), "23567");
     EXPECT_EQ(all<F_RENSSAL>().size(), 5u);
     EXPECT_THAT(all<F_PRET>(), IsEmpty());
     EXPECT_THAT(all<F_AMORTIS>(), IsEmpty());
@@ -46,7 +51,7 @@ TEST_F(EmployeeList, OnlyAnEmployeeWhoWasNeverPaidIsDeleted)
     user.selectRow("ANCIEN");
     user.command("Supprimer");
     user.click("Supprimer");
-    EXPECT_EQ(shown(), "1235");
+    EXPECT_EQ(shown(), "2357");
     EXPECT_THAT(all<F_HBNS>(), IsEmpty());
 }
 

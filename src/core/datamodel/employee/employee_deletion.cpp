@@ -94,11 +94,11 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
     }
 
     LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche);
-    if (reads.failed())
-        return RefusSuppression::EnPaie;
+    // One that nobody was given goes with him: he may have been typed twice.
     const Byte etat = set.file<F_RENSSAL>()->FP_Salaire_.EtaPaie;
-    return etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ? RefusSuppression::Aucun
-                                                                 : RefusSuppression::EnPaie;
+    return reads.failed() || etat == EtatPaie::ACloturer || etat == EtatPaie::Cloture
+               ? RefusSuppression::BulletinEdite
+               : RefusSuppression::Aucun;
 }
 
 bool SupprimeSalarie(TBaseF& set, F_SAL salarie, HistoriquesDePaie historiques)

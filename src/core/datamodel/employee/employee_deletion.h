@@ -14,7 +14,14 @@ struct F_SAL;
                                    HistoriquesDePaie historiques = HistoriquesDePaie::Conserves);
 
 // Why an employee must stay. `set` holds F_RENSSAL.
-enum class RefusSuppression { Aucun, DejaCloture, PretDebloque, EnPaie, AcompteEnCours, Paye };
+enum class RefusSuppression {
+    Aucun,
+    DejaCloture,
+    PretDebloque,
+    BulletinEdite,
+    AcompteEnCours,
+    Paye
+};
 RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie);
 
 } // namespace ravo

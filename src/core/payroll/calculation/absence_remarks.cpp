@@ -137,28 +137,7 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The part of the period's stoppages that comes after their first two months; 0 when they have
-// none.
-double partApresDeuxMois(const BulletinCalcule& bulletin)
-{
-    constexpr int taxedMonths = 2;
-    int days = 0, after = 0;
-    for (const ArretConnu& arret : arretsConnus(bulletin.contexte.fichiers)) {
-        const Periode& periode = bulletin.periode;
-        const DayNumber debut = std::max(arret.jours.debut, periode.debut);
-        const DayNumber fin =
-            arret.jours.fin == 0 ? periode.fin : std::min(arret.jours.fin, periode.fin);
-        if (fin < debut)
-            continue;
-        const DayNumber limit = AjouteMois(arret.jours.debut, taxedMonths);
-        days += daysBetween(debut, fin) + 1;
-        after += std::max(0, daysBetween(std::max(debut, limit), fin) + 1);
-    }
-    return days == 0 ? 0 : double(after) / days;
-}
-
-// The employer withholds the tax on the benefits that he advances for two months of a stoppage.
-// Then the social security does.
+// A plan may count by itself those of the first two months of a stoppage alone.
 void remarkTaxedBenefits(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 1;
@@ -170,7 +149,9 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
     const LigneBulletin ligne(*contexte.bulletin, *impot);
     if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
         return;
-    const double notTaxed = taxed * partApresDeuxMois(bulletin);
+    const double counted = valueOf(contexte, "PAS_IJ_2M").value_or(1);
+    const double notTaxed =
+        taxed * (1 - partDesDeuxPremiersMois(contexte.fichiers, bulletin.periode) / counted);
     const double due = std::max(0.0, valueOf(contexte, "PAS_BASE").value_or(0) - notTaxed);
     if (notTaxed > 0 && ligne.valeur(Element::Base) > due + negligible)
         bulletin.say(u"CALIJP", formatAmount(due, contexte.decimales.montant),

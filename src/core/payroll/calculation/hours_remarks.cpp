@@ -27,24 +27,37 @@ bool isSalaryPaid(const ContexteEvaluation& contexte)
     });
 }
 
+namespace {
+
+// The days that he is there, when this payslip pays them all.
+std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
+                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    if (stay.fin == 0 || isBefore(stay.debut, bulletin.periode.debut) ||
+        isBefore(bulletin.periode.fin, stay.fin))
+        return std::nullopt;
+    return stay;
+}
+
+} // namespace
+
 // A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
 // week, would have none.
 void remarkUnplannedStay(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
-                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
-    const Byte type = fiche.FP_Salaire_.Type;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
     const bool isHourly = type == TypeSalaire::Horaire;
-    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || stay.fin == 0 ||
-        isBefore(stay.debut, bulletin.periode.debut) || isBefore(bulletin.periode.fin, stay.fin) ||
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
         isSalaryPaid(contexte))
         return;
-    if (HeuresPrevues(contexte, stay).somme(stay, HeuresPrevues::CommeLesAutresJours) == 0)
-        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay.debut),
-                     FormateDate(stay.fin));
+    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay->debut),
+                     FormateDate(stay->fin));
 }
 
 // Whoever works on Saturdays, and has the usual week, would be paid for the weekdays that are left
@@ -368,6 +381,10 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
         heures->VB_.ValeurCum_.Intermediaire <= contrat)
         return;
+    // More than extra hours may add to his share of the month: the contract is that of these days.
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    if (wholeStay(bulletin) && tapees > valueOf(contexte, "HORAIRE").value_or(contrat) * 4 / 3)
+        return;
     // Without a planning nobody knows the days of whoever comes once or twice a week: a month may
     // have five of each, but for a February of 28 days.
     constexpr double twoDays = 16;
@@ -376,7 +393,6 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 &&
                         DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
     const double possibles = anyDay ? semaine * weeks : contrat;
-    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
     if (trop > negligible && anyDay)
         bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));

@@ -84,6 +84,14 @@ bool estDansUneAutre(const F_RUB& rubrique)
            sensDuCumul(rubrique, Cumul::NetAPayer) == 0;
 }
 
+int sectionOf(const F_RUB& rubrique)
+{
+    const bool isOnlyPaid = rubrique.RU_type == RubriqueBrut &&
+                            sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                            sensDuCumul(rubrique, Cumul::NetAPayer) != 0;
+    return isOnlyPaid ? int(RubriqueNet) : int(rubrique.RU_type);
+}
+
 void setDefautsDuType(F_RUB& rubrique)
 {
     using namespace Cumul;

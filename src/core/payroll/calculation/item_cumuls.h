@@ -15,6 +15,10 @@ bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens);
 // no total adds it.
 bool estDansUneAutre(const F_RUB& rubrique);
 
+// The type of the lines among which a payslip prints it, and adds it up. An indemnity may come with
+// the gross pay, for contributions to read it, and be no part of it.
+int sectionOf(const F_RUB& rubrique);
+
 // What a new item of its type starts with: gain or deduction, the usual cumuls, and for a
 // contribution its ceilings and base. A total or a comment feeds no cumul.
 void setDefautsDuType(F_RUB& rubrique);

@@ -16,6 +16,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/calendar.h"
@@ -98,7 +99,8 @@ enum SubTempsDeTravail {
                       // CT_Operande2
     SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
                  // who only lacks the guarantee of salaries
-    SemainesDAbsence, // of SemainesDeConges, those of absences that feed cumul CT_Operande2
+    SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
+    PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
 };
 
 // From the weekly model of the event's first day.
@@ -318,6 +320,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
     case SansChomage:           return lackedInsurance(demande);
+    case PartTaxeeDesArrets:
+        return partDesDeuxPremiersMois(demande.contexte.fichiers,
+                                       {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -351,7 +356,8 @@ double controlValue(const DemandePredefinie& demande)
 bool estExacte(const DemandePredefinie& demande)
 {
     if (demande.code == TempsDeTravail)
-        return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire;
+        return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
+               demande.sub == PartTaxeeDesArrets;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

@@ -73,11 +73,13 @@ bool readsHistory(const F_CST& constante)
            periodKind(constante) <= PeriodeConstante::Ouverte;
 }
 
-bool readsOpenPayslip(const F_CST& constante, Periode periode)
+// That payslip may pay days of an earlier month.
+bool readsOpenPayslip(const ContexteEvaluation& contexte, const F_CST& constante, Periode periode)
 {
-    return periodKind(constante) <= PeriodeConstante::Intermediaire ||
-           (periodKind(constante) == PeriodeConstante::DeDateADate &&
-            periode.fin >= payMonth().debut);
+    if (periodKind(constante) != PeriodeConstante::DeDateADate)
+        return periodKind(constante) <= PeriodeConstante::Intermediaire;
+    const DayNumber month = payMonth().debut, end = contexte.finPeriode;
+    return periode.fin >= (end != 0 ? std::min(month, end) : month);
 }
 
 double masked(const ContexteEvaluation& contexte, const F_CST& constante, int mask, double current,
@@ -199,7 +201,7 @@ double cumulOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, Per
         return 0;
 
     double value = 0;
-    if (readsOpenPayslip(constante, periode)) {
+    if (readsOpenPayslip(contexte, constante, periode)) {
         const TValeursPeriodes& v = cumul->VB_.ValeurCum_;
         value = masked(contexte, constante, mask, v.Intermediaire, {v.Mois, v.Trimestre, v.Annee});
     }
@@ -240,7 +242,7 @@ double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, cons
                       const F_CST_RUBRIQUE& somme)
 {
     const Periode periode = periodOf(contexte, constante, rubrique.RU_Cloture);
-    const double value = readsOpenPayslip(constante, periode)
+    const double value = readsOpenPayslip(contexte, constante, periode)
                              ? openElement(contexte, constante, rubrique, somme)
                              : 0;
     if (!readsHistory(constante) || somme.CRB_Element > int(Element::BaseCotisation))

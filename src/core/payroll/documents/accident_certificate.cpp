@@ -67,6 +67,7 @@ void AttestationAccident::propose()
         const auto [dernierJour, reprise] = joursAutour(dossier, arret->jours);
         zones.AAT_DernierJourTravaille = dernierJour;
         zones.AAT_DateRepriseTravail = reprise;
+        zones.AAT_DemandeSubrogation = avanceLesIndemnites(dossier, arret->jours);
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AAT_DernierJourTravaille = month.debut;

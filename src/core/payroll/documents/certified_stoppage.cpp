@@ -104,6 +104,21 @@ std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste&
     return same || another ? std::nullopt : std::optional(arret);
 }
 
+bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
+{
+    constexpr std::array avancees{8200, 8210}; // of the standard plan, as is the next
+    constexpr int verseesAuSalarie = 8510;
+    const PaieDesDocuments paie(dossier, arret.debut);
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinDeDocument& bulletin) {
+        const auto amount = [&](int rubrique) {
+            const LignePayee* ligne = bulletin.paye->ligne(rubrique);
+            return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
+        };
+        return std::ranges::any_of(avancees, [&](int code) { return amount(code) > 0; }) &&
+               amount(verseesAuSalarie) == 0;
+    });
+}
+
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,
                                       const BulletinDeDocument& bulletin, DayNumber debut)
 {

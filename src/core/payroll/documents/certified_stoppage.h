@@ -30,6 +30,9 @@ void suitLArret(Day& debut, Day& fin, const Periode& ancien, const Periode& corr
 // His last stoppage, when it shares days with the one that was certified and is another.
 std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste& atteste);
 
+// Whether his payslips advance the allowances of that stoppage, which are then the employer's.
+bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
+
 // The gross of a payslip of a reference period that starts on that day. None when one sum was
 // imported for it and for months before.
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,

@@ -139,6 +139,7 @@ void AttestationMaladie::commence()
         zones.AM_CasParticulier = zones.AM_Plus800H = 1;
     else
         zones.AM_CasGeneral = zones.AM_Plus200H = 1;
+    zones.AM_SalMaintenu = avanceLesIndemnites(dossier, joursDArret(dossier, atteste()));
     proposeSubrogation();
 }
 

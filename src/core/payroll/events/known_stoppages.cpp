@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -112,6 +113,28 @@ std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
 {
     return absencesConnues(salarie, Absences::Arrets, sauf);
+}
+
+double partDesDeuxPremiersMois(FileOwner& salarie, const Periode& periode)
+{
+    constexpr int taxedMonths = 2;
+    const std::vector<ArretConnu> arrets = arretsConnus(salarie);
+    const Periode before{AjouteMois(periode.debut, -1), addDays(periode.debut, -1)};
+    for (const Periode& month : {periode, before}) {
+        int days = 0, taxed = 0;
+        for (const ArretConnu& arret : arrets) {
+            const DayNumber debut = std::max(arret.jours.debut, month.debut);
+            const DayNumber fin =
+                arret.jours.fin == 0 ? month.fin : std::min(arret.jours.fin, month.fin);
+            const int its = std::max(daysBetween(debut, fin) + 1, 0);
+            days += its;
+            taxed +=
+                std::clamp(daysBetween(debut, AjouteMois(arret.jours.debut, taxedMonths)), 0, its);
+        }
+        if (days != 0)
+            return double(taxed) / days;
+    }
+    return 1;
 }
 
 bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)

@@ -22,6 +22,11 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
+// The employer withholds the tax on the benefits that he advances for the first two months of a
+// stoppage: their part of its days in the period or, without any, in the month before, whose
+// benefits may come late. 1 when there is none.
+double partDesDeuxPremiersMois(FileOwner& salarie, const Periode& periode);
+
 // A doctor may let him work some hours of each day: the stoppage then only takes the others.
 bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour);
 

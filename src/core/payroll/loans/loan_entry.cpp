@@ -129,6 +129,19 @@ void proposeMontantEcheance(F_PRET& pret)
     pret.PR_MontantEcheance = montantEcheance(pret, pret.PR_MontantPret, pret.PR_NbreEcheance);
 }
 
+void compteSelonMontantEcheance(F_PRET& pret)
+{
+    constexpr int longest = 999;
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
+    const double montant = pret.PR_MontantEcheance;
+    int nombre = 1;
+    while (nombre * mois <= longest &&
+           montantEcheance(pret, pret.PR_MontantPret, nombre) > montant * (1 + 0.1 / nombre))
+        ++nombre;
+    pret.PR_NbreEcheance = nombre * mois <= longest ? Int16(nombre) : Int16(0);
+    pret.PR_DureePret = Int16(pret.PR_NbreEcheance * mois);
+}
+
 bool writeEcheancier(const F_PRET& pret)
 {
     const std::vector<F_AMORTIS> echeances = computeEcheancier(pret);

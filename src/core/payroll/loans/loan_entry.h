@@ -22,6 +22,9 @@ void proposeSelonType(F_PRET& pret, const F_SAL& salarie, double ancienTaux = 0)
 // A duration in months as instalments, and the constant instalment that follows.
 void compteEcheances(F_PRET& pret);
 void proposeMontantEcheance(F_PRET& pret);
+// The reverse: the instalments of the typed amount that repay the loan, and so its duration; 0 when
+// none do. Less than a tenth of one goes with the last.
+void compteSelonMontantEcheance(F_PRET& pret);
 
 // Drawn inside the caller's transaction; 0 when it could not be.
 int numeroDePretSuivant();

@@ -23,15 +23,6 @@ namespace ravo {
 
 namespace {
 
-// An indemnity may come with the gross pay, for contributions to read it, and be no part of it.
-int sectionOf(const F_RUB& rubrique)
-{
-    const bool isOnlyPaid = rubrique.RU_type == RubriqueBrut &&
-                            sensDuCumul(rubrique, Cumul::Brut) == 0 &&
-                            sensDuCumul(rubrique, Cumul::NetAPayer) != 0;
-    return isOnlyPaid ? int(RubriqueNet) : int(rubrique.RU_type);
-}
-
 // The items of one type, then their total unless the plan ends them with one of its own.
 void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRubrique type,
               const std::map<int, QStringList>& comments)

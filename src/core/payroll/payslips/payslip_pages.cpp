@@ -11,6 +11,7 @@ namespace {
 enum Group { Heading = 200, Line = 201, Situation = 202, Cumuls = 203, FreeZones = 204 };
 constexpr int firstLineBlock = 1; // then one for each kind of line
 constexpr int footBlock = 20;
+constexpr int leaveBlock = 21; // the next one for who has his from a fund
 
 ValueRef nth(int number, std::initializer_list<ValueRef> values)
 {
@@ -28,11 +29,8 @@ ValueRef cellOf(Rows& rows, int number, const Values& values)
 ValueRef valueOf(ContenuBulletin& c, LigneImprimee& line, int group, int number)
 {
     const auto mention = [](Mention& m, int n) { return nth(n, {m.titre, m.valeur}); };
-    constexpr int premierDesConges = 13;
     switch (group) {
     case Heading:
-        if (number >= premierDesConges && c.congesParLaCaisse)
-            return {};
         return nth(number,
                    {c.employeur, c.adresseEmployeur, c.immatriculation, c.salarie, c.adresseSalarie,
                     c.mois, c.debut, c.fin, c.paiement, c.monnaie, c.netAPayer, c.netEnLettres,
@@ -87,9 +85,10 @@ bool writePagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
         return ReponseFiche::preteSi(rank <= foot);
     };
     const auto choose = [&] {
-        Blocs blocks{rank == foot ? footBlock : firstLineBlock + line.genre};
-        const auto title =
-            startsPage && rank < foot ? titleOver(contenu.lignes, rank) : std::nullopt;
+        if (rank == foot)
+            return Blocs{footBlock, leaveBlock + contenu.congesParLaCaisse};
+        Blocs blocks{firstLineBlock + line.genre};
+        const auto title = startsPage ? titleOver(contenu.lignes, rank) : std::nullopt;
         if (title)
             blocks.set(firstLineBlock + *title);
         return blocks;

@@ -224,8 +224,8 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
                                               salarie.cumul(Cumul::ReposPris).Intermediaire);
     carryRoundingOver(fiche);
-    if (!salarie.emptyPeriode(true) ||
-        (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls()))
+    // What was typed for days of an earlier month is paid too.
+    if (!salarie.emptyPeriode(true) || !salarie.BCLO_G_InitialiseCumuls())
         return false;
 
     markClosed(fiche, position);

@@ -16,6 +16,7 @@
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/provident.h"
@@ -149,6 +150,9 @@ SalarieModifie ModificationGlobale::modify()
     result.saisiesPerdues = perdues_;
     result.departDejaPaye =
         before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.complementaire = result.departDejaPaye && before.FP_Societe_.DateDepart == 0;
+    if (result.complementaire)
+        fiche_.FP_EtatPaieComplementaire = etatComplementairePour(fiche_);
     result.autrePlanning =
         before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
     if (losesPrintedPayslip(before, fiche_))

@@ -94,6 +94,7 @@ struct SalarieModifie {
     Issue issue = Traite;
     std::vector<Ligne> lignes = {};
     bool departDejaPaye = false; // by the new date
+    bool complementaire = false; // and so a further payslip pays him what is left
     // Of his new model, which had been taken off his payslip, and so stay off it.
     QStringList rubriquesRetirees = {};
     // Not of his new model, and something was typed there.

@@ -6,6 +6,7 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/establishments/fund_attachments.h"
@@ -93,7 +94,12 @@ public:
     PurgeDADSU()
     {
         bind("avant", avant);
-        FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            if (avant != 0)
+                return ScreenAnswer::Close;
+            MAIN_AfficheBoite(Boite::Information, programText(u"DUCLIM"));
+            return ScreenAnswer::FirstField;
+        });
     }
     Day avant;
 };
@@ -375,8 +381,7 @@ private:
     void purge()
     {
         const auto demande = std::make_shared<PurgeDADSU>();
-        if (OuvreEcran(EcranDADSU::Purge, demande, {.alwaysModal = true}) != Commande::Valider ||
-            demande->avant == 0)
+        if (OuvreEcran(EcranDADSU::Purge, demande, {.alwaysModal = true}) != Commande::Valider)
             return;
         const BaseDADSU base(GSOC_CheminBase());
         int removed = 0;

@@ -11,6 +11,7 @@
 #include "core/runtime/texts.h"
 #include "features/employees/list/amount_lists.h"
 #include "features/employees/list/list_messages.h"
+#include "toolkit/common/advance_deductions.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
@@ -240,31 +241,53 @@ void ListeAcomptes::declareMarkedCommands()
         setForMarked([this](TBaseF&) { return montantCommun_; });
     });
     surLesMarques(ReprendreAcomptes, [this] {
-        if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes) != Reponse::Oui)
+        if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes, choisis()) !=
+            Reponse::Oui)
             return;
         setForMarked([this](TBaseF& set) {
             const std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
             return acompte ? std::optional(acompte->ElementAcompte) : std::nullopt;
         });
     });
-    surLesMarques(VerserAcomptes, [this] {
-        if (MAIN_AfficheBoite(Boite::Question, programText(u"SLVER1").arg(libelle_),
-                              programText(u"SLVER2")) != Reponse::Oui)
+    surLesMarques(VerserAcomptes, [this] { noteAsPaid(); });
+}
+
+// Who and how much, then also on the payslips of the month, as after a transfer.
+void ListeAcomptes::noteAsPaid()
+{
+    const DayNumber today = DonneDateDuJour();
+    QStringList montants;
+    std::vector<AcompteVerse> aRetenir;
+    forEachChoisi([&](TBaseF& set) {
+        const double saisi = evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
+        const double verse = acompteVerse(set, numero_).value_or(saisi);
+        if (!receivesAcomptes(set) || verse == 0)
             return;
-        QStringList autrement;
-        editMarques([&](TBaseF& set) {
-            if (!receivesAcomptes(set))
-                return true;
-            const double saisi =
-                evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
-            const QString verse = formatAmount(acompteVerse(set, numero_).value_or(saisi));
-            if (verse != formatAmount(saisi))
-                autrement << QString("%1 : %2 €").arg(identiteSalarie(set.file<F_SAL>()), verse);
-            return payAcompte(set, numero_, saisi, DonneDateDuJour());
-        });
-        if (!autrement.isEmpty())
-            MAIN_AfficheBoite(Boite::Information, programText(u"SLVER3"), listeAbregee(autrement));
+        QString montant =
+            programText(u"SLVER3").arg(identiteSalarie(set.file<F_SAL>()), formatAmount(verse));
+        if (formatAmount(verse) != formatAmount(saisi))
+            montant += programText(u"SLVER4").arg(formatAmount(saisi));
+        montants << montant;
+        if (mayWithholdAcompte(set.file<F_SAL>()))
+            aRetenir.push_back({*set.file<F_SAL>(), numero_ - NumeroCumul::PremierAcompte + 1});
     });
+    if (montants.isEmpty()) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"SLVER5").arg(choisis()));
+        return;
+    }
+    if (MAIN_AfficheBoite(Boite::Question, programText(u"SLVER1").arg(libelle_),
+                          listeAbregee(montants),
+                          programText(aRetenir.empty() ? u"SLVER2" : u"SLVER6")) != Reponse::Oui)
+        return;
+    editMarques([&](TBaseF& set) {
+        return !receivesAcomptes(set) ||
+               payAcompte(set, numero_,
+                          evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser),
+                          today);
+    });
+    if (const QStringList refus = withholdAcomptes(aRetenir, today); !refus.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"ACOREF"), listeAbregee(refus),
+                          programText(u"ACOREP"));
 }
 
 void ListeAcomptes::showDetail()

@@ -12,6 +12,7 @@
 #include "core/session/choosers.h"
 #include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
@@ -65,6 +66,7 @@ Answer checkConstante(FieldCall& call)
 ListeMontants::ListeMontants(const ProfilListe& profil) : ListeSalaries(profil)
 {
     bind(202, 3, identite_);
+    bind("choisis", noms_);
     onField(champMontantProtege,
             [this](FieldCall&) { return canMark() ? Answer::Yes : Answer::Dashes; });
     onValidate(champConstante, checkConstante);
@@ -137,7 +139,7 @@ void ListeMontants::editMarques(const Change& change)
     const auto changeAll = [&] {
         const Sablier waiting;
         Transaction transaction;
-        for (const RecordNumber position : marques.positions()) {
+        for (const RecordNumber position : choisis_.positions()) {
             SalarieVerrouille tenu(position);
             if (!tenu.read())
                 skipped |= tenu.exists();
@@ -152,12 +154,26 @@ void ListeMontants::editMarques(const Change& change)
         MAIN_AfficheMessage(Boite::Information, MessageListe::CertainsVerrouilles);
 }
 
+void ListeMontants::forEachChoisi(const std::function<void(TBaseF& set)>& see)
+{
+    const Sablier waiting;
+    FileOwner apart;
+    apart.files().add<F_RENSSAL>();
+    const File<F_SAL> each = apart.files().add<F_SAL>();
+    for (const RecordNumber position : choisis_.positions()) {
+        if (readAt(each, position) && LIRE_SAL(apart.files(), each->SA_No_Salarie, LireSal::Tout))
+            see(apart.files());
+    }
+}
+
 void ListeMontants::surLesMarques(int commande, std::function<void()> action)
 {
     needMarks(commande);
     FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
-        if (marques.isEmpty())
-            MAIN_AfficheMessage(Boite::Information, MessageListe::AucuneMarque);
+        choisis_ = employesChoisis();
+        noms_ = designationDe(choisis_);
+        if (choisis_.isEmpty())
+            bip_erreur();
         else if (confirmeLesMarques())
             action();
         return ScreenAnswer::Redisplay;

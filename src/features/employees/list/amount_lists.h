@@ -24,8 +24,12 @@ protected:
     void modify(const Change& change);
     // All of them or none, but for those held elsewhere, who are left as they are and reported.
     void editMarques(const Change& change);
-    // Declares a screen command that needs ticked employees.
+    // Declares a screen command on the ticked employees or, without any, on the selected ones.
     void surLesMarques(int commande, std::function<void()> action);
+    // For its question: who he is, or how many they are.
+    const QString& choisis() const { return noms_; }
+    // Reads each of them for a question, without a lock.
+    void forEachChoisi(const std::function<void(TBaseF& set)>& see);
 
     // The value of an operand for the employee on whom the owner stands.
     static double evaluate(FileOwner& owner, const Operand& operand);
@@ -40,6 +44,8 @@ private:
     Participation participationSaisie_{};
     bool enMontants_ = false;
     QString identite_;
+    EnsembleMarques choisis_;
+    QString noms_;
 };
 
 class ListeAcomptes : public ListeMontants {
@@ -58,6 +64,7 @@ private:
     void loadLigne() override;
     void ligneChoisie() override;
     void declareMarkedCommands();
+    void noteAsPaid();
     void chooseAcompte(int numero);
     void enterAcompte();
     // The amount to pay for the set's employee; none leaves him alone.

@@ -35,6 +35,8 @@ using namespace ActionSalarie;
 
 // What an action of another feature asks of the user and of the employee.
 struct ListeSalaries::Action {
+    // The last two work on the ticked employees, or else the selected ones. Marques: only in a
+    // list with marks.
     enum Exigence { Rien, Present, Actif, Marques, MarquesOuLigne };
 
     int numero;
@@ -370,11 +372,16 @@ void ListeSalaries::start(const Action& action)
         refuse(MessageStandard::SalarieAbsent);
     else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
         refuse(MessageStandard::SalarieEnSommeil);
-    else if (action.exigence < Action::Marques || confirmeLesMarques())
+    else if (action.exigence < Action::Marques)
         appelle(action.numero, action.numero, action.droit, consultation);
+    else if (EnsembleMarques choisis = employesChoisis(); choisis.isEmpty())
+        bip_erreur();
+    else if (confirmeLesMarques())
+        appelle(action.numero, action.numero, action.droit, consultation, &choisis);
 }
 
-void ListeSalaries::appelle(int action, int commande, int droit, bool consultation)
+void ListeSalaries::appelle(int action, int commande, int droit, bool consultation,
+                            EnsembleMarques* choisis)
 {
     const int fonction = consultation ? droit + versConsultation : droit;
     const bool saisie = droit == DroitBulletin::Modifier;
@@ -397,7 +404,9 @@ void ListeSalaries::appelle(int action, int commande, int droit, bool consultati
                                    .consultation = consultation || consultation_,
                                    .readOnly = consultation_,
                                    .accepte = accepte,
-                                   .marques = profil_.marquage ? &marques : nullptr,
+                                   .marques = choisis            ? choisis
+                                              : profil_.marquage ? &marques
+                                                                 : nullptr,
                                    .autres = std::move(autres)});
 }
 

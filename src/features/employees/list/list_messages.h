@@ -3,7 +3,6 @@
 
 namespace ravo::MessageListe {
 
-constexpr int AucuneMarque = 113;
 constexpr int DejaCloture = 119;
 constexpr int ReprendreAcomptes = 152;
 constexpr int EffacerRepartition = 187;

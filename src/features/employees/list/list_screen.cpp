@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/lists/file_position.h"
 #include "core/forms/user_settings.h"
 #include "core/payroll/alerts/alerts.h"
 #include "core/payroll/employees/hidden_employees.h"
@@ -199,6 +200,18 @@ RowAnswer ListeSalaries::acceptLigne()
 bool ListeSalaries::confirmeLesMarques()
 {
     return ravo::confirmeLesMarques(*this, marques);
+}
+
+EnsembleMarques ListeSalaries::employesChoisis()
+{
+    const EnsembleMarques wanted = marquesOuSelection(*this, profil_.marquage ? &marques : nullptr);
+    EnsembleMarques choisis;
+    const FileBookmark place(salarie);
+    for (const RecordNumber position : wanted.positions()) {
+        if (readAt(salarie, position) && canMark())
+            choisis.add(position);
+    }
+    return choisis;
 }
 
 RowAnswer ListeSalaries::FSS_L_TraiteRequete(RowRequest requete)

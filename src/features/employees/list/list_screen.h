@@ -56,6 +56,8 @@ protected:
     bool canMark() override;
     // Ticks stay while a filter hides their rows: whoever no longer sees them is asked.
     bool confirmeLesMarques();
+    // The ticked employees or, without any, the selected ones that the user may tick.
+    EnsembleMarques employesChoisis();
     RowAnswer FSS_L_TraiteRequete(RowRequest requete) override;
     Answer FSS_L_ProcListe(FieldCall& call) override;
 
@@ -102,7 +104,8 @@ private:
     void SAL_L_SaisitBulletin();
     bool reveille();
     void start(const Action& action);
-    void appelle(int action, int commande, int droit, bool consultation);
+    void appelle(int action, int commande, int droit, bool consultation,
+                 EnsembleMarques* choisis = nullptr);
 
     const ProfilListe profil_;
     const std::optional<ChoixSalarie> choix_;

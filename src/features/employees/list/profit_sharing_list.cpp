@@ -71,7 +71,7 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
         });
     });
     surLesMarques(EffacerRepartition, [this] {
-        if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition) ==
+        if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition, choisis()) ==
             Reponse::Oui)
             editMarques([](TBaseF& set) { return isLocked(set) || clearRepartition(set); });
     });

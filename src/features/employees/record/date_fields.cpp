@@ -1,5 +1,6 @@
 // The date fields of the employee record, and the questions that go with them.
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -90,8 +91,9 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    if (departDejaPaye(personnel_))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
+    if (attendUnComplementaire(personnel_) &&
+        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
+        personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
     return Answer::YesRedisplay;
 }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/platform/switches.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -41,13 +42,6 @@ Answer atMost(FieldCall& call, int maximum)
 Answer checkPercentage(FieldCall& call)
 {
     return call.value.isReal() ? atMost(call, 100) : redisplayIfChanged(call);
-}
-
-Byte etatComplementairePour(const F_RENSSAL& fiche)
-{
-    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return isBefore(fiche.FP_Societe_.DateDepart, debut) ? EtatComplementaire::EnCours
-                                                         : EtatComplementaire::Demande;
 }
 
 } // namespace

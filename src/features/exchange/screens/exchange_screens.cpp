@@ -19,6 +19,7 @@
 #include "features/exchange/rules/exchange_sending.h"
 #include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
@@ -496,17 +497,6 @@ void Exter_LanceEchange(const Choix& choix)
                                         choix, std::move(reservation));
 }
 
-// Those that the user ticked in the list, or else the one it stands on.
-EnsembleMarques choisisDans(const DemandeSalarie& demande)
-{
-    EnsembleMarques salaries;
-    if (demande.marques && !demande.marques->isEmpty())
-        salaries = *demande.marques;
-    else
-        salaries.add(demande.salarie.recordNumber());
-    return salaries;
-}
-
 void declareSamples()
 {
     for (const Origine origine :
@@ -537,7 +527,7 @@ void registerExchange()
           {ActionSalarie::TransmettreArrets, Origine::Salaries},
           {ActionSalarie::AttestationDuDepart, Origine::Depart}})
         registerEmployeeAction(action, [origine](const DemandeSalarie& demande) {
-            Exter_LanceEchange({.origine = origine, .salaries = choisisDans(demande)});
+            Exter_LanceEchange({.origine = origine, .salaries = salariesDe(demande)});
         });
     for (const int action : {ActionSalarie::OuvrirDeclaratif, ActionSalarie::SuivreDeclarations})
         registerEmployeeAction(action,

@@ -284,6 +284,7 @@ private:
                 ? programText(u"SAI103").arg(result.indemnitesRetirees.join(", "))
             : !result.indemnitesPayees.isEmpty()
                 ? programText(u"SAI107").arg(result.indemnitesPayees.join(", "))
+            : result.complementaire ? programText(u"MODCOM")
             : result.departDejaPaye ? programText(u"MODDEP")
             : result.editeAilleurs  ? programText(u"MODSIT")
             : !result.saisiesPerdues.isEmpty()

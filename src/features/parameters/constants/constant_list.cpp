@@ -30,6 +30,7 @@
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/fields/lists/tree_field.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/screen_audit.h"
@@ -322,11 +323,9 @@ private:
     {
         for (const auto& [commande, marque, texte] : indicateurs) {
             onListCommand(commande, Needs::Marks, [this, marque = marque] {
-                const RecordNumber current = constante.recordNumber();
-                setMarque(marque, !has(marque), [&](const F_CST& record) {
-                    return SELECT_Compte(choix_.marques) == 0 ? record.NoEnreg == current
-                                                              : ligneCochee();
-                });
+                const EnsembleMarques chosen = marquesOuSelection(*this, choix_.marques);
+                setMarque(marque, !has(marque),
+                          [&](const F_CST& record) { return chosen.contains(record.NoEnreg); });
             });
         }
         onListCommand(EffacerNouvelles, [this] {

@@ -18,6 +18,7 @@
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/fields/lists/tree_field.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/screen_audit.h"
@@ -228,7 +229,8 @@ private:
         });
         for (const auto& indicateur : indicateurs)
             onListCommand(indicateur.commande, Needs::Marks, [=, this] {
-                basculeIndicateur(rubrique, flags, indicateur.bit, choix_.marques);
+                const EnsembleMarques chosen = marquesOuSelection(*this, choix_.marques);
+                basculeIndicateur(rubrique, flags, indicateur.bit, &chosen);
             });
         needRightOf(Commande::Modifier, {Parametrer, EffacerStandard});
         for (const auto& indicateur : indicateurs)

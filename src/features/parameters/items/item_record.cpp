@@ -16,7 +16,9 @@
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "core/session/own_chooser.h"
 #include "core/session/reservations.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/funds/funds.h"
@@ -312,17 +314,34 @@ Answer FicheRubrique::takeDucsCode(FieldCall& call)
                              .caisse = fiche.RU_Caisse,
                              .masque = masqueDesCodesDucs(*caisse)};
     std::optional<F_TAB> code;
-    if (!call.zoom() && call.value.text().trimmed().isEmpty()) {
-        code.emplace();
-    } else {
+    const auto cherche = [&](const DemandeCode& demande) {
+        if (code) // picked in the list: another rate may have the same code
+            return true;
         table.definitMasque();
-        const QString typed = MASQUE_Applique(masqueDesCodes, false, call.value.text());
+        const QString typed =
+            trimmedRight(MASQUE_Applique(masqueDesCodes, false, demande.code.text()));
         const auto codes = openFile<F_TAB>();
         table.prepareCle(codes, typed);
-        const bool known = hasRecord(SCHERCHER(codes, table.index())) && table.contient(codes) &&
-                           codes->TA_Code.text().trimmed() == typed.trimmed();
-        code = known && !call.zoom() ? *codes : TAB_L_ChoisitCode(table, typed);
-    }
+        if (hasRecord(SCHERCHER(codes, table.index())) && table.contient(codes) &&
+            codes->TA_Code.text().trimmed() == typed.trimmed())
+            code = *codes;
+        return code.has_value();
+    };
+    const auto choisit = [&](const DemandeCode& demande) {
+        code = TAB_L_ChoisitCode(table, demande.code.text());
+        return code.has_value();
+    };
+    const auto cree = onTextCode([&](QString& typed, int) { TABLE_G_GereCode(table, typed); });
+    const Chooser chooser{
+        .cherche = cherche, .choisit = choisit, .cree = cree, .droitCreation = [&](int) {
+            const int traitement = table.traitement();
+            return traitement == 0 ? 0 : traitement * 100 + 1;
+        }};
+    if (choisitCodeAvec(chooser, {.owner = *this,
+                                  .nature = NatureCode::CodeTable,
+                                  .code = call.value,
+                                  .liste = call.zoom()}) == IssueCode::Vide)
+        code.emplace();
     if (!code)
         return Answer::No;
     setDucsCode(fiche, *code);

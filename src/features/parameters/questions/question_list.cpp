@@ -21,6 +21,7 @@
 #include "core/session/run_mode.h"
 #include "toolkit/common/record_use.h"
 #include "toolkit/fields/lists/tree_field.h"
+#include "toolkit/screens/lists/hidden_marks.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/tree_levels.h"
 #include "toolkit/screens/screen_audit.h"
@@ -243,12 +244,9 @@ private:
     {
         for (const auto& [commande, indicateur] : bascules) {
             onListCommand(commande, Needs::Marks, [this, indicateur = indicateur] {
-                const RecordNumber courante = question.recordNumber();
+                const EnsembleMarques chosen = marquesOuSelection(*this, marques_);
                 changeFlag(indicateur, !(question->ZR_QUEST_FlagInfosGenerales & indicateur),
-                           [&](RecordNumber each) {
-                               return marques_->isEmpty() ? each == courante
-                                                          : marques_->contains(each);
-                           });
+                           [&](RecordNumber each) { return chosen.contains(each); });
             });
         }
         for (const auto& [commande, indicateur] : bascules)

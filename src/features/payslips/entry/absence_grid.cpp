@@ -6,6 +6,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/payslips/entry/payslip_grids.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/refusals.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 namespace ravo {
@@ -95,7 +96,7 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
     });
     column(Fin, &TTabABS::datesModifiables, [=, this](FieldCall& call) {
         if (!table_.setFin(rows_.current(), day(call)))
-            return Answer::No;
+            return refuseAvec(call, programText(u"TPSFIN"));
         sayWhatIsPaid(table_, rows_.current());
         return accepted(call);
     });

@@ -1,13 +1,10 @@
-// How the fields of the working-time screens refuse a value, make their screen follow, and are
-// greyed.
+// How the fields of the working-time screens make their screen follow, and are greyed.
 #pragma once
 
 #include "core/forms/screen_context.h"
+#include "toolkit/common/refusals.h"
 
 namespace ravo {
-
-// Shows the reason beside the field, and answers No.
-Answer refuseAvec(const FieldCall& call, const QString& raison);
 
 // Whether a field has something to check: it was changed, or its list was asked for.
 inline bool needsCheck(const FieldCall& call)

@@ -4,6 +4,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
@@ -18,6 +19,7 @@
 #include "features/time/parameters/time_fields.h"
 #include "features/time/parameters/year_weeks.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -122,10 +124,11 @@ void OuvrePlanningAnnuelSalarie(const DemandeSalarie& demande)
 
 void changeLePlanningDesMarques(const DemandeSalarie& demande)
 {
-    if (!hasMarks(demande))
-        return;
+    const EnsembleMarques salaries = salariesDe(demande);
     QString code;
-    const auto choix = std::make_shared<ContexteEcran>();
+    QString noms = designationDe(salaries);
+    const auto choix = std::make_shared<ContexteStandard>();
+    choix->bind("salaries", noms);
     choix->bind("planning", code);
     bindTexts(*choix, groupeTextes,
               [&](int) { return intituleTableTemps(TableTemps::Plannings, code); });
@@ -135,12 +138,17 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         const Answer answer = saisieTableTemps(call, TableTemps::Plannings);
         return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
     });
-    if (OuvreEcran(ChoixDuPlanning, choix, {.alwaysModal = true}) != Commande::Valider ||
-        code.trimmed().isEmpty())
+    choix->FIN_STD_DeclareCommande(Commande::Valider, [&code] {
+        if (!code.trimmed().isEmpty())
+            return ScreenAnswer::Close;
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSPLM"));
+        return ScreenAnswer::FirstField;
+    });
+    if (OuvreEcran(ChoixDuPlanning, choix, {.alwaysModal = true}) != Commande::Valider)
         return;
 
     const ShortString<4> planning = code;
-    handleMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
+    handleMarques(salaries, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
         if (fiche.FP_GHR_CodePAM == planning)
             return true;
@@ -155,6 +163,8 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         }
         return kept;
     });
+    // The next ones to be marked get another planning, and these keep theirs.
+    demande.marques->clear();
 }
 
 } // namespace ravo

@@ -17,8 +17,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int messageAucuneMarque = 113;
-
 }
 
 SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& demande)
@@ -106,14 +104,6 @@ bool askBeforeLosing(const std::function<bool()>& enregistre)
 {
     const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
     return answer == Reponse::Enregistrer ? enregistre() : answer == Reponse::Abandonner;
-}
-
-bool hasMarks(const DemandeSalarie& demande)
-{
-    const bool some = demande.marques && !demande.marques->isEmpty();
-    if (!some)
-        MAIN_AfficheMessage(Boite::Information, messageAucuneMarque);
-    return some;
 }
 
 void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail)

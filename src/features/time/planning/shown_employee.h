@@ -53,7 +53,5 @@ bool askBeforeLosing(const std::function<bool()>& enregistre);
 
 // Does the work on each marked employee, then says how many were done and why others were not.
 void handleMarques(const EnsembleMarques& marques, const TravailDeTemps& travail);
-// False, and a message, when none is marked.
-bool hasMarks(const DemandeSalarie& demande);
 
 } // namespace ravo

@@ -18,6 +18,7 @@
 #include "features/time/parameters/natures.h"
 #include "features/time/planning/event_form.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/lists/list_field.h"
@@ -420,18 +421,12 @@ void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences, DayNumb
 
 void enterForMarked(const DemandeSalarie& demande, bool absences)
 {
-    // Without marks, for the employee of the current row.
-    EnsembleMarques salaries;
-    if (demande.marques && !demande.marques->isEmpty())
-        salaries = *demande.marques;
-    else
-        salaries.add(demande.salarie.recordNumber());
     const auto apart = std::make_shared<ContexteStandard>();
     SalarieMontre montre(*apart, demande);
     const F_GHRSAL saisi = enterEvenement(montre, absences, 0);
     if (saisi.NE_CodeNature.isBlank())
         return;
-    createForAll(salaries, saisi);
+    createForAll(salariesDe(demande), saisi);
 }
 
 } // namespace ravo

@@ -15,6 +15,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/natures.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/grids/list_grid.h"
@@ -402,15 +403,13 @@ void showGenerateur()
 
 void generateHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)
 {
-    if (!hasMarks(demande))
-        return;
     const auto wanted =
         askForGeneration({.nature = parametresTemps().NatureHTrav,
                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
     const auto variante =
         grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     if (wanted)
-        handleMarques(*demande.marques, [&](ContexteEvaluation& c) {
+        handleMarques(salariesDe(demande), [&](ContexteEvaluation& c) {
             return GHR_GenereSurPeriode(c, variante, *wanted);
         });
 }

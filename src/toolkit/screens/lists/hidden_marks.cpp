@@ -8,6 +8,18 @@
 
 namespace ravo {
 
+EnsembleMarques marquesOuSelection(const ContexteListe& liste, const EnsembleMarques* marques)
+{
+    if (SELECT_Compte(marques) != 0)
+        return *marques;
+    EnsembleMarques selection;
+    if (const TList2* controle = liste.checkListe()) {
+        for (const RowPosition position : controle->selectedPositions())
+            selection.add(position);
+    }
+    return selection;
+}
+
 bool confirmeLesMarques(ContexteListe& liste, const EnsembleMarques& marques)
 {
     const RecordFile& fichier = liste.fichierListe();

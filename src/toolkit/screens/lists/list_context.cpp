@@ -413,10 +413,8 @@ void ContexteListe::FSS_L_MajMenuListe()
     if (several) {
         for (const int commande : controle->Commandes())
             MENU_ActiveCommande(true, commande);
-        const bool ticked =
-            parametres_.marques && (parametres_.inverse || !parametres_.marques->isEmpty());
         for (const int commande : surMarques_)
-            MENU_ActiveCommande(ticked, commande);
+            MENU_ActiveCommande(true, commande);
     } else {
         for (const int commande : {Modifier, Supprimer, Imprimer, Consulter, Dupliquer})
             MENU_ActiveCommande(hasRows, commande);

@@ -358,6 +358,20 @@ TEST_F(PapersOfAStay, StateTheLastStoppageOfTheirOwnKind)
     AttestationAccident accident(dossier);
     accident.propose();
     EXPECT_EQ(accident.atteste(), (ArretAtteste{day(2, 6), day(2, 16)}));
+
+    // Whose are the allowances? A payslip that advances them says so.
+    const auto keepsSalary = [&] {
+        AttestationMaladie attestation(dossier);
+        attestation.propose();
+        attestation.compute(true);
+        return int(attestation.image.FM_.AM_SalMaintenu);
+    };
+    EXPECT_EQ(keepsSalary(), 0);
+    runMonths(2);
+    typed(8200, Element::MontantSalarial, 900)("0001");
+    runMonths(1);
+    select("0001");
+    EXPECT_EQ(keepsSalary(), 1);
 }
 
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.

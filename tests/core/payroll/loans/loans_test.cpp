@@ -129,6 +129,28 @@ TEST_F(Loans, TheScheduleRepaysTheCapitalToTheCent)
     }
 }
 
+TEST_F(Loans, TheAmountOfTheInstalmentsGivesTheirNumber)
+{
+    const struct {
+        double montant, taux, echeance;
+        int periodicite, nombre, duree;
+    } cases[] = {{1000, 0, 100, Mensuelle, 10, 10},    {950, 0, 100, Mensuelle, 10, 10},
+                 {1000, 0, 333.33, Mensuelle, 3, 3},   {3000, 3, 254.08, Mensuelle, 12, 12},
+                 {1200, 0, 300, Trimestrielle, 4, 12}, {3000, 3, 7.5, Mensuelle, 0, 0}};
+    for (const auto& c : cases) {
+        F_PRET pret;
+        pret.PR_MontantPret = c.montant;
+        pret.PR_TauxInteret = c.taux;
+        pret.PR_PeriodiciteEcheance = Byte(c.periodicite);
+        pret.PR_MontantEcheance = c.echeance;
+        pret.PR_DatePremierEcheance = date(31, 1);
+        compteSelonMontantEcheance(pret);
+        EXPECT_EQ(pret.PR_NbreEcheance, c.nombre) << c.montant << " " << c.echeance;
+        EXPECT_EQ(pret.PR_DureePret, c.duree) << c.montant << " " << c.echeance;
+        EXPECT_EQ(computeEcheancier(pret).size(), std::size_t(c.nombre));
+    }
+}
+
 TEST_F(Loans, AnInstalmentKeepsItsDayOfTheMonth)
 {
     EXPECT_EQ(PRET_L_DecaleDateEcheance(date(31, 1), 6), date(31, 7));

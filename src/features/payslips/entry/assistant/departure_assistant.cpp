@@ -2,11 +2,13 @@
 // the papers that the employee leaves with.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -278,6 +280,12 @@ bool AssistantDepart::writeDeparture()
     }
     if (!saisie_.modifiee())
         return true;
+    F_RENSSAL& fiche = saisie_.fiche;
+    if (fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart &&
+        saisie_.lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
+        attendUnComplementaire(fiche) &&
+        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
+        fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
     std::vector<RefusSalarie> refused = saisie_.check();
     std::erase_if(refused, &RefusSalarie::isOverruled);
     if (refused.empty()) {
@@ -299,8 +307,6 @@ bool AssistantDepart::writeDeparture()
         MAIN_AfficheBoite(Boite::Information, remark);
     if (leaves)
         proposeDeRetirerDesSessions({saisie_.fiche.SA_Matricule});
-    if (departDejaPaye(saisie_.fiche))
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::DepartDejaPaye);
     return load();
 }
 

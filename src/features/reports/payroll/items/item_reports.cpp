@@ -48,7 +48,7 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
     bindComputed("repere", [this] { return repere(); });
     // The payslip's own gross stands under a total of the lines that the user kept.
     bindComputed("totalDuType", [this] {
-        const QString total = LibelleCodeTable(tableTotaux, rubrique->RU_type);
+        const QString total = LibelleCodeTable(tableTotaux, sectionOf(*rubrique));
         return exclus->count() == 0 ? total : programText(u"PRV001").arg(total);
     });
     bindComputed("choisies", [this] {
@@ -65,6 +65,7 @@ void TObjetEditionRubriques::PrepareSelection()
         if (retient(item))
             rubriques.push_back(item);
     }
+    std::ranges::stable_sort(rubriques, {}, sectionOf);
     readCaisse(0);
 }
 
@@ -137,7 +138,7 @@ bool TObjetEditionRubriques::finishGroupe(std::size_t ligne) const
         ligne + 1 < lignesDeLaPasse_.size() ? lignesDeLaPasse_[ligne + 1].item : nullptr;
     if (parCaisse())
         return !next || next->RU_Caisse != item.RU_Caisse;
-    return item.RU_type != RubriqueNet && (!next || next->RU_type != item.RU_type);
+    return sectionOf(item) != RubriqueNet && (!next || sectionOf(*next) != sectionOf(item));
 }
 
 void TObjetEditionRubriques::readCaisse(int code)

@@ -1,0 +1,25 @@
+#include "core/payroll/employees/late_departure.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+Byte etatComplementairePour(const F_RENSSAL& fiche)
+{
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return isBefore(fiche.FP_Societe_.DateDepart, mois) ? EtatComplementaire::EnCours
+                                                        : EtatComplementaire::Demande;
+}
+
+bool attendUnComplementaire(F_RENSSAL& fiche)
+{
+    if (fiche.FP_EtatPaieComplementaire == EtatComplementaire::EnCours)
+        fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+    return departDejaPaye(fiche);
+}
+
+} // namespace ravo

@@ -1,0 +1,16 @@
+// A departure that is learnt once its month is closed: a further payslip pays what is left.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// What "a further payslip will come" means for him: it is in progress once his month is closed.
+Byte etatComplementairePour(const F_RENSSAL& fiche);
+// Of another departure date, before the user is asked: that of the date typed before goes. True
+// when his last payslip didn't know that he left.
+bool attendUnComplementaire(F_RENSSAL& fiche);
+
+} // namespace ravo
