@@ -222,6 +222,9 @@ constexpr const char* kept[] = {
     "left 2026-11-02 resignation told 12, leave 2026-10-20 2026-10-31, bonus 10 2060",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-08 resignation told 6, "
     "leave 2026-04-04 2026-04-12, leave 2026-04-29 2026-05-09, bonus 4 1270",
+    // The bonus of a former contract is no part of a day of the new one.
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation, "
+    "fixed 2026-08-01 2026-08-28, pays 2000 for 151.67, seniority 2 100",
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
