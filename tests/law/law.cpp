@@ -348,11 +348,16 @@ Day aMonthAfter(Day day)
 
 // --- Payslips
 
+Month leavingTold(const Contract& contract)
+{
+    return contract.leavingTold != 0 ? contract.leavingTold : monthOf(*contract.left);
+}
+
 Life asKnownIn(Life life, Month month)
 {
     std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
     for (Contract& contract : life.contracts) {
-        if (contract.leavingTold > month)
+        if (contract.left && leavingTold(contract) > month)
             contract.left = {};
         const Month agreed = std::max(month, contract.terms.front().from);
         std::erase_if(contract.terms, [=](const Terms& terms) { return terms.from > agreed; });

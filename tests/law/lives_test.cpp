@@ -210,6 +210,21 @@ constexpr const char* kept[] = {
     "leave 2026-12-21 2026-12-31, premium 3 100",
     "permanent hourly 2026-01-01, pays 12.1 for 151.67, left 2026-04-30 resignation told 5, "
     "leave 2026-04-20 2026-04-30",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-11-05 resignation told 12, "
+    "leave 2026-11-03 2026-11-08, premium 6 100",
+    "permanent hourly 2026-01-01, pays 27.3 for 151.67, left 2026-06-25 resignation told 7, "
+    "leave 2026-06-20 2026-06-26",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-06 resignation told 8, "
+    "leave 2026-07-02 2026-07-07, car 2026-01-01 2026-07-06 100",
+    "permanent 2026-01-01, pays 2000 for 151.67, from 4 pays 3000 for 151.67, "
+    "left 2026-04-04 resignation told 5, leave 2026-03-30 2026-04-11",
+    "permanent 2026-04-01, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
+    "left 2026-11-02 resignation told 12, leave 2026-10-20 2026-10-31, bonus 10 2060",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-08 resignation told 6, "
+    "leave 2026-04-04 2026-04-12, leave 2026-04-29 2026-05-09, bonus 4 1270",
+    // The bonus of a former contract is no part of a day of the new one.
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation, "
+    "fixed 2026-08-01 2026-08-28, pays 2000 for 151.67, seniority 2 100",
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",

@@ -281,7 +281,7 @@ private:
     {
         for (const Absence& absence : life_.absences) {
             Life alone{.contracts = {contract}, .absences = {absence}};
-            alone.contracts.front().leavingTold = 0;
+            alone.contracts.front().leavingTold = 1;
             double days = 0;
             for (const int sign : {-1, 1}) {
                 const std::vector<Due> months = due(alone);
