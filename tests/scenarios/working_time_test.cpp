@@ -701,20 +701,16 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     EXPECT_THAT(shown(0), Says("H_PREVUES|7,00"));
 }
 
-TEST_F(WorkingTime, AnEventForTheTickedIgnoresWhatIsSelected)
+TEST_F(WorkingTime, AnEventIsForTheTickedOrElseTheSelected)
 {
-    constexpr int evenementDesMarques = 320;
-    const auto offered = [this] { return user.screen().commands().available(evenementDesMarques); };
     user.command("Feuilles de temps et grilles");
-    user.press(Qt::Key_A, Qt::ControlModifier);
-    EXPECT_FALSE(offered()); // for whom?
-    user.press(Qt::Key_Plus);
-    EXPECT_TRUE(offered());
-    user.command("Saisir un événement");
-    EXPECT_EQ(user.screenNumber(), 898);
-    user.press(Qt::Key_Escape);
-    user.press(Qt::Key_Minus);
-    EXPECT_FALSE(offered());
+    for (const Qt::Key tick : {Qt::Key_Minus, Qt::Key_Plus}) {
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.press(tick);
+        user.command("Saisir un événement");
+        EXPECT_EQ(user.screenNumber(), 898);
+        user.press(Qt::Key_Escape);
+    }
 }
 
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
