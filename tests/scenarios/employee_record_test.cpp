@@ -538,7 +538,7 @@ TEST_F(EmployeeRecord, ANewSocialSecurityNumberOffersItsKeyAtTheSave)
 {
     const QString ancienne = OnFile("0003").fiche->FP_Secu_.Cle;
     for (const auto& [numero, answer, cle] :
-         {std::tuple("2620749007001", "Non", ancienne), {"2620749007002", "Oui", "95"}}) {
+         {std::tuple("2880649007001", "Non", ancienne), {"2880649007002", "Oui", "66"}}) {
         open("0003");
         user.click("N° de sécurité sociale");
         user.press(Qt::Key_A, Qt::ControlModifier);

@@ -915,6 +915,7 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     EXPECT_EQ(calculate().anomalies.size(), 1) << "the seizure may be too much for this payslip";
     typed(pass, amount, 18)(him);
     EXPECT_EQ(paid()[0], 18) << "the same amount, typed again";
+    EXPECT_EQ(calculate().anomalies.size(), 1);
 }
 
 } // namespace

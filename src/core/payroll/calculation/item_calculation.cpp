@@ -262,7 +262,7 @@ private:
         const Operand& ofItem = operandeDeRubrique(rubrique_, element);
         if (const Operand& own = ligne_.operande(element); own.isEntered())
             return ofItem.flags & IndicateurElement::Conserve &&
-                   (!contexte_.apresContrat || isKept(element, own));
+                   !(own.flags & IndicateurElement::ApresContrat);
         const Operand* entered = enteredOperand(element);
         const Operand& given = entered ? *entered : ofItem;
         const F_CST* named =
@@ -271,10 +271,13 @@ private:
                (named && named->CT_TypeCst == ConstanteValeur && !named->CT_Constante1.isCode());
     }
 
-    bool isKept(Element element, const Operand& typed) const
+    // Nothing was typed there since the last payslip.
+    bool isKept(Element element) const
     {
+        const Operand& typed = ligne_.operande(element);
         const auto kept = contexte_.apresContrat->find({rubrique_.RU_Rubrique, int(element)});
-        return kept != contexte_.apresContrat->end() && kept->second == typed;
+        return !typed.isEntered() ||
+               (kept != contexte_.apresContrat->end() && kept->second == typed);
     }
 
     bool isAmountFixed(Share share) const
@@ -293,8 +296,11 @@ private:
     // unless it is typed again. Whatever else is withheld, as a seizure, is owed until it is paid.
     bool endsWithContract(Share share) const
     {
+        using enum Element;
         return contexte_.apresContrat && (rubrique_.RU_gain || isContribution_) &&
-               isAmountFixed(share);
+               isAmountFixed(share) &&
+               std::ranges::all_of(std::array{Nombre, Base, share.taux, share.montant},
+                                   [this](Element element) { return isKept(element); });
     }
 
     // A formula that knows no period gives the month's amount once more to a payslip without days.

@@ -19,13 +19,12 @@ struct F_RUB;
 
 // Flags of an item's operands.
 namespace IndicateurElement {
-constexpr Byte ApresContrat =
-    0x01;                        // of a line alone: typed for a payslip that follows the contract
-constexpr Byte Monetaire = 0x04; // it is an amount of money
-constexpr Byte Inutilise = 0x08; // the formula leaves it out
-constexpr Byte Exact = 0x10;     // the amount counts it as it was before it was rounded
-constexpr Byte Totalise = 0x20;  // it is printed, and an amount counts in the totals
-constexpr Byte Conserve = 0x40;  // what is typed on a payslip survives the closing
+constexpr Byte ApresContrat = 0x01; // typed on a payslip that follows the contract
+constexpr Byte Monetaire = 0x04;    // it is an amount of money
+constexpr Byte Inutilise = 0x08;    // the formula leaves it out
+constexpr Byte Exact = 0x10;        // the amount counts it as it was before it was rounded
+constexpr Byte Totalise = 0x20;     // it is printed, and an amount counts in the totals
+constexpr Byte Conserve = 0x40;     // what is typed on a payslip survives the closing
 } // namespace IndicateurElement
 
 // RU_imprimable.

@@ -188,10 +188,11 @@ double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const Periode sejour{fiche.FP_Societe_.DateDEmbauche,
                          depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
-    const F_CUMSAL* faites = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HeuresPeriode);
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || sejour.fin == 0 || !faites ||
-        !faites->VB_.ElementCum.isEntered() || faites->VB_.ElementCum.isCode() ||
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || sejour.fin == 0 ||
         sejour.debut < contexte_.debutPeriode || sejour.fin > contexte_.finPeriode)
+        return parSemaine;
+    const F_CUMSAL* faites = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HeuresPeriode);
+    if (!faites || !faites->VB_.ElementCum.isEntered() || faites->VB_.ElementCum.isCode())
         return parSemaine;
     double heures = 0;
     for (DayNumber jour = sejour.debut; jour <= sejour.fin; jour = addDays(jour, 1))
