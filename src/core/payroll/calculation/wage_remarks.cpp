@@ -322,12 +322,14 @@ double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
     const auto& horsSmic = contexte.donnees->rubriquesSommees(leftOut);
     double salaire = cumulDe(bulletin, Cumul::Brut, bulletins);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const int sens = sensDuCumul(*rubrique, Cumul::Brut);
+        if (sens == 0)
+            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne || !ligne.estActive())
+        const double montant = ligne && ligne.estActive() ? montantDe(ligne, bulletins) : 0;
+        if (montant == 0)
             continue;
         const QString memo = rubrique->RU_CodeMemo.text();
-        const double montant = montantDe(ligne, bulletins);
-        const int sens = sensDuCumul(*rubrique, Cumul::Brut);
         const bool isLeftOut =
             std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) !=
             horsSmic.end();
