@@ -228,6 +228,7 @@ constexpr const char* kept[] = {
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
+    "permanent hourly 2026-01-01, pays 48.1 for 151.67, from 4 pays 12.7 for 121.33, twice 6",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

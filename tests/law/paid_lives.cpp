@@ -382,12 +382,13 @@ private:
         };
     }
 
-    // What comes in full each month is on both payslips, unless he takes it off the second. The
-    // first has all the hours that were typed.
+    // What comes in full each month is on both payslips, unless he takes it off the second. Each
+    // has half of the hours that are typed.
     Geste paidUntil15(Month month) const
     {
         const Periode half{dayNumber(firstDay(month)), dayNumber(firstDay(month) + days(14))};
         const bool hours = isEmployedByTheHour(month);
+        const double rest = hundredths(due_[month - 1].hours) - ofFirstPayslip(month);
         const bool premium = hasPremium(month);
         const bool car = std::ranges::any_of(life_.cars, [=](const Car& car) {
             return monthOf(car.days.first) <= month && month <= monthOf(car.days.last);
@@ -396,7 +397,7 @@ private:
             test::periodIs(half)(matricule);
             test::closesAloneOn(matricule, 0);
             if (hours)
-                test::typed(Cumul::HeuresPeriode, 0)(matricule);
+                test::typed(Cumul::HeuresPeriode, rest)(matricule);
             if (premium)
                 test::typed(item, Element::MontantSalarial, 0)(matricule);
             if (car)
@@ -415,7 +416,7 @@ private:
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month)) {
-                in(month, test::typed(Cumul::HeuresPeriode, hundredths(his.hours)));
+                in(month, test::typed(Cumul::HeuresPeriode, ofFirstPayslip(month)));
                 // Hours of another rate leave a difference.
                 const double rest = his.salary - paidFor(termsIn(month), hundredths(his.hours));
                 if (std::abs(rest) > 0.05)
@@ -430,6 +431,14 @@ private:
                        conges.ResteAPrendre += before;
                    }));
         }
+    }
+
+    // Of the hours that are typed for him, when his month may be paid in two parts.
+    double ofFirstPayslip(Month month) const
+    {
+        const double hours = due_[month - 1].hours;
+        const bool isHalf = std::ranges::count(life_.secondPayslips, month) != 0;
+        return hundredths(isHalf ? hours / 2 : hours);
     }
 
     static bool isPremium(const Payment& payment)
