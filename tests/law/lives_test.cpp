@@ -229,6 +229,10 @@ constexpr const char* kept[] = {
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",
     "permanent hourly 2026-01-01, pays 48.1 for 151.67, from 4 pays 12.7 for 121.33, twice 6",
+    // A leave on the first Sunday of a contract that began in that week.
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-02-28 resignation, "
+    "seasonal 2026-04-01 2026-05-28, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
+    "leave 2026-04-05 2026-04-05",
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",

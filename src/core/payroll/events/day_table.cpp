@@ -294,13 +294,16 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 namespace {
 
 // Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
-// the last one that is no public holiday. A new planning doesn't move that of a week that began.
-bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber jour)
+// the last one that is no public holiday. A new planning doesn't move that of a week that began,
+// and the days before his contract are as its own.
+bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber embauche,
+                          DayNumber jour)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    const DayNumber premier = std::max(lundi, embauche);
     const auto travaille = [&](DayNumber day) {
-        return prevues(day, HeuresPrevues::CommeLesAutresJours) > 0 ||
-               prevues.selonLePlanDu(lundi, day) > 0;
+        return (day >= premier && prevues(day, HeuresPrevues::CommeLesAutresJours) > 0) ||
+               prevues.selonLePlanDu(premier, day) > 0;
     };
     const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
     if (jours[dimanche].etatHabituel != JourFerie || !travaille(dimanche))
@@ -325,6 +328,7 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
     const Periode semaines{DonneLundiDeLaSemaine(veille), DonneDimancheDeLaSemaine(fin)};
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, semaines);
     const HeuresPrevues prevues(contexte, semaines);
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     std::optional<bool> decoupee; // hardly anybody has a week without hours
     bool veilleSienne = prevues(veille, HeuresPrevues::CommeLesAutresJours) > 0;
     bool suitUneFete = false;
@@ -346,7 +350,8 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
                 continue;
         }
         // Who works on a public holiday takes it off like any other day.
-        count += !estReposHebdomadaire(prevues, jours, jour) && (!jours[jour].ferie || travaille);
+        count += !estReposHebdomadaire(prevues, jours, embauche, jour) &&
+                 (!jours[jour].ferie || travaille);
     }
     return count;
 }
