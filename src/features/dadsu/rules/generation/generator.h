@@ -121,8 +121,8 @@ struct CaisseDeclaree {
 QString familyCode(int situation);
 QString shiftCode(bool decale, const F_RENSSAL& fiche);
 // The dates of the payslips that pay for those days, after the last that counts elsewhere. One of
-// them may be dated later, unless it was made in another establishment than this one. Up to the last
-// day that is declared, those that take hours of these days back count with them.
+// them may be dated later, unless it was made in another establishment than this one. Up to the
+// last day that is declared, those that take hours of these days back count with them.
 Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted,
                    const QString& etablissement = {}, DayNumber declared = DernierJour);
 // In the order of PeriodeComplete::annuels.
