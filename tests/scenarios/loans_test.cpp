@@ -193,6 +193,22 @@ TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
     EXPECT_EQ(user.text("Jours indemnisés"), "5,00");
     user.command("Enregistrer");
     EXPECT_EQ(user.rows().size(), before + 1);
+
+    // Two days leave one of the three without benefits to what prolongs them.
+    const auto enter = [this](const QString& from, const QString& to) {
+        user.command("Créer");
+        user.fill("Salarié", "0004");
+        user.fill("Nature", "0110");
+        user.fill("Du", from);
+        user.fill("au", to);
+    };
+    enter("16/02/2026", "17/02/2026");
+    EXPECT_EQ(user.text("Jours indemnisés"), "0,00");
+    user.command("Enregistrer");
+    enter("18/02/2026", "20/02/2026");
+    user.choose("Certificat", "Prolongation");
+    EXPECT_EQ(user.text("Jours de carence"), "1,00");
+    EXPECT_EQ(user.text("Jours indemnisés"), "2,00");
 }
 
 TEST_F(LoanScreens, TheIndicatorsOfTheMonthAreWorkedOutOnceForEachEmployee)

@@ -380,6 +380,8 @@ private:
     {
         F_ArretDeTravail nouveau;
         nouveau.ARR_TypeDeFiche = arret_.ARR_TypeDeFiche;
+        nouveau.ARR_DateDeDebut = arret_.ARR_DateDeDebut;
+        nouveau.ARR_DateDeDebutArretInitial = arret_.ARR_DateDeDebutArretInitial;
         proposeJours(nouveau, nature());
         return nouveau.ARR_JoursDeCarence;
     }

@@ -269,7 +269,10 @@ const Remark remarks[] = {
      {typed(profitShare, amount, 0)}},
     {"va avec « CSG et CRDS, somme placée » et « Versement au plan d'épargne »",
      {typed(559, amount, 600)},
-     {has(7180), has(8660)}},
+     {has(profitShare), has(7150), has(7160), has(7180), has(8660)}},
+    {"« Dont intéressement placé (PEE) » dépasse « Intéressement, participation »",
+     {typed(profitShare, amount, 600), typed(559, amount, 900)},
+     {typed(profitShare, amount, 900), has(7150), has(7160), has(7180), has(8660)}},
     {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
      "lui donnent 5,00 h",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
@@ -331,6 +334,10 @@ const Remark remarks[] = {
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 104), isThereSince(day(31, 5) - 365),
       leavesOn(day(31), "LIC"), typed(dismissal, amount, 200)},
      {typed(dismissal, amount, 225.33)}},
+    // What is above the legal one owes the CSG, once its base has it.
+    {"paie 1 000,00. La loi donne environ 416,67",
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "RUP"), typed(540, amount, 1000)},
+     {typed(7100, Element::Base, 3000), typed(7110, Element::Base, 3000)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},

@@ -81,13 +81,41 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
+// An amount that was agreed upon is often above what the law or his collective agreement gives, and
+// that part owes the CSG and the CRDS (article L136-1-1 of the social security code). The law
+// counts his best months: a little more is not above it.
+void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                                     double legal)
+{
+    constexpr double nearly = 1.1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const LigneBulletin indemnity(*contexte.bulletin, rubrique);
+    const double paid =
+        indemnity.estActive() ? indemnity.valeur(Element::MontantSalarial).get() : 0;
+    if (paid <= legal * nearly)
+        return;
+    QStringList missing;
+    for (const int csg : {csgDeductible, csgNonDeductible}) {
+        const F_RUB* each = contexte.donnees->rubrique(csg);
+        if (!each)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *each);
+        if (ligne.estActive() && !ligne.operande(Element::Base).isEntered())
+            missing << "« " + each->RU_Intitule.text() + " »";
+    }
+    const int decimals = contexte.decimales.montant;
+    if (!missing.isEmpty())
+        bulletin.say(u"CALICS", rubrique.RU_Intitule.text(), formatAmount(paid, decimals),
+                     formatAmount(legal, decimals), missing.join(" et de "));
+}
+
 } // namespace
 
 // The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
 // has what his last one was told.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
-    constexpr int departVolontaire = 535;
+    constexpr int departVolontaire = 535, ruptureConventionnelle = 540;
     constexpr double negligible = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -116,6 +144,8 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     if (payee < minimum * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
                      formatAmount(minimum, decimals));
+    else if (due == ruptureConventionnelle)
+        remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
 }
 
 namespace {

@@ -103,6 +103,16 @@ F_GHRSAL evenementDe(const F_ArretDeTravail& arret, const F_GHR& nature, Periode
     return evenement;
 }
 
+// The days without benefits are counted from the start of the first stoppage (article R323-1 of the
+// social security code): a short one leaves some of them to what prolongs it.
+double carenceDUneProlongation(const F_ArretDeTravail& arret, const F_GHR& nature)
+{
+    const DayNumber initial = arret.ARR_DateDeDebutArretInitial;
+    const double left =
+        initial == 0 ? 0 : nature.NE_JoursDeCarence - daysBetween(initial, arret.ARR_DateDeDebut);
+    return std::max(left, nature.NE_JoursDeCarenceProlongation.get());
+}
+
 } // namespace
 
 double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature)
@@ -128,8 +138,8 @@ void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature)
 {
     if (nature)
         arret.ARR_JoursDeCarence = arret.ARR_TypeDeFiche == Prolongation
-                                       ? nature->NE_JoursDeCarenceProlongation
-                                       : nature->NE_JoursDeCarence;
+                                       ? carenceDUneProlongation(arret, *nature)
+                                       : nature->NE_JoursDeCarence.get();
     arret.ARR_JoursIndemnises = joursIndemnises(arret, nature);
 }
 

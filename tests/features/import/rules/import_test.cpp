@@ -147,7 +147,9 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
     hirePaid("0001", 2500);
     ASSERT_TRUE(calculate());
     const double net = cumul(Cumul::NetImposable);
-    add("SALARIES", roux);
+    Cells hired = roux;
+    hired["Fin du contrat"] = "31/12/2026";
+    add("SALARIES", hired);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
     EXPECT_EQ(report.size(), 1) << said();
@@ -155,6 +157,7 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
     EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Éloïse");
     EXPECT_EQ(fiche().FP_Naissance_.Date, JourDepuisDate(3, 2, 1944));
     EXPECT_EQ(fiche().FP_Adr_.CodePostal, "01000");
+    EXPECT_EQ(fiche().FP_Contrat_.DateFint, JourDepuisDate(31, 12, 2026));
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2500);
     EXPECT_EQ(cumul(Cumul::NetImposable), net);
