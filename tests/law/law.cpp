@@ -30,7 +30,22 @@ bool isFree(const Contract& contract, Day day)
         contract.free, [=](const Days& free) { return free.first <= day && day <= free.last; });
 }
 
-// Leave takes the working days, Monday to Saturday without public holidays, from the first day that
+// Sunday or, of a week whose Sunday he works, another day off (Cass. soc.): the last one that is no
+// public holiday.
+bool isWeeklyRest(const Contract& contract, Day day)
+{
+    const Day sunday = day + (std::chrono::Sunday - std::chrono::weekday(day));
+    Day rest = sunday;
+    if (hoursOn(contract, sunday) > 0) {
+        for (Day each = sunday - days(6); each < sunday; each += days(1)) {
+            if (hoursOn(contract, each) == 0 && (rest == sunday || !isPublicHoliday(each)))
+                rest = each;
+        }
+    }
+    return day == rest;
+}
+
+// Leave takes the days of the week but the one of rest and public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
 // is settled before it starts (L3141-16): a week that he has later doesn't change its days. A
@@ -62,8 +77,7 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
             afterHoliday = true;
         }
         taken += of == month && !afterHoliday && isEmployedOn(contract, day) &&
-                 !isPublicHoliday(day) && !isFree(contract, day) &&
-                 std::chrono::weekday(day) != std::chrono::Sunday;
+                 !isPublicHoliday(day) && !isFree(contract, day) && !isWeeklyRest(contract, day);
     }
     return leave.halfDay ? taken / 2 : taken;
 }

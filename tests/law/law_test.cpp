@@ -86,7 +86,8 @@ TEST(Law, AnAbsenceLearntLateCostsThePriceOfItsMonth)
 
 TEST(Law, LeaveIsCountedFromItsFirstDayOfWorkToTheEveOfTheReturn)
 {
-    const Week mondayToWednesday = {7, 7, 7, 0, 0, 0, 0}, fridays = {0, 0, 0, 0, 7, 0, 0};
+    const Week mondayToWednesday = {7, 7, 7, 0, 0, 0, 0}, fridays = {0, 0, 0, 0, 7, 0, 0},
+               wednesdayToSunday = {0, 0, 7, 7, 7, 7, 7};
     const struct {
         const char* name;
         Life life;
@@ -106,6 +107,10 @@ TEST(Law, LeaveIsCountedFromItsFirstDayOfWorkToTheEveOfTheReturn)
          paid(400, 30.33, fridays),
          {Away::PaidLeave, {on(24, 4), on(24, 4)}},
          6},
+        {"a Sunday that he works, and the first of his two days off",
+         paid(2000, 151.67, wednesdayToSunday),
+         {Away::PaidLeave, {on(19, 4), on(19, 4)}},
+         2},
         {"a leaver's last Friday",
          left(paid(2000), on(17, 4)),
          {Away::PaidLeave, {on(17, 4), on(17, 4)}},

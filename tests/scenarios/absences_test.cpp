@@ -270,7 +270,10 @@ TEST_F(AbsenceStories, TheAbsenceOfAStoppageIsChangedThere)
     user.command("Arrêts de travail");
     user.command("Créer");
     user.fill("Salarié", matricule);
+    user.fill("Nature", "0120");
+    EXPECT_THAT(user.boxText(), Says("commence le lendemain"));
     user.fill("Nature", "0110");
+    EXPECT_THAT(user.boxText(), testing::Not(Says("commence le lendemain")));
     user.fill("Du", "16/02/2026");
     user.fill("au", "20/02/2026");
     user.command("Enregistrer");
@@ -296,6 +299,8 @@ TEST_F(AbsenceStories, TheAbsenceOfAStoppageIsChangedThere)
     user.command("Arrêts de travail");
     user.command("Créer");
     user.fill("Salarié", matricule);
+    user.fill("Nature", "maternité"); // the only one of four that has this word
+    EXPECT_EQ(user.text("Nature"), "0130");
     user.fill("Nature", "0110");
     user.fill("Du", "21/02/2026");
     user.fill("au", "25/02/2026");

@@ -60,6 +60,7 @@ public:
         bind("matricule", matricule_);
         bind("salarie", nom_);
         bind("nature", nature_);
+        bind("jourDeLAccident", jourDeLAccident_);
         bind("solde", solde_);
         bind("annule", annule_);
         declareFields();
@@ -209,9 +210,9 @@ private:
         }
         edition_.markUnchanged();
         showDecisions();
-        const F_GHR* sienne = nature();
-        nature_ = sienne ? sienne->NE_Intitule.text() : QString();
-        paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, readFiche(), evenements_);
+        showNature();
+        paye_ =
+            creation() ? 0 : dernierJourPayeDeLArret(arret_, nature(), readFiche(), evenements_);
         initialPropose_ = debutInitial();
         carenceProposee_ = carence();
         readMois();
@@ -226,6 +227,17 @@ private:
         const auto arrets = openFile<F_ArretDeTravail>();
         PrepareCleArretDeTravailId(*arrets, arret_.IdArretDeTravail);
         return found(SCHERCHER(arrets, 2)) ? std::optional(arrets) : std::nullopt;
+    }
+
+    void showNature()
+    {
+        constexpr int accident = 5; // of the sub-types of absences
+        const F_GHR* sienne = nature();
+        nature_ = sienne ? sienne->NE_Intitule.text() : QString();
+        jourDeLAccident_ =
+            sienne && sienne->NE_SousType == accident && arret_.ARR_TypeDeFiche != Prolongation
+                ? programText(u"ARRACC")
+                : QString();
     }
 
     void showDecisions()
@@ -321,7 +333,6 @@ private:
         if (issue == IssueCode::Refuse)
             return Answer::No;
         arret_.NE_CodeNature = call.value.text();
-        nature_ = nature() ? nature()->NE_Intitule.text() : QString();
         recompte();
         return Answer::YesRedisplay;
     }
@@ -329,6 +340,7 @@ private:
     // The days, and the months. A number that was typed holds for the days that it was typed for.
     void recompte()
     {
+        showNature();
         proposeDebutInitial();
         proposeCarence();
         arret_.ARR_JoursIndemnises = joursIndemnises(arret_, nature());
@@ -527,6 +539,7 @@ private:
     QString matricule_;
     QString nom_;
     QString nature_;
+    QString jourDeLAccident_;
 
     struct {
         Day debut, fin;

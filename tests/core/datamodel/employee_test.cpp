@@ -56,6 +56,35 @@ TEST(BirthPlace, IsToldByTheSocialSecurityNumberUnlessItIsTyped)
     }
 }
 
+TEST(SocialSecurityNumber, TellsAnotherTitleOrBirthDateOnceOneIsTyped)
+{
+    const auto remarks = [](const char* number, const F_RENSSAL& before = {}) {
+        F_RENSSAL fiche;
+        fiche.FP_Identite_.Civilite = 1;
+        fiche.FP_Naissance_.Date = JourDepuisDate(21, 11, 1985);
+        fiche.FP_Secu_.Numero = number;
+        return contradictionsDuNIR(before, fiche).size();
+    };
+    for (const auto& [number, count] : {std::pair("2851175114092", 0),
+                                        {"2850675114092", 1},
+                                        {"2841175114092", 1},
+                                        {"1850675114092", 2},
+                                        {"2853175114092", 0}, // no complete record of the birth
+                                        {"2859975114092", 0},
+                                        {"2851375114092", 1},
+                                        {"7850675114092", 0}, // waiting for his own
+                                        {"285", 0},
+                                        {"2", 0}})
+        EXPECT_EQ(remarks(number), count) << number;
+
+    F_RENSSAL stored;
+    stored.FP_Identite_.Civilite = 1;
+    stored.FP_Secu_.Numero = "2850675114092";
+    EXPECT_EQ(remarks("2850675114092", stored), 1) << "the date was typed";
+    stored.FP_Naissance_.Date = JourDepuisDate(21, 11, 1985);
+    EXPECT_EQ(remarks("2850675114092", stored), 0);
+}
+
 TEST_F(Employee, AFailedWriteChangesNothingAndMayBeTriedAgain)
 {
     const int numero = hireWithLines("0001");

@@ -844,5 +844,56 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
     EXPECT_EQ(cumul(Cumul::Brut), 0);
 }
 
+// Two days of work and one of illness between them. His record has the hours of the three, or a
+// month's.
+TEST_F(UsualCases, ASickDayOfAnEngagementHasTheHoursOfADay)
+{
+    for (const auto& [horaire, due] : {std::pair(24.0, 8.0), {151.67, 7.0}}) {
+        const Transaction undone;
+        constexpr auto him = "0001";
+        hired(day(12, 1))(him);
+        leavesOn(day(14, 1), "FIN")(him);
+        edited([&](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Salaire_.Type = TypeSalaire::Horaire;
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
+        })(him);
+        isAbsent(him, "0110", {day(13, 1), day(13, 1)}, {});
+        typed(Cumul::HeuresPeriode, 16)(him);
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(cumul(heuresDArret), due, 0.01) << horaire;
+    }
+}
+
+// He has left; a bonus that was forgotten comes a month later.
+TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
+{
+    constexpr auto him = "0001";
+    constexpr int pass = 8110, monthlyBonus = 300, health = 6200, seizure = 8560, variable = 305;
+    constexpr Element amount = Element::MontantSalarial;
+    const auto paid = [&] {
+        select(him);
+        calculate();
+        return std::array{value(pass), value(monthlyBonus), value(health),
+                          value(health, Element::MontantPatronal), value(seizure)};
+    };
+    hired(day(1, 1))(him);
+    typed(pass, amount, 18)(him);
+    typed(monthlyBonus, amount, 100)(him);
+    typed(health, amount, 45)(him);
+    typed(health, Element::MontantPatronal, 30)(him);
+    typed(seizure, amount, 50)(him);
+    EXPECT_EQ(paid(), (std::array{18.0, 100.0, 45.0, 30.0, 50.0}));
+    leavesOn(day(20, 1))(him);
+    runMonths(1);
+    furtherPayslip(true)(him);
+    typed(variable, amount, 400)(him);
+    EXPECT_EQ(paid(), (std::array{0.0, 0.0, 0.0, 0.0, 50.0}));
+    EXPECT_EQ(calculate().anomalies.size(), 1) << "the seizure may be too much for this payslip";
+    typed(pass, amount, 18)(him);
+    EXPECT_EQ(paid()[0], 18) << "the same amount, typed again";
+}
+
 } // namespace
 } // namespace ravo::test

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -11,13 +12,33 @@ bool contreditCivilite(bool monsieur, const QString& nir)
     return nir.trimmed().size() > proposed && nir.startsWith(monsieur ? u'2' : u'1');
 }
 
-bool contreditCivilite(const F_RENSSAL& avant, const F_RENSSAL& apres)
+// Whoever has no complete record of his birth has a month from 20 to 42 or from 50 on, and a year
+// that may be a guess.
+bool contreditNaissance(DayNumber naissance, const QString& nir)
 {
-    const bool monsieur = apres.FP_Identite_.Civilite == 0;
+    constexpr int annee = 1, mois = 3, length = 2, firstUnknown = 20, lastUnknown = 42, others = 50;
+    const bool tells = nir.startsWith(u'1') || nir.startsWith(u'2');
+    if (naissance == 0 || !tells || nir.trimmed().size() < mois + length)
+        return false;
+    const int month = nir.mid(mois, length).toInt();
+    if ((month >= firstUnknown && month <= lastUnknown) || month >= others)
+        return false;
+    const CalendarDate born = DateDepuisJour(naissance);
+    return month != born.mois || nir.mid(annee, length).toInt() != born.annee % 100;
+}
+
+QStringList contradictionsDuNIR(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    const auto monsieur = [](const F_RENSSAL& fiche) { return fiche.FP_Identite_.Civilite == 0; };
+    const DayNumber naissance = apres.FP_Naissance_.Date;
     const QString nir = apres.FP_Secu_.Numero;
-    const bool typed =
-        monsieur != (avant.FP_Identite_.Civilite == 0) || nir != avant.FP_Secu_.Numero.text();
-    return typed && contreditCivilite(monsieur, nir);
+    const bool typed = nir != avant.FP_Secu_.Numero.text();
+    QStringList remarks;
+    if ((typed || monsieur(apres) != monsieur(avant)) && contreditCivilite(monsieur(apres), nir))
+        remarks << programText(u"SAICIV");
+    if ((typed || naissance != avant.FP_Naissance_.Date) && contreditNaissance(naissance, nir))
+        remarks << programText(u"SAINAI").arg(nir.mid(3, 2), nir.mid(1, 2));
+    return remarks;
 }
 
 QString departementDeNaissance(const F_RENSSAL& fiche)

@@ -2,7 +2,9 @@
 // woman: his title must agree. Then come the year, the month and the department of his birth.
 #pragma once
 
-#include <QString>
+#include "core/runtime/stored_types.h"
+
+#include <QStringList>
 
 namespace ravo {
 
@@ -10,8 +12,9 @@ struct F_RENSSAL;
 
 // Numbers that begin otherwise, as that of who waits for his own, tell nothing.
 bool contreditCivilite(bool monsieur, const QString& nir);
-// Whether the one that was just typed goes against the other.
-bool contreditCivilite(const F_RENSSAL& avant, const F_RENSSAL& apres);
+bool contreditNaissance(DayNumber naissance, const QString& nir);
+// What was just typed and goes against the number, or the number against it, as remarks.
+QStringList contradictionsDuNIR(const F_RENSSAL& avant, const F_RENSSAL& apres);
 
 // The one of his record, else that of his number; empty when neither tells it.
 QString departementDeNaissance(const F_RENSSAL& fiche);

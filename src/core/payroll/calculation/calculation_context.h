@@ -4,8 +4,10 @@
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/calculation/payslip_calculation.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/periods/period_totals.h"
 
 #include <map>
+#include <optional>
 #include <set>
 
 namespace ravo {
@@ -27,6 +29,9 @@ struct ContexteCalcul : ContexteEvaluation {
 
     // The items whose amount comes from loans.
     std::set<int> rubriquesDePrets;
+
+    // On a payslip that follows the end of his contract, what the last one kept for it.
+    std::optional<SaisiesGardees> apresContrat;
 
     // The comments that follow the items, as entered or as the events say; none in a trial.
     std::map<int, F_HCOM> libelles;

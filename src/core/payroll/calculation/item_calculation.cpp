@@ -241,7 +241,8 @@ private:
             if (!ligne_.has(share.montant))
                 continue;
             ligne_.valeur(share.montant) =
-                CALCUL_CalculeMontantFormule(share) + ligne_.valeurEvenement(share.montant);
+                (endsWithContract(share) ? 0 : CALCUL_CalculeMontantFormule(share)) +
+                ligne_.valeurEvenement(share.montant);
             if (contexte_.journal.active())
                 contexte_.journal.CALCCST_EcritLigne(
                     0, "= " + CALCCST_FormateReel(0, contexte_.decimales.montant, amount(share)));
@@ -259,8 +260,9 @@ private:
     bool isFixed(Element element) const
     {
         const Operand& ofItem = operandeDeRubrique(rubrique_, element);
-        if (ligne_.operande(element).isEntered())
-            return ofItem.flags & IndicateurElement::Conserve;
+        if (const Operand& own = ligne_.operande(element); own.isEntered())
+            return ofItem.flags & IndicateurElement::Conserve &&
+                   (!contexte_.apresContrat || isKept(element, own));
         const Operand* entered = enteredOperand(element);
         const Operand& given = entered ? *entered : ofItem;
         const F_CST* named =
@@ -269,16 +271,30 @@ private:
                (named && named->CT_TypeCst == ConstanteValeur && !named->CT_Constante1.isCode());
     }
 
-    bool isAmountFixed() const
+    bool isKept(Element element, const Operand& typed) const
+    {
+        const auto kept = contexte_.apresContrat->find({rubrique_.RU_Rubrique, int(element)});
+        return kept != contexte_.apresContrat->end() && kept->second == typed;
+    }
+
+    bool isAmountFixed(Share share) const
     {
         using enum Element;
-        if (isTyped(Employee))
-            return isFixed(MontantSalarial);
+        if (isTyped(share))
+            return isFixed(share.montant);
         return rubrique_.RU_Formule != FormuleTotal &&
-               std::ranges::all_of(std::array{Nombre, Base, TauxSalarial}, [this](Element element) {
+               std::ranges::all_of(std::array{Nombre, Base, share.taux}, [this](Element element) {
                    return !formulaUses(rubrique_.RU_Formule, element) ||
                           (isFixed(element) && ligne_.valeurEvenement(element) == 0);
                });
+    }
+
+    // What comes each month for his work, his journeys or his health cover ends with his contract,
+    // unless it is typed again. Whatever else is withheld, as a seizure, is owed until it is paid.
+    bool endsWithContract(Share share) const
+    {
+        return contexte_.apresContrat && (rubrique_.RU_gain || isContribution_) &&
+               isAmountFixed(share);
     }
 
     // A formula that knows no period gives the month's amount once more to a payslip without days.
@@ -300,7 +316,7 @@ private:
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
         if (montant == 0 || givesBack || !isFurther ||
-            !(isAmountFixed() || repeatsMonth(montant, mois)))
+            !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(
             rubrique_.RU_Intitule.text(), formatAmount(montant, contexte_.decimales.montant)));

@@ -11,6 +11,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -137,6 +138,8 @@ ContexteCalcul::ContexteCalcul(FileOwner& fichiers, const DemandeCalcul& demande
     debutPeriode = demande.dates.debut;
     finPeriode = demande.dates.fin;
     calculDeBulletin = true;
+    if (followsContract(*fiche, debutPeriode))
+        apresContrat = saisiesGardees(donnees->file<F_SAISIEGARDEE>(), salarie->SA_No_Salarie);
 }
 
 void CALCUL_CalculeBulletin(ContexteCalcul& contexte)

@@ -19,6 +19,8 @@ struct F_RUB;
 
 // Flags of an item's operands.
 namespace IndicateurElement {
+constexpr Byte ApresContrat =
+    0x01;                        // of a line alone: typed for a payslip that follows the contract
 constexpr Byte Monetaire = 0x04; // it is an amount of money
 constexpr Byte Inutilise = 0x08; // the formula leaves it out
 constexpr Byte Exact = 0x10;     // the amount counts it as it was before it was rounded

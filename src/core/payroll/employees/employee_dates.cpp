@@ -429,6 +429,12 @@ DayNumber finDeSonContrat(const F_RENSSAL& fiche)
     return depart != 0 && isPaidOn ? std::max(depart, fiche.FP_DateFinTypeDePreavis.get()) : depart;
 }
 
+bool followsContract(const F_RENSSAL& fiche, DayNumber debut)
+{
+    const DayNumber fin = finDeSonContrat(fiche);
+    return fin != 0 && isBefore(fin, debut);
+}
+
 bool departDejaPaye(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;

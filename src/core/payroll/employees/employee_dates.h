@@ -96,6 +96,7 @@ enum class Preavis : Byte { Effectue, NonEffectuePaye, NonEffectueNonPaye, SansO
 // The last day of the contract that his departure ends. A notice that is paid and not worked
 // doesn't bring it forward (article L1234-4). 0 for whoever stays.
 DayNumber finDeSonContrat(const F_RENSSAL& fiche);
+bool followsContract(const F_RENSSAL& fiche, DayNumber debut);
 
 // From the kind of his contract.
 bool isFixedTerm(const F_RENSSAL& fiche);

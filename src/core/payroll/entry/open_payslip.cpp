@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/runtime/dates.h"
@@ -98,22 +99,29 @@ bool isIn(DonneesDePaie& plan, const QString& somme, const F_RUB& rubrique)
 }
 
 // Whether that changed anything.
-bool proposeMaintien(BulletinEnSaisie& bulletin, DonneesDePaie& plan, bool voulu)
+bool proposeMaintien(DonneesDePaie& plan, Class_BulletinSalarie& lignes, bool voulu)
 {
-    const std::vector<F_RUB>& rubriques = bulletin.rubriques();
-    const auto known = std::ranges::find_if(
-        rubriques, [&](const F_RUB& each) { return isIn(plan, maintienDeSalaire, each); });
+    const std::vector<const F_RUB*>& rubriques = plan.rubriquesActives();
+    const auto known = std::ranges::find_if(rubriques, [&](const F_RUB* each) {
+        return isIn(plan, maintienDeSalaire, *each) && LigneBulletin(lignes, *each).estActive();
+    });
     if (known == rubriques.end() || !plan.BSEL_D_LitConstante(maintienPropose))
         return false;
-    const F_RUB rubrique = *known;
     const Element montant = Element::MontantSalarial;
-    const Operand typed = bulletin.saisi(rubrique, montant);
+    const LigneBulletin ligne(lignes, **known);
+    Operand& typed = ligne.operande(montant);
     const bool propose = typed.isEntered() && typed.isCode() && typed.code() == maintienPropose;
-    if (voulu ? typed.isEntered() : !propose)
+    if (!elementSaisissable(**known, ligne, montant) || (voulu ? typed.isEntered() : !propose))
         return false;
-    bulletin.enter(rubrique, montant,
-                   voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand());
-    return true;
+    typed = voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand();
+    if (!voulu)
+        ligne.valeur(montant) = 0;
+    return ligne.store();
+}
+
+bool bringsMaintien(DonneesDePaie& plan, const F_RUB& rubrique, Element element)
+{
+    return element == Element::MontantSalarial && isIn(plan, indemnitesBrutes, rubrique);
 }
 
 void say(QStringView key, const F_SAL& salarie)
@@ -144,6 +152,20 @@ void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
         deactivate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_);
     else
         deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+}
+
+Operand saisiePour(const F_RENSSAL& fiche, DayNumber debut, Operand saisie)
+{
+    if (followsContract(fiche, debut))
+        saisie.flags |= IndicateurElement::ApresContrat;
+    return saisie;
+}
+
+void proposeMaintienAvec(DonneesDePaie& plan, Class_BulletinSalarie& lignes, const F_RUB& rubrique,
+                         Element element, const Operand& donne)
+{
+    if (bringsMaintien(plan, rubrique, element) && (donne.isCode() || donne.value() != 0))
+        proposeMaintien(plan, lignes, true);
 }
 
 bool hasOpenBulletin(const F_SAL& salarie)
@@ -239,7 +261,7 @@ bool BulletinEnSaisie::addRubrique(const F_RUB& rubrique)
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
     if (added && isIn(*plan_, maintienDeSalaire, rubrique))
-        proposeMaintien(*this, *plan_, true);
+        changes_ += proposeMaintien(*plan_, lignes, true);
     return added;
 }
 
@@ -291,14 +313,16 @@ void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Opera
             return stored.isEntered() ? enter(rubrique, element, {}) : void();
         }
     }
-    if (stored == operande || (!stored.isEntered() && !operande.isEntered()))
+    const Operand typed =
+        operande.isEntered() ? saisiePour(*fiche_, entete.debut, operande) : Operand();
+    if (stored == typed || (!stored.isEntered() && !typed.isEntered()))
         return;
-    stored = operande.isEntered() ? operande : Operand();
+    stored = typed;
     if (!operande.isEntered())
         own.valeur(element) = 0; // or what was entered would still show
     own.store();
     ++changes_;
-    if (element == Element::MontantSalarial && isIn(*plan_, indemnitesBrutes, rubrique))
+    if (bringsMaintien(*plan_, rubrique, element))
         maintienSuit(operande.isCode() || operande.value() != 0);
 }
 
@@ -306,10 +330,11 @@ void BulletinEnSaisie::enter(const F_RUB& rubrique, Element element, const Opera
 // for a stoppage without them.
 void BulletinEnSaisie::maintienSuit(bool indemnites)
 {
-    if (indemnites)
-        maintienSuitIndemnites_ |= proposeMaintien(*this, *plan_, true);
-    else if (std::exchange(maintienSuitIndemnites_, false))
-        proposeMaintien(*this, *plan_, false);
+    if (!indemnites && !std::exchange(maintienSuitIndemnites_, false))
+        return;
+    const bool changed = proposeMaintien(*plan_, Get_PBulletinSalarie(*this), indemnites);
+    maintienSuitIndemnites_ |= indemnites && changed;
+    changes_ += changed;
 }
 
 Operand BulletinEnSaisie::operandeParDefaut(const F_RUB& rubrique, Element element)

@@ -152,6 +152,15 @@ bool hasOpenBulletin(const F_SAL& salarie);
 bool activateRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
 void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
 
+// What is typed on a line of the payslip that begins on that day. An amount that comes each month
+// ends with his contract: typed once more, even the same one is due.
+Operand saisiePour(const F_RENSSAL& fiche, DayNumber debut, Operand saisie);
+
+// Daily benefits that were given to a payslip bring the salary that is kept during the stoppage, if
+// it has that item without an amount.
+void proposeMaintienAvec(DonneesDePaie& plan, Class_BulletinSalarie& lignes, const F_RUB& rubrique,
+                         Element element, const Operand& donne);
+
 // Whether a value may be typed for that element of the item's line.
 bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element);
 

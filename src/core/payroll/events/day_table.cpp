@@ -293,15 +293,36 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 
 namespace {
 
+// Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
+// the last one that is no public holiday.
+bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber jour)
+{
+    const auto travaille = [&](DayNumber day) {
+        return prevues(day, HeuresPrevues::CommeLesAutresJours) > 0;
+    };
+    const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
+    if (jours[dimanche].etatHabituel != JourFerie || !travaille(dimanche))
+        return jours[jour].etatHabituel == JourFerie && jours[jour].etat != JourOuvre;
+    DayNumber repos = dimanche;
+    for (DayNumber day = dimanche; day >= DonneLundiDeLaSemaine(jour); day = addDays(day, -1)) {
+        if (travaille(day))
+            continue;
+        repos = day;
+        if (!jours[day].ferie)
+            break;
+    }
+    return jour == repos;
+}
+
 int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
 {
     const auto [debut, fin] = periode;
     if (fin < debut)
         return 0;
-    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, periode);
     const DayNumber veille = addDays(debut, -1);
-    const HeuresPrevues prevues(contexte,
-                                {DonneLundiDeLaSemaine(veille), DonneDimancheDeLaSemaine(fin)});
+    const Periode semaines{DonneLundiDeLaSemaine(veille), DonneDimancheDeLaSemaine(fin)};
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, semaines);
+    const HeuresPrevues prevues(contexte, semaines);
     std::optional<bool> decoupee; // hardly anybody has a week without hours
     bool veilleSienne = prevues(veille, HeuresPrevues::CommeLesAutresJours) > 0;
     bool suitUneFete = false;
@@ -322,12 +343,8 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
             if (*decoupee)
                 continue;
         }
-        const JourCalendrier calendrier = jours[jour];
-        const bool off = calendrier.ferie || calendrier.etat == JourFerie ||
-                         (calendrier.etat == JourFerme && calendrier.etatHabituel == JourFerie);
         // Who works on a public holiday takes it off like any other day.
-        const bool worksIt = calendrier.ferie && calendrier.etatHabituel != JourFerie && travaille;
-        count += !off || worksIt;
+        count += !estReposHebdomadaire(prevues, jours, jour) && (!jours[jour].ferie || travaille);
     }
     return count;
 }

@@ -170,12 +170,36 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
     const double heures = prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
         return heures;
-    if (!contient(contrat_.jours, planifie))
+    if (!contient(contrat_.jours, planifie)) {
         contrat_ = contratDuJour(contexte_, planifie);
+        parSemaine_ = heuresDuContrat(prevue);
+    }
     return contrat_.heures <= 0
                ? heures
-               : ArrondiDecimales(HourDecimals,
-                                  heures * heuresParSemaine(contrat_.heures) / prevue.heures);
+               : ArrondiDecimales(HourDecimals, heures * parSemaine_ / prevue.heures);
+}
+
+// Whoever is engaged for some days may have their hours in his record, and no month's: he has then
+// done more than a part-timer may (article L3123-20), as his ceiling says too.
+double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
+{
+    const double parSemaine = heuresParSemaine(contrat_.heures);
+    const F_RENSSAL& fiche = *contexte_.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode sejour{fiche.FP_Societe_.DateDEmbauche,
+                         depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    const F_CUMSAL* faites = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HeuresPeriode);
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || sejour.fin == 0 || !faites ||
+        !faites->VB_.ElementCum.isEntered() || faites->VB_.ElementCum.isCode() ||
+        sejour.debut < contexte_.debutPeriode || sejour.fin > contexte_.finPeriode)
+        return parSemaine;
+    double heures = 0;
+    for (DayNumber jour = sejour.debut; jour <= sejour.fin; jour = addDays(jour, 1))
+        heures += prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
+    const double duMois = heures * parSemaine / prevue.heures;
+    return heures > 0 && faites->VB_.ElementCum.value() > duMois * 4 / 3
+               ? contrat_.heures * prevue.heures / heures
+               : parSemaine;
 }
 
 HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const

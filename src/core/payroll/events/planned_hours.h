@@ -71,6 +71,7 @@ private:
     Plan planDu(DayNumber jour) const;
     const Semaine& semaine(int modele) const;
     double heuresDuModele(DayNumber jour, DayNumber planifie) const;
+    double heuresDuContrat(const Semaine& prevue) const;
 
     ContexteEvaluation& contexte_;
     TableJours jours_;
@@ -80,6 +81,7 @@ private:
     Plan defaut_;
     mutable std::map<int, Semaine> semaines_;
     mutable ContratDuJour contrat_;
+    mutable double parSemaine_ = 0; // the hours that it has in a week
 };
 
 // The weekly model of the context's employee on that day.

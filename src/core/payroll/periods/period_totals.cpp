@@ -5,7 +5,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_HCOM.h"
-#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -58,18 +57,16 @@ bool isFurther(const F_RENSSAL& fiche)
 class KeptEntries {
 public:
     KeptEntries(const File<F_SAISIEGARDEE>& file, int salarie, bool further, bool parted)
-        : file_(file), salarie_(salarie), further_(further), parted_(parted)
+        : file_(file), salarie_(salarie), further_(further), parted_(parted),
+          before_(saisiesGardees(file, salarie)), read_(file.status() != Status::Failed)
     {
-        PrepareCleSaisieGardee(*file_, salarie_);
-        for (const F_SAISIEGARDEE& entry : recordsOf(file_, 1, &F_SAISIEGARDEE::SA_No_Salarie))
-            before_[{entry.SI_Rubrique, entry.SI_Element}] = entry.SI_Valeur;
-        read_ = file_.status() != Status::Failed;
     }
 
     // What is emptied on a further payslip was in excess there, and comes back on the next one.
     void keep(Operand& typed, int rubrique, Element element)
     {
         const std::pair key(rubrique, int(element));
+        typed.flags &= Byte(~IndicateurElement::ApresContrat);
         const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
         if (further_ && emptied) {
             const auto before = before_.find(key);
@@ -105,9 +102,9 @@ private:
     const int salarie_;
     const bool further_;
     const bool parted_;
-    bool read_ = false;
-    std::map<std::pair<int, int>, Operand> before_; // by item and element
-    std::map<std::pair<int, int>, Operand> now_;
+    const SaisiesGardees before_;
+    const bool read_;
+    SaisiesGardees now_;
 };
 
 void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates,
@@ -138,6 +135,15 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
 }
 
 } // namespace
+
+SaisiesGardees saisiesGardees(const File<F_SAISIEGARDEE>& file, int salarie)
+{
+    SaisiesGardees saisies;
+    PrepareCleSaisieGardee(*file, salarie);
+    for (const F_SAISIEGARDEE& entry : recordsOf(file, 1, &F_SAISIEGARDEE::SA_No_Salarie))
+        saisies[{entry.SI_Rubrique, entry.SI_Element}] = entry.SI_Valeur;
+    return saisies;
+}
 
 bool finDeTrimestre(int mode, int moisClotureConges)
 {

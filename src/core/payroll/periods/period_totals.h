@@ -6,11 +6,13 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 
 #include <functional>
+#include <map>
 
 namespace ravo {
 
@@ -39,6 +41,10 @@ int rangDansAnneeDePaie(int mois);
 
 // Neither out of the pay run nor dormant.
 bool isActif(const F_SAL& salarie);
+
+// What his payslips keep from one to the next, by item and element.
+using SaisiesGardees = std::map<std::pair<int, int>, Operand>;
+SaisiesGardees saisiesGardees(const File<F_SAISIEGARDEE>& file, int salarie);
 
 // An amount of the open payslip, and its totals over the closed ones.
 struct Totaux {

@@ -214,9 +214,7 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     }
 
     const bool leaves = personnel_.FP_Societe_.DateDepart != lue_.FP_Societe_.DateDepart;
-    QStringList remarks;
-    if (contreditCivilite(lue_, personnel_))
-        remarks << programText(u"SAICIV");
+    QStringList remarks = contradictionsDuNIR(lue_, personnel_);
     if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
         personnel_.FP_Affectation_.EmploiOccupe.isBlank())
         remarks << programText(u"SAIEMP");

@@ -266,7 +266,10 @@ void TList2::chooseTypedName()
     if (!name)
         return;
     walking([this](DescripteurListe& liste) { loadAll(liste); });
-    const auto [rows, whole] = model_->named(name->text);
+    // "maternité" is enough among a few natures, where it can't be a code that is still to be
+    // created.
+    constexpr int few = 10;
+    const auto [rows, whole] = model_->named(name->text, name->listWanted && rowCount() <= few);
     if (!rows.empty())
         selectRow(rows.front());
     if (whole && rows.size() == 1)

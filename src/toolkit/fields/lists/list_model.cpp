@@ -126,7 +126,7 @@ QStringList ListModel::texts(int shown) const
     return texts;
 }
 
-ListModel::Named ListModel::named(const QString& name) const
+ListModel::Named ListModel::named(const QString& name, bool aWordDoes) const
 {
     const QStringList words = wordsOf(name);
     const auto find = [&](const auto& shows) {
@@ -159,7 +159,7 @@ ListModel::Named ListModel::named(const QString& name) const
             const QStringList all = wordsOf(cells.join(u' '));
             return std::ranges::all_of(words, [&](auto& word) { return all.contains(word); });
         });
-        words.size() > 1 && !rows.empty())
+        (words.size() > 1 || aWordDoes) && !rows.empty())
         return {rows, true};
     return {find([&](auto cells) { return std::ranges::any_of(cells, isPart); }), false};
 }

@@ -41,12 +41,12 @@ public:
     int nearest(const QString& typed) const;
 
     // The rows that show this name: whole, in one cell or, word by word, in several; or else as a
-    // part of a cell.
+    // part of a cell. One word of a cell is a name where `aWordDoes`.
     struct Named {
         std::vector<int> rows;
         bool whole = false;
     };
-    Named named(const QString& name) const;
+    Named named(const QString& name, bool aWordDoes = false) const;
 
     void setSort(int column, Qt::SortOrder order);
     int sortColumn() const { return sortColumn_; }

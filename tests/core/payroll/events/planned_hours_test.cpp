@@ -382,7 +382,7 @@ TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
     const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
     const Semaine mondays{7}, fridays{0, 0, 0, 0, 7}, saturdays{0, 0, 0, 0, 0, 7},
         sundays{0, 0, 0, 0, 0, 0, 7}, mondayAndThursday{7, 0, 0, 7}, weekends{0, 0, 0, 0, 0, 7, 7},
-        thursdayAndFriday{0, 0, 0, 7, 7}, everyOtherDay{7, 0, 7, 0, 7};
+        thursdayAndFriday{0, 0, 0, 7, 7}, everyOtherDay{7, 0, 7, 0, 7}, coach{4, 0, 8, 0, 0, 8, 8};
     const struct {
         const char* name;
         Semaine semaine;
@@ -403,6 +403,10 @@ TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
         {"two weeks around Easter Monday", everyOtherDay, {day(30, 3), day(10, 4)}, 10},
         {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 6},
         {"the second of them", everyOtherDay, {day(6, 4), day(10, 4)}, 4},
+        {"a Sunday of who rests on Fridays", coach, {day(18, 10), day(18, 10)}, 1},
+        {"his weekend", coach, {day(17, 10), day(18, 10)}, 2},
+        {"his week", coach, {day(12, 10), day(18, 10)}, 6},
+        {"his Sunday, a holiday", coach, {day(31, 10), day(1, 11)}, 1},
     };
     const auto taken = [&](Periode jours) {
         const F_GHRSAL conge = addEvent(

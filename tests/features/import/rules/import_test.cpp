@@ -215,6 +215,26 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
     EXPECT_EQ(gross["0004"], 2391.30); // December has one day more
 }
 
+// The item stays on his payslips, as after the first month of a maternity leave, and its amount
+// doesn't.
+TEST_F(ImportDonnees, DailyBenefitsBringTheSalaryThatIsKept)
+{
+    constexpr int away = 410, kept = 420;
+    hirePaid("0001", 2500);
+    line(kept);
+    addEvent("0110", {JourDepuisDate(12, 1, 2026), JourDepuisDate(16, 1, 2026)}, 35);
+    save();
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "430"},
+                    {"Valeur", "200"}});
+    ASSERT_EQ(run(), 0) << said();
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(value(away), 500);
+    EXPECT_NEAR(value(kept), value(away), 0.2); // the price of an hour is rounded
+}
+
 TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
 {
     hirePaid("0001", 2500);

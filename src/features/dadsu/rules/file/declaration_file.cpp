@@ -253,11 +253,8 @@ private:
             return; // waiting for his number
         const auto& secu = salarie_.fiche().FP_Secu_;
         const bool known = secu.Numero == nir;
-        const int month = nir.mid(3, 2).toInt();
-        const bool born = employee.DateNaissance == 0 ||
-                          (nir.mid(1, 2) == employee.AnneeNaissance.text().right(2) &&
-                           (month > 12 || month == DateDepuisJour(employee.DateNaissance).mois));
-        if (nir.size() != 13 || !born || (known && !PRG_X_VerifieCleNIR(nir, secu.Cle)))
+        if (nir.size() != 13 || contreditNaissance(employee.DateNaissance, nir) ||
+            (known && !PRG_X_VerifieCleNIR(nir, secu.Cle)))
             add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
                             "clé ou à la date de naissance.")
                         .arg(nir));

@@ -507,8 +507,14 @@ int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
         return NombreDeVariable;
     if (source.constante && !saisitNombre(*contexte.cumuls, *source.constante, valeur.operande))
         return BulletinPlein;
-    ligne.operande(Element(valeur.element)) = source.constante ? Operand() : valeur.operande;
-    return ligne.store() ? 0 : int(BulletinPlein);
+    const DayNumber debut = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    ligne.operande(Element(valeur.element)) =
+        source.constante ? Operand() : saisiePour(*contexte.fiche, debut, valeur.operande);
+    if (!ligne.store())
+        return BulletinPlein;
+    proposeMaintienAvec(donnees_, *contexte.bulletin, rubrique, Element(valeur.element),
+                        valeur.operande);
+    return 0;
 }
 
 // Typed for this payslip alone: the next one starts without it.

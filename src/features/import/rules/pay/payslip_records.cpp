@@ -88,12 +88,17 @@ int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneD
             continue;
         }
         // What the item gives by itself is no entry: it would not follow the item any more.
-        ligne.operande(element) = same ? Operand() : *operandes[i];
+        const DayNumber debut = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+        ligne.operande(element) =
+            same ? Operand() : saisiePour(*contexte.fiche, debut, *operandes[i]);
     }
     if (ligne && !ligne.store())
         return BulletinPlein;
     if (stops)
         desactiveRubrique(*contexte.bulletin, *rubrique);
+    else
+        proposeMaintienAvec(*contexte.donnees, *contexte.bulletin, *rubrique,
+                            Element::MontantSalarial, e.MontantSal);
     setBackToCalculate(*contexte.fiche);
 
     if (std::ranges::count(libelles.donnes, Byte(1)) == 0)

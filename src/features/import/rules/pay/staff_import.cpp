@@ -307,8 +307,7 @@ void ImportSalaries::completeIdentite()
 void ImportSalaries::noteBulletin()
 {
     QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
-    if (contreditCivilite(saisie_.lue, saisie_.fiche))
-        remarques << programText(u"SAICIV");
+    remarques << contradictionsDuNIR(saisie_.lue, saisie_.fiche);
     if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
         saisie_.laisseRetirees();
         remarques << programText(u"MODRET").arg(remises.join(", "));
