@@ -291,6 +291,7 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     user.click("Enregistrer");
     user.command("Assistant de départ");
     EXPECT_EQ(user.text("Date de départ"), "28/02/2026");
+    user.choose("Préavis", "02 - Non effectué, payé"); // the next page asks for its pay
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
@@ -303,6 +304,8 @@ TEST_F(EmployeeDocuments, TheAssistantAsksEveryQuestionOfADeparture)
     user.click("Suivant");
     user.click("Calculer");
     expectBox("la loi donne au moins");
+    user.click("OK");
+    expectBox("préavis non travaillé");
     user.click("OK");
     EXPECT_TRUE(user.shows("Salaire brut"));
 }

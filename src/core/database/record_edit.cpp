@@ -118,6 +118,10 @@ std::vector<RecordEdit::Fields> RecordEdit::values() const
 
 Clashes RecordEdit::merge(std::span<const std::uint8_t> stored)
 {
+    // The record keeps its own place in the file: the changes may come from another one.
+    const std::span place = stored.first(sizeof(RecordPosition));
+    std::ranges::copy(place, edited_.begin());
+    std::ranges::copy(place, before_.begin());
     Clashes clashes;
     if (isAsRead(stored))
         return clashes;

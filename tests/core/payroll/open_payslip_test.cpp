@@ -229,6 +229,21 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceIsNoneAnyMore)
     EXPECT_NEAR(brut(), 3033.40 * 19 / 22, 0.005);
 }
 
+// The calculation cuts an absence where its payslip ends.
+TEST_F(SaisieDuBulletin, TheReasonOfAnAbsenceThatGoesOnOverPayslipsReachesAllItsParts)
+{
+    addEvent("0100", {janvier(30), JourDepuisDate(30, 4, 2026)}, 0,
+             [](F_GHRSAL& leave) { leave.CT_Nombre = Operand::ofCode(u"ARR_HEURES"); });
+    ASSERT_TRUE(bulletin.compute());
+    ASSERT_EQ(bulletin.absences.count(), 2);
+    ASSERT_GT(stored<F_GHRSAL>().size(), 1u);
+
+    bulletin.absences.setMotif(0, "PARENTAL");
+    EXPECT_TRUE(bulletin.compute());
+    for (const F_GHRSAL& part : stored<F_GHRSAL>())
+        EXPECT_EQ(part.TA_Motif.text(), "PARENTAL") << part.EV_PeriodeDebut;
+}
+
 TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
 {
     changeNature("0100", [](F_GHR& n) { n.NE_BaseDeCalcul.set(OptionNature::AbsencePrevue); });

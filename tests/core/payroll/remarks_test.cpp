@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
@@ -169,6 +170,14 @@ Geste isPaidByTheHour(double hours, double wage)
     });
 }
 
+void isIntermittent(const QString& matricule)
+{
+    constexpr Byte intermittent = 2;
+    editEmployee(matricule, [](SaisieSalarie& saisie) {
+        changeExerciceDuTravail(saisie.fiche, intermittent);
+    });
+}
+
 void isPaidByTheDay(const QString& matricule)
 {
     editEmployee(matricule, [](SaisieSalarie& saisie) {
@@ -260,7 +269,10 @@ const Remark remarks[] = {
      {typed(profitShare, amount, 0)}},
     {"va avec « CSG et CRDS, somme placée » et « Versement au plan d'épargne »",
      {typed(559, amount, 600)},
-     {has(7180), has(8660)}},
+     {has(profitShare), has(7150), has(7160), has(7180), has(8660)}},
+    {"« Dont intéressement placé (PEE) » dépasse « Intéressement, participation »",
+     {typed(profitShare, amount, 600), typed(559, amount, 900)},
+     {typed(profitShare, amount, 900), has(7150), has(7160), has(7180), has(8660)}},
     {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
      "lui donnent 5,00 h",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
@@ -543,6 +555,9 @@ const Remark remarks[] = {
     {"dépassent de 20,00 son contrat, ou de 10,75",
      {isPaidByTheHour(60, 13), typed(Cumul::HeuresPeriode, 80)},
      {typed(Cumul::HeuresPeriode, 60), typed(complementaryHours, 20)}},
+    {"dépassent de 20,00 son contrat, ou de 10,75",
+     {isPaidByTheHour(60, 13), typed(Cumul::HeuresPeriode, 80)},
+     {isIntermittent}},
     {"il précède le début de la période",
      {absent("0100", 5, 7), periodIs({day(10), day(31)})},
      {periodIs({day(1), day(31)})}},

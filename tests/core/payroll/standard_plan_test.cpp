@@ -1044,7 +1044,8 @@ TEST_F(StandardPlan, LeaveIsPaidTheTenthWhenThatIsBetter)
     }
 }
 
-// 10 % of 40 hours of nights, at 15.17: a day of leave has its part of them.
+// 10 % of 40 hours of nights, at 15.17: a day of leave has its part of them. In the first month its
+// own nights tell: those of 20 days of 26.
 TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
 {
     constexpr int night = 308;
@@ -1054,9 +1055,14 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     ASSERT_TRUE(calculate());
     const double premium = value(night);
     ASSERT_GT(premium, 60);
+    fiche().FP_Conges_.ResteAPrendre = 10;
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 600 + 6 * premium / 20, 0.03);
+    enterCumul(Cumul::CongesPris, 0);
+    ASSERT_TRUE(calculate());
     closeMonth();
     enter(night, Element::Nombre, 0);
-    fiche().FP_Conges_.ResteAPrendre = 10;
     enterCumul(Cumul::CongesPris, 6);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(500), 600);

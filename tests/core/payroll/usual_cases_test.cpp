@@ -312,16 +312,19 @@ TEST_F(UsualCases, GiveWhatIsDue)
 TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
 {
     constexpr double part = 1000, apresCsg = 0.903, deductible = 0.068;
-    const std::array placed{part, 400.0, 0.0};
+    const std::array placed{part, 400.0, 0.0, 400.0};
     hirePaid("0", 2000);
     save();
     for (std::size_t i = 0; i < placed.size(); ++i) {
         hirePaid(QString::number(i + 1), 2000);
-        Participation his{};
-        his.ValeurRepartition = part;
-        ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
         for (const int item : {557, 559, 7150, 7160, 7180, 8660})
             line(item);
+        Participation his{};
+        his.ValeurRepartition = part;
+        if (i == 3) // the last one's is typed on his payslip
+            pays(557, part);
+        else
+            ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
         if (placed[i] != 0)
             pays(559, placed[i]);
         save();
@@ -398,6 +401,25 @@ TEST_F(UsualCases, LeaveTakenAheadLeavesOutTheCarOfMonthsTakenOver)
         runMonths(1);
         select("1");
     }
+}
+
+// He has had it here since May only: 112 a day, of which it was 1.
+TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
+{
+    hirePaid("1", 2600);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = JourDepuisDate(1, 6, 2025);
+    fiche().FP_Conges_.AcquisEnCours = 17.5;
+    ASSERT_TRUE(corrigeBrutConges(owner(), 7 * 2900));
+    save();
+    runMonths(4);
+    select("1");
+    pays(600, 300);
+    save();
+    runMonths(1);
+    select("1");
+    enterCumul(Cumul::CongesPris, 10);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 10 * 111, 0.5);
 }
 
 // 10 a day, also in the month when a week's absence took a quarter of them

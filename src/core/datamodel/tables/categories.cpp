@@ -102,6 +102,13 @@ bool estAuForfait(const F_RENSSAL& fiche)
            fiche.FP_InfosDADSU_.CaractActivite == activiteEnJours;
 }
 
+bool estIntermittent(const F_RENSSAL& fiche)
+{
+    constexpr Byte exerciceIntermittent = 2, activiteIntermittente = 1;
+    return fiche.FP_ModaliteDExerciceDuTravail == exerciceIntermittent ||
+           fiche.FP_ModaliteDeLActivite == activiteIntermittente;
+}
+
 bool estATempsPartiel(double heures)
 {
     constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;

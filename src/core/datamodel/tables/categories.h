@@ -37,6 +37,10 @@ void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice);
 // Whether he is paid for so much work a year, whatever his hours.
 bool estAuForfait(const F_RENSSAL& fiche);
 
+// Whether he works some weeks of the year and not others (article L3123-33). His contract counts
+// the hours of the year, and those of a month aren't beyond it.
+bool estIntermittent(const F_RENSSAL& fiche);
+
 // Whether a contract has fewer hours a month than the legal ones.
 bool estATempsPartiel(double heures);
 // Full or part time, as these hours of his contract make it. Other kinds of work stay.

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/payslip_remark.h"
 
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
@@ -149,14 +150,14 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         int item;
         std::array<int, 2> withIt;
     };
-    constexpr int csgDuPartage = 7150, csgDesCheques = 7170;
+    constexpr int csgDuPartage = 7150, csgDesCheques = 7170, partDuProfit = 557, partPlacee = 559;
     constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
     constexpr std::array<Somme, 7> sommes{{{550, {7130, 7140}},
                                            {551, {7130, 7140}},
                                            {556, {csgDuPartage, 7160}},
-                                           {557, {csgDuPartage, 7160}},
+                                           {partDuProfit, {csgDuPartage, 7160}},
                                            {558, {csgDesCheques}},
-                                           {559, {7180, 8660}},
+                                           {partPlacee, {7180, 8660}},
                                            {8655, {csgDesCheques, 558}}}};
     ContexteEvaluation& contexte = bulletin.contexte;
     if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
@@ -176,6 +177,11 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         if (!missing.isEmpty())
             bulletin.say(u"CALCSG", intitule(somme.item), missing.join(" et "));
     }
+    // What is placed is a part of the share. An older plan adds the two.
+    const F_RUB* place = contexte.donnees->rubrique(partPlacee);
+    if (place && sensDuCumul(*place, Cumul::NetAPayer) == 0 &&
+        montantDe(contexte, partPlacee) > montantDe(contexte, partDuProfit))
+        bulletin.say(u"CALPLA", intitule(partPlacee), intitule(partDuProfit));
     const bool partage = montantDe(contexte, primeDePartage) > 0;
     const bool pourboire = montantDe(contexte, pourboires) > 0;
     if (!partage && !pourboire)

@@ -359,6 +359,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     constexpr double negligible = 0.005;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    if (estIntermittent(fiche))
+        return;
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
     if (semaines.tempsPlein.debut != 0)

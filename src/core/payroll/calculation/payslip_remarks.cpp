@@ -359,8 +359,10 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
         remarkNegativePay(bulletin);
         remarkOwedNet(bulletin);
     }
-    if (!indemnitesAVenir)
+    if (!indemnitesAVenir) {
         remarkMissingIndemnity(bulletin);
+        remarkNotice(bulletin);
+    }
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkUnplannedArrival,
@@ -380,7 +382,6 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkExemptSums,
                               remarkDeparture,
                               remarkDepartureSums,
-                              remarkNotice,
                               remarkPeriod,
                               remarkFormerRates,
                               remarkLostAdvance,

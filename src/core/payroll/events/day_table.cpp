@@ -294,17 +294,19 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 namespace {
 
 // Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
-// the last one that is no public holiday.
+// the last one that is no public holiday. A new planning doesn't move that of a week that began.
 bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber jour)
 {
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     const auto travaille = [&](DayNumber day) {
-        return prevues(day, HeuresPrevues::CommeLesAutresJours) > 0;
+        return prevues(day, HeuresPrevues::CommeLesAutresJours) > 0 ||
+               prevues.selonLePlanDu(lundi, day) > 0;
     };
     const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
     if (jours[dimanche].etatHabituel != JourFerie || !travaille(dimanche))
         return jours[jour].etatHabituel == JourFerie && jours[jour].etat != JourOuvre;
     DayNumber repos = dimanche;
-    for (DayNumber day = dimanche; day >= DonneLundiDeLaSemaine(jour); day = addDays(day, -1)) {
+    for (DayNumber day = dimanche; day >= lundi; day = addDays(day, -1)) {
         if (travaille(day))
             continue;
         repos = day;

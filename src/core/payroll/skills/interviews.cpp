@@ -295,8 +295,9 @@ bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matric
     Transaction transaction;
     if (existe) {
         const DayNumber demandeLe = souhaits->SO_DateDemande;
-        *souhaits = withChanges(souhaitSelon(demande, matricule), souhaitSelon(avant, matricule),
-                                *souhaits);
+        F_SOUHAIT selon = souhaitSelon(demande, matricule);
+        selon.NoEnreg = souhaits->NoEnreg;
+        *souhaits = withChanges(selon, souhaitSelon(avant, matricule), *souhaits);
         return changeSouhait(souhaits, demandeLe) && transaction.commit();
     }
     return createSouhait(demande, matricule) && transaction.commit();

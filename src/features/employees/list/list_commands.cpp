@@ -377,7 +377,8 @@ void ListeSalaries::start(const Action& action)
     else if (EnsembleMarques choisis = employesChoisis(); choisis.isEmpty())
         bip_erreur();
     else if (confirmeLesMarques())
-        appelle(action.numero, action.numero, action.droit, consultation, &choisis);
+        appelle(action.numero, action.numero, action.droit, consultation,
+                marques.isEmpty() ? &choisis : &marques); // which it may untick
 }
 
 void ListeSalaries::appelle(int action, int commande, int droit, bool consultation,
