@@ -369,6 +369,23 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
     EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
+// Thirteen months, at a quarter of 2,100 a year (article R1234-4).
+TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYear)
+{
+    constexpr int bonus = 310, dismissal = 8050;
+    hirePaid("1", 2000);
+    pays(bonus, 1200);
+    save();
+    runMonths(12);
+    const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
+    leavesOn(january.fin, "LIC")("1");
+    typed(dismissal, Element::MontantSalarial, 541.67)("1");
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_THAT(remarquesDuBulletin(owner(), january).join('|').toStdString(),
+                ::testing::HasSubstr("la loi donne au moins 568,75"));
+}
+
 TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
 {
     hirePaid("1", 2600);

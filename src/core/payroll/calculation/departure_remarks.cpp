@@ -2,12 +2,14 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
@@ -81,6 +83,18 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
+// What the indemnity counts: his gross pay of the year before he left, bonuses included, unless an
+// absence took some of it (article R1234-4).
+double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
+{
+    constexpr int months = 12;
+    const DayNumber fin = DonneFinMoisPrecedent(depart, 1);
+    HistoriqueDePaie paie;
+    paie.read(*bulletin.contexte.salarie, {AjouteMois(addDays(fin, 1), -months), fin});
+    const double total = paie.cumul(Cumul::Brut, {PremierJour, fin});
+    return std::max(salaireDUnMois(bulletin.contexte), total / months);
+}
+
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and
 // that part owes the CSG and the CRDS (article L136-1-1 of the social security code). The law
 // counts his best months: a little more is not above it.
@@ -139,7 +153,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                             rubrique->RU_Intitule.text());
     const int decimals = contexte.decimales.montant;
     const double minimum = ArrondiDecimales(
-        decimals, salaireDUnMois(contexte) *
+        decimals, salaireDeReference(bulletin, fiche.FP_Societe_.DateDepart) *
                       moisDIndemnite(anneesDePresence(fiche), due == departVolontaire));
     if (payee < minimum * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
