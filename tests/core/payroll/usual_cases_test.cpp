@@ -500,6 +500,48 @@ TEST_F(UsualCases, AMonthOfAbsenceHasNoPaidHours)
     EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 2);
 }
 
+// D241-7 CSS: the minimum wage of a month of maternity has the share that her pay due bears to the
+// whole, so the rate of the reduction stays.
+TEST_F(UsualCases, AMonthOfMaternityTakesBackNoReductionOfTheOthers)
+{
+    constexpr int smicDeLaReduction = 128;
+    const auto reduction = [&] {
+        return -value(7600, Element::MontantPatronal) - value(7610, Element::MontantPatronal);
+    };
+    const int regular[] = {300, 301, 600};
+    double rate = 0;
+    for (const int item : regular) {
+        hirePaid(QString::number(item), 2180);
+        pays(item, 65.40);
+        ASSERT_TRUE(calculate());
+        rate = reduction() / cumul(Cumul::Brut);
+        EXPECT_GT(rate, 0.2);
+        save();
+    }
+    runMonths(1);
+    for (const int item : regular) {
+        SCOPED_TRACE(item);
+        select(QString::number(item));
+        enterCumul(heuresDArret, 140);
+        pays(420, 2180);
+        pays(430, 1860);
+        pays(8200, 1735.38);
+        ASSERT_TRUE(calculate());
+        EXPECT_GT(cumul(Cumul::Brut), 0);
+        EXPECT_LT(cumul(Cumul::Brut), 65.40);
+        EXPECT_NEAR(reduction(), cumul(Cumul::Brut) * rate, 0.1);
+
+        // A bonus that the absence leaves whole brings no minimum wage, and allowances above her
+        // pay take none back.
+        pays(310, 1000);
+        pays(430, 2100);
+        pays(8200, 1959.30);
+        ASSERT_TRUE(calculate());
+        EXPECT_GT(cumul(Cumul::Brut), 0);
+        EXPECT_EQ(cumul(smicDeLaReduction), 0);
+    }
+}
+
 // He missed only the morning: that takes nothing off the ceiling.
 TEST_F(UsualCases, HalfOfAnAbsenceGivesItsWholeDayBackToTheCeiling)
 {
