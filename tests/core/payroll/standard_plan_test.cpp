@@ -665,9 +665,11 @@ TEST_F(StandardPlan, TheTaxOnWagesIsThatOfTheYear)
     ASSERT_TRUE(written(SMODIFIER(etablissements)));
     double taken = 0, paid = 0;
     for (const double salaire : {1500, 4000, 500}) {
+        const double profitSharing = salaire / 10;
+        enter(557, Element::MontantSalarial, profitSharing);
         pay(salaire);
         taken += tax();
-        paid += salaire + 20; // with the employer's share of the health cover
+        paid += salaire + profitSharing + 20; // with the employer's share of the health cover
         if (salaire != 500)
             closeMonth();
     }
