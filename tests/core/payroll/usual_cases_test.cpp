@@ -542,6 +542,29 @@ TEST_F(UsualCases, AMonthOfMaternityTakesBackNoReductionOfTheOthers)
     }
 }
 
+// R323-11 CSS: the employer keeps them up to the pay that he maintains.
+TEST_F(UsualCases, AllowancesAboveHerPayAreHerOwn)
+{
+    hirePaid("1", 2180);
+    pays(301, 65.40);
+    ASSERT_TRUE(calculate());
+    const double usual = cumul(Cumul::NetAPayer);
+    enterCumul(heuresDArret, 154);
+    pays(420, 2180);
+    pays(430, 1920);
+    pays(8200, 1791.36);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_GT(cumul(Cumul::NetAPayer), usual);
+
+    // Those of earlier months take back the contributions that these paid.
+    pays(430, 4000);
+    pays(8200, 3732);
+    ASSERT_TRUE(calculate());
+    EXPECT_LT(cumul(Cumul::Brut), -2000);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), usual, 0.011);
+}
+
 // He missed only the morning: that takes nothing off the ceiling.
 TEST_F(UsualCases, HalfOfAnAbsenceGivesItsWholeDayBackToTheCeiling)
 {
