@@ -1221,6 +1221,14 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     EXPECT_THAT(said(), AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
     changedOn("SMIC", JourDepuisDate(4, 1, 2027));
     EXPECT_EQ(said(), "");
+
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_TaxeSurSalaire = 0; // it owes the tax on wages
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    for (const char* code : {"TXS_SEUIL1", "TXS_SEUIL2"})
+        changedOn(code, day(5));
+    EXPECT_THAT(said(), AllOf(HasSubstr("premier seuil"), HasSubstr("second seuil")));
 }
 
 // Every other week of the year has 22 hours; next year has only the usual one, of 48.

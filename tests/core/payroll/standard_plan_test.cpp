@@ -1061,6 +1061,11 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     enterCumul(Cumul::CongesPris, 6);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(510), 600 + 6 * premium / 20, 0.03);
+    fiche().FP_Conges_.ResteAPrendre = 26;
+    enterCumul(Cumul::CongesPris, 25.5); // the nights are those of the month before
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 2550, 0.03);
+    fiche().FP_Conges_.ResteAPrendre = 10;
     enterCumul(Cumul::CongesPris, 0);
     ASSERT_TRUE(calculate());
     closeMonth();

@@ -259,6 +259,16 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
 }
 
+bool doitLaTaxeSurLesSalaires()
+{
+    constexpr Byte exempted = 1;
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_TaxeSurSalaire != exempted)
+            return true;
+    }
+    return false;
+}
+
 QString valeursDeLAnPasse(DonneesDePaie& donnees)
 {
     const Class_PAI& pai = SocieteCourante->DonnePAI();
@@ -267,8 +277,11 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
         return {};
     // Whoever is early gives them once December is paid.
     const DayNumber decembre = AjouteMois(mois, -1);
-    QStringList anciennes;
-    for (const char* code : {"PLAFOND", "SMIC"}) {
+    QStringList anciennes, codes{"PLAFOND", "SMIC"};
+    if (doitLaTaxeSurLesSalaires())
+        codes << "TXS_SEUIL1"
+              << "TXS_SEUIL2";
+    for (const QString& code : codes) {
         const F_CST* constante = donnees.BSEL_D_LitConstante(code);
         if (constante && isBefore(std::max(constante->CT_DateModification.get(),
                                            constante->CT_DateDeDebutDApplication.get()),

@@ -23,8 +23,11 @@ std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& c
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
 QString etapesOubliees(DonneesDePaie& donnees, int payes);
 
-// In the first month of a year, the social security ceiling and the minimum wage while they are
-// those of the last one.
+// Whether an establishment owes the tax on wages, whose thresholds change each year.
+bool doitLaTaxeSurLesSalaires();
+
+// In the first month of a year, the social security ceiling, the minimum wage and the thresholds of
+// the tax on wages while they are those of the last one.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
 // With an apprentice, a small company owes no apprenticeship tax in a month whose wages stay within

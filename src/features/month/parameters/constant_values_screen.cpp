@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/runtime/amounts.h"
@@ -40,13 +41,20 @@ public:
         bindGroup(200, [this](int n) {
             return values_.contains(n) ? ValueRef(values_[n].typed) : ValueRef(nothing_);
         });
-        onField(
-            1,
-            {.display =
-                 [this](FieldCall& call) {
-                     return values_.contains(call.field.CodeChamp) ? Answer::Yes : Answer::Disabled;
-                 },
-             .validate = [](FieldCall& call) { return yesIf(!call.value.operand()->isCode()); }});
+        const auto isValue = [](FieldCall& call) { return yesIf(!call.value.operand()->isCode()); };
+        onField(1, {.display =
+                        [this](FieldCall& call) {
+                            return values_.contains(call.field.CodeChamp) ? Answer::Yes
+                                                                          : Answer::Disabled;
+                        },
+                    .validate = isValue});
+        // The thresholds of the tax on wages, which few companies owe.
+        onField(2, {.display =
+                        [this, isDue = doitLaTaxeSurLesSalaires()](FieldCall& call) {
+                            return isDue && values_.contains(call.field.CodeChamp) ? Answer::Yes
+                                                                                   : Answer::Hidden;
+                        },
+                    .validate = isValue});
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return save(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] { return close(); });
     }
