@@ -517,6 +517,71 @@ TEST_F(UsualCases, AMonthOfAbsenceHasNoPaidHours)
     EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 2);
 }
 
+// D241-7 CSS: the minimum wage of a month of maternity has the share that her pay due bears to the
+// whole, so the rate of the reduction stays.
+TEST_F(UsualCases, AMonthOfMaternityTakesBackNoReductionOfTheOthers)
+{
+    constexpr int smicDeLaReduction = 128;
+    const auto reduction = [&] {
+        return -value(7600, Element::MontantPatronal) - value(7610, Element::MontantPatronal);
+    };
+    const int regular[] = {300, 301, 600};
+    double rate = 0;
+    for (const int item : regular) {
+        hirePaid(QString::number(item), 2180);
+        pays(item, 65.40);
+        ASSERT_TRUE(calculate());
+        rate = reduction() / cumul(Cumul::Brut);
+        EXPECT_GT(rate, 0.2);
+        save();
+    }
+    runMonths(1);
+    for (const int item : regular) {
+        SCOPED_TRACE(item);
+        select(QString::number(item));
+        enterCumul(heuresDArret, 140);
+        pays(420, 2180);
+        pays(430, 1860);
+        pays(8200, 1735.38);
+        ASSERT_TRUE(calculate());
+        EXPECT_GT(cumul(Cumul::Brut), 0);
+        EXPECT_LT(cumul(Cumul::Brut), 65.40);
+        EXPECT_NEAR(reduction(), cumul(Cumul::Brut) * rate, 0.1);
+
+        // A bonus that the absence leaves whole brings no minimum wage, and allowances above her
+        // pay take none back.
+        pays(310, 1000);
+        pays(430, 2100);
+        pays(8200, 1959.30);
+        ASSERT_TRUE(calculate());
+        EXPECT_GT(cumul(Cumul::Brut), 0);
+        EXPECT_EQ(cumul(smicDeLaReduction), 0);
+    }
+}
+
+// R323-11 CSS: the employer keeps them up to the pay that he maintains.
+TEST_F(UsualCases, AllowancesAboveHerPayAreHerOwn)
+{
+    hirePaid("1", 2180);
+    pays(301, 65.40);
+    ASSERT_TRUE(calculate());
+    const double usual = cumul(Cumul::NetAPayer);
+    enterCumul(heuresDArret, 154);
+    pays(420, 2180);
+    pays(430, 1920);
+    pays(8200, 1791.36);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_GT(cumul(Cumul::NetAPayer), usual);
+
+    // Those of earlier months take back the contributions that these paid.
+    pays(430, 4000);
+    pays(8200, 3732);
+    ASSERT_TRUE(calculate());
+    EXPECT_LT(cumul(Cumul::Brut), -2000);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), usual, 0.011);
+}
+
 // He missed only the morning: that takes nothing off the ceiling.
 TEST_F(UsualCases, HalfOfAnAbsenceGivesItsWholeDayBackToTheCeiling)
 {

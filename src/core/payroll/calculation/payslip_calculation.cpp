@@ -85,12 +85,32 @@ double netAvantImpot(const ContexteCalcul& contexte)
 
 namespace {
 
+// Allowances above the net that is kept are the employee's own (article R323-11 of the social
+// security code): the guarantee takes back all of the gross pay, and no more. One that is below 0
+// without it stays.
+void stopAtNoGross(const ContexteCalcul& contexte, int adjustment)
+{
+    F_BNSSAL* ligne = BSal_x_Lire_rub_sal<F_BNSSAL>(*contexte.bulletin, adjustment);
+    const F_RUB* rubrique = contexte.donnees->rubrique(adjustment);
+    const int decimals = contexte.decimales.montant;
+    const double gross = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::Brut));
+    if (gross >= 0 || !ligne || !rubrique)
+        return;
+    const double amount =
+        LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial);
+    if (amount <= gross)
+        ligne->RB_Rub_.Element_MontantSal =
+            Operand::ofValue(ArrondiDecimales(decimals, amount - gross), Operand::Entered);
+}
+
 // The first pass has found the net without the excluded items: reach it again with them.
 ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
 {
     const double target = netAvantImpot(first);
     const bool reached =
         SUPERCAL_RechercheMontant(first.fichiers, first.demande, first.donnees, adjustment, target);
+    if (reached)
+        stopAtNoGross(first, adjustment);
 
     if (first.lot)
         first.lot->anomalies.clear();
