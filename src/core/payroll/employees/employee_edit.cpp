@@ -19,7 +19,6 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/doubtful_values.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -92,13 +91,14 @@ void SaisieSalarie::commence(int copieDe)
         valeurs.tauxImpot = taux->CT_Constante1;
         valeurs.tauxImpot.flags &= ~Operand::Entered;
     }
+    propose_.usages = {fiche.FP_CodeCaisseDeCongesPayes, fiche.FP_AlsaceMoselle};
+    if (copieDe == 0)
+        proposeUsages(fiche.FP_Etab_.Code);
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type,
-                valeurs.salaire.HoraireBase,
-                valeurs.horaireReference,
-                {},
-                fiche.FP_DUCS_CategorieEffectifs};
+    propose_ = {fiche.FP_Salaire_.Type,           valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,         {},
+                fiche.FP_DUCS_CategorieEffectifs, propose_.usages};
     takeAsRead();
 }
 
@@ -159,6 +159,20 @@ double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
     return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
 }
 
+void SaisieSalarie::proposeUsages(const QString& etablissement)
+{
+    if (!creation_)
+        return;
+    const UsagesDesCollegues usages = usagesDesCollegues(etablissement);
+    const auto propose = [](Byte& valeur, Byte& proposee, Byte sienne) {
+        if (valeur == proposee)
+            valeur = proposee = sienne;
+    };
+    propose(fiche.FP_CodeCaisseDeCongesPayes, propose_.usages.caisseDeConges,
+            usages.caisseDeConges);
+    propose(fiche.FP_AlsaceMoselle, propose_.usages.alsaceMoselle, usages.alsaceMoselle);
+}
+
 void SaisieSalarie::changeDepart(DayNumber date)
 {
     putDateDeDepart(owner_, fiche, lue, date);
@@ -167,6 +181,7 @@ void SaisieSalarie::changeDepart(DayNumber date)
 void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)
 {
     followEtablissement(fiche, nouveau);
+    proposeUsages(nouveau.ET_Code);
     putMutation(owner_, fiche, lue, nouveau.ET_Code);
 }
 
@@ -300,6 +315,10 @@ void SaisieSalarie::proposeNature()
         creation_ || fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
     if (nature.isBlank() || nature.text() == natureProposee_)
         nature = natureProposee_ = isChosen ? natureDuModele(fiche) : QString();
+    // An officer has no leave that a fund could pay.
+    Byte& caisse = fiche.FP_CodeCaisseDeCongesPayes;
+    if (creation_ && caisse == propose_.usages.caisseDeConges && estMandataire(fiche))
+        caisse = propose_.usages.caisseDeConges = 0;
 }
 
 void SaisieSalarie::proposeCategorieDEffectif()
