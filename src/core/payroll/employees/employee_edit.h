@@ -175,6 +175,7 @@ private:
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
+    void completeConges();
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     std::optional<RefusSalarie> prepareBulletin();
