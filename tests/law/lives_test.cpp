@@ -195,6 +195,11 @@ constexpr const char* kept[] = {
     // What is taken back of the days after his departure is typed in hundredths of a day.
     "permanent 2026-01-25, pays 2000 for 151.67, left 2026-03-24 resignation told 4",
     "permanent 2026-09-21, pays 2000 for 151.67, left 2026-11-20 resignation told 12",
+    "permanent 2026-09-21, pays 2000 for 151.67, left 2026-11-20 resignation told 12, "
+    "unpaid 2026-11-25 2026-11-25",
+    // Twenty weeks: only the first day of his absence is in his contract.
+    "permanent 2026-07-01, pays 2000 for 151.67, left 2026-11-18 resignation told 13, "
+    "unpaid 2026-11-18 2026-11-26",
     // He has earned 6.006 days.
     "permanent 2026-09-01, pays 3370 for 169 week 0 8 8 8 8 7 0, left 2026-11-30 resignation, "
     "ill 2026-09-19 2026-09-21, unpaid 2026-10-14 2026-10-15, unpaid 2026-11-17 2026-11-30, "

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -223,11 +224,13 @@ void completeTypedLeave(ContexteCalcul& contexte)
     const double saisis = cumul->VB_.ElementCum.value();
     double exacts = CALCCST_CalculUneConstante(
         contexte, defautDuCumul(*contexte.donnees, *constante, fiche.FP_Salaire_.BulletinModele));
-    if (std::abs(saisis - exacts) > halfAHundredth)
-        exacts -=
-            ofPlan(contexte, "CONGE1").value_or(0) *
-            moisDe(joursARegler(contexte.donnees->file<F_HAFF>(), fiche, contexte.debutPeriode)
-                       .enTrop);
+    if (std::abs(saisis - exacts) > halfAHundredth) {
+        const JoursARegler jours =
+            joursARegler(contexte.donnees->file<F_HAFF>(), fiche, contexte.debutPeriode);
+        const F_CST* absences = contexte.donnees->BSEL_D_LitConstante("MOIS_SS_CP");
+        const double perdus = absences ? cumuleApresLeDepart(contexte, absences->CT_Operande1) : 0;
+        exacts += ofPlan(contexte, "CONGE1").value_or(0) * (perdus - moisDe(jours.enTrop));
+    }
     if (std::abs(saisis - exacts) <= halfAHundredth)
         CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, exacts + cumul->VB_.ValeurEvt);
 }
