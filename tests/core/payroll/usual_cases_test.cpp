@@ -113,6 +113,31 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
     }
 }
 
+// L3141-7 makes a day of a part of one, and not of what was rounded: 16.67 days stand for 20 days
+// of June and six months, and 2.917 a month for 35 a year.
+TEST_F(UsualCases, HundredthsThatWereTypedGiveNoDayOfLeave)
+{
+    constexpr auto leaver = "0001", colleague = "0002";
+    const auto hasEarned = [](const char* matricule, int hiredOn, double days) {
+        hired(JourDepuisDate(hiredOn, 6, 2025))(matricule);
+        edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = days; })(
+            matricule);
+    };
+    hasEarned(leaver, 11, 16.67);
+    runMonths(3);
+    leavesOn(day(10, 4))(leaver);
+    select(leaver);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(520, Element::Nombre), 25);
+
+    defineConstant("CONGE1", ConstanteValeur,
+                   [](F_CST& constante) { constante.CT_Constante1 = Operand::ofValue(2.917); });
+    hasEarned(colleague, 1, 29.17); // in ten months
+    runMonths(2);
+    select(colleague);
+    EXPECT_EQ(fiche().FP_Conges_.AcquisPrecedent, 35);
+}
+
 // Twenty weeks are worth five months, one morning late or not.
 TEST_F(UsualCases, ComingLateTakesNoLeave)
 {

@@ -355,9 +355,13 @@ double controlValue(const DemandePredefinie& demande)
 } // namespace
 
 // Hours that stand for those of another month, and the part of its days that is of one: a
-// thousandth of them may be a cent, or more. So may one of a part of a full time.
+// thousandth of them may be a cent, or more. So may one of a part of a full time, and one of a day
+// of leave may be a day.
 bool estExacte(const DemandePredefinie& demande)
 {
+    if (demande.code == CongesRestants || demande.code == CongesAcquis ||
+        demande.code == CongesAcquisPrecedents)
+        return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
                demande.sub == PartTaxeeDesArrets;

@@ -5,6 +5,7 @@
 #include "core/database/audit/audit_trail.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -22,6 +23,7 @@
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -274,6 +276,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     douteuses_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
+    completeConges();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
         cancel();
         return refus;
@@ -350,6 +353,28 @@ void SaisieSalarie::proposeStatuts()
     follow(fiche.FP_InfosDADSU_.StatutCategoriel, &F_ORG::OR_StatutCategoriel);
     follow(fiche.FP_InfosDADSU_.StatutProf, &F_ORG::OR_StatutProf);
     follow(fiche.FP_DAS_.CategProfessionnelle, &F_ORG::OR_Nature);
+}
+
+// The days that he has earned are typed as a payslip shows them, in hundredths. Those of whole and
+// of incomplete months alone are known better.
+void SaisieSalarie::completeConges()
+{
+    constexpr double halfAHundredth = 0.005 + 1e-9;
+    Real& acquis = fiche.FP_Conges_.AcquisEnCours;
+    if (acquis == lue.FP_Conges_.AcquisEnCours || acquis == 0)
+        return;
+    ContexteEvaluation contexte(owner_);
+    const Operand parMois = Operand::ofCode(u"CONGE1");
+    if (!contexte.donnees->BSEL_D_LitConstante(parMois.code()))
+        return;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const DayNumber fin =
+        fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture ? mois.fin : addDays(mois.debut, -1);
+    const DayNumber debut = std::max(
+        debutDuContrat(fiche), debutAnneeConges(contexte.donnees->moisClotureConges(fiche), fin));
+    const double exacts = CALCCST_CalculUneConstante(contexte, parMois) * moisDe({{debut, fin}});
+    if (std::abs(acquis - exacts) <= halfAHundredth)
+        acquis = exacts;
 }
 
 void SaisieSalarie::completeFiche()

@@ -179,6 +179,7 @@ private:
     void proposeUsages(const QString& etablissement);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
+    void completeConges();
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     std::optional<RefusSalarie> prepareBulletin();
