@@ -216,6 +216,15 @@ HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
     return duJour;
 }
 
+int HeuresPrevues::etat(DayNumber jour) const
+{
+    const JourCalendrier calendrier = jours_[jour];
+    const JourModele sien = jourModele(jour);
+    return !calendrier.aSaDate && sien.travaille && sien.heures.HTrav > 0
+               ? JourOuvre
+               : calendrier.etat.value_or(JourOuvre);
+}
+
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 {
     const Semaine& prevue = semaine(planDu(jour).modele);
