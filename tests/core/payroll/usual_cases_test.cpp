@@ -408,8 +408,9 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);
         ASSERT_TRUE(calculate());
-        EXPECT_THAT(remarquesDuBulletin(owner(), january).join('|').toStdString(),
-                    ::testing::HasSubstr(QString("la loi donne au moins %1").arg(due).toStdString()));
+        EXPECT_THAT(
+            remarquesDuBulletin(owner(), january).join('|').toStdString(),
+            ::testing::HasSubstr(QString("la loi donne au moins %1").arg(due).toStdString()));
     }
 }
 

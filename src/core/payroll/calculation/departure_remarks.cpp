@@ -98,8 +98,8 @@ double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
     const double total = paie.cumul(Cumul::Brut, last(months));
     const double once = std::max(0.0, total - paie.cumul(Cumul::BrutConges, last(months)));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
-    return std::max({salaireDUnMois(bulletin.contexte), total / months,
-                     recent / lastMonths + once / months});
+    return std::max(
+        {salaireDUnMois(bulletin.contexte), total / months, recent / lastMonths + once / months});
 }
 
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and

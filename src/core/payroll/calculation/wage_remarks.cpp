@@ -434,8 +434,8 @@ void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& m
 
 } // namespace
 
-// Less than the hours of his pay are worth at the minimum wage. Those of a payslip after he left are
-// of another month, whose minimum wage may have been lower.
+// Less than the hours of his pay are worth at the minimum wage. Those of a payslip after he left
+// are of another month, whose minimum wage may have been lower.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;

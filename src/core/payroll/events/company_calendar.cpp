@@ -205,10 +205,10 @@ std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode p
     std::vector<JourDessine> jours;
     for (int rank = periode.debut; rank <= periode.fin; ++rank) {
         const JourCalendrier jour = table[DayNumber(rank)];
-        jours.push_back({.code = prevues ? prevues->etat(DayNumber(rank))
-                                         : jour.etat.value_or(JourOuvre),
-                         .modele = jour.modele.value_or(0),
-                         .duSalarie = jour.duSalarie});
+        jours.push_back(
+            {.code = prevues ? prevues->etat(DayNumber(rank)) : jour.etat.value_or(JourOuvre),
+             .modele = jour.modele.value_or(0),
+             .duSalarie = jour.duSalarie});
     }
     if (salarie != 0 && filtre.type != 0)
         drawEvents(donnees, periode, salarie, filtre, jours);

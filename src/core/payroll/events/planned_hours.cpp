@@ -219,10 +219,8 @@ HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
 int HeuresPrevues::etat(DayNumber jour) const
 {
     const JourCalendrier calendrier = jours_[jour];
-    const JourModele sien = jourModele(jour);
-    return !calendrier.aSaDate && sien.travaille && sien.heures.HTrav > 0
-               ? JourOuvre
-               : calendrier.etat.value_or(JourOuvre);
+    const bool works = !calendrier.aSaDate && (*this)(jour) > 0;
+    return works ? JourOuvre : calendrier.etat.value_or(JourOuvre);
 }
 
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const

@@ -143,8 +143,8 @@ private:
             if (montre_)
                 montre_->avecContexte([this](ContexteEvaluation& c) {
                     const HeuresPrevues prevues(c, dessinee_);
-                    jours_ = GHRCAL_ConstruitJours(*donnees_, dessinee_, salarie(), filtre_,
-                                                   &prevues);
+                    jours_ =
+                        GHRCAL_ConstruitJours(*donnees_, dessinee_, salarie(), filtre_, &prevues);
                 });
             else
                 jours_ = GHRCAL_ConstruitJours(*donnees_, dessinee_, 0, filtre_);

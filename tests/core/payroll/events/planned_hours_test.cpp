@@ -211,12 +211,13 @@ TEST_F(Weeks, TheSameHoursAreTypedOnEachDayThatTheCompanyOrHisWeekHas)
     for (const Personne& personne : personnes) {
         SCOPED_TRACE(personne.name);
         hire(personne, ++numero);
+        save();
         ASSERT_TRUE(editTemps(owner(), [&](ContexteEvaluation& c) {
             return GHR_GenereSurPeriode(c, GrilleHebdomadaire::Reelle, demande);
         }));
         std::vector<int> typed, due{5, 6, 7, 8, 9};
-        for (const F_GHRSAL& e : evenementsDeLaPeriode(openFile<F_GHRSAL>(), fiche().SA_No_Salarie,
-                                                       demande.periode))
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), fiche().SA_No_Salarie, demande.periode))
             if (e.EV_Valeur == 9)
                 typed.push_back(e.EV_PeriodeDebut - jan(1) + 1);
         for (const int weekend : {10, 11})
