@@ -318,7 +318,8 @@ void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
         valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
-    const DayNumber lundi = DonneLundiDeLaSemaine(bulletin.periode.debut);
+    // The first whole week: the one before may have another contract.
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, 6));
     const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
     const HeuresPrevues prevues(contexte, semaines);
     double heures = 0;
