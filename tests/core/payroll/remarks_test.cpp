@@ -1051,6 +1051,28 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
+void typesAConstant(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_Constante1.setValue(value);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(151.67, 12.02)(him);
+    typed(Cumul::HeuresPeriode, 151.67)(him);
+    leavesOn(day(31))(him);
+    runMonths(1);
+    typesAConstant("SMIC", 12.31);
+    furtherPayslip(true)(him);
+    typed(Cumul::HeuresPeriode, 3)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("moins que le SMIC")));
+}
+
 // Whoever is hired in December, and is known in January.
 TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
 {
@@ -1121,13 +1143,6 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         DonneesDePaie donnees;
         return etapesOubliees(donnees, 1).toStdString();
     };
-    const auto types = [](const char* code, double value) {
-        const auto constantes = openFile<F_CST>();
-        BSEL_D_PoseCleConstante(*constantes, code, 0);
-        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-        constantes->CT_Constante1.setValue(value);
-        ASSERT_TRUE(written(SMODIFIER(constantes)));
-    };
     const auto isActive = [](const char* activite, bool exempte) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
@@ -1143,11 +1158,11 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
-    types("PRIX_REPAS", 4.25);
+    typesAConstant("PRIX_REPAS", 4.25);
     EXPECT_THAT(said(), Not(repas));
-    types("EFFECTIF", 12);
+    typesAConstant("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
-    types("TP_MOBILIT", 2);
+    typesAConstant("TP_MOBILIT", 2);
     EXPECT_THAT(said(), Not(mobilite));
 
     isActive("8621Z", true);
