@@ -294,16 +294,16 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 namespace {
 
 // Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
-// the last one that is no public holiday. A new planning doesn't move that of a week that began,
-// and the days before his contract are as its own.
+// the last one that is no public holiday. A new planning doesn't move that of a week whose leave was
+// paid before it, and the days before his contract are as its own.
 bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber embauche,
-                          DayNumber jour)
+                          DayNumber jour, bool dejaPaye)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     const DayNumber premier = std::max(lundi, embauche);
     const auto travaille = [&](DayNumber day) {
         return (day >= premier && prevues(day, HeuresPrevues::CommeLesAutresJours) > 0) ||
-               prevues.selonLePlanDu(premier, day) > 0;
+               ((day < premier || dejaPaye) && prevues.selonLePlanDu(premier, day) > 0);
     };
     const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
     if (jours[dimanche].etatHabituel != JourFerie || !travaille(dimanche))
@@ -319,7 +319,8 @@ bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours,
     return jour == repos;
 }
 
-int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
+// `dejaPaye`: an earlier payslip has paid some of that leave.
+int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
 {
     const auto [debut, fin] = periode;
     if (fin < debut)
@@ -350,34 +351,46 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode)
                 continue;
         }
         // Who works on a public holiday takes it off like any other day.
-        count += !estReposHebdomadaire(prevues, jours, embauche, jour) &&
+        count += !estReposHebdomadaire(prevues, jours, embauche, jour, dejaPaye) &&
                  (!jours[jour].ferie || travaille);
     }
     return count;
 }
 
+int joursOuvrables(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber debut,
+                   bool dejaPaye)
+{
+    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
+                              ? conge.EV_PeriodeFin.get()
+                              : addDays(jourDeReprise(contexte, conge), -1);
+    return joursOuvrables(contexte, {debut, fin}, dejaPaye);
+}
+
 // What goes on after an earlier payslip starts where that one stopped counting: on the eve of the
 // day on which he would have come back by the week that he had then, or on its own last day when
 // the leave started at noon.
-DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge,
+                             const PartiesDAbsence& avant)
 {
     const DayNumber travaille = prochainJourTravaille(contexte, conge.EV_PeriodeDebut);
-    const PartiesDAbsence avant = partiesDAvant(contexte, conge);
     if (avant.empty() || !isValued(avant.back()))
         return travaille;
     if (avant.back().EV_ApresMidi)
         return conge.EV_PeriodeDebut;
-    if (joursOuvrablesDuConge(contexte, avant.back()) == avant.back().EV_Valeur)
+    const F_GHRSAL& paye = avant.back();
+    const DayNumber debutPaye =
+        premierJourDuConge(contexte, paye, {avant.begin(), std::prev(avant.end())});
+    if (joursOuvrables(contexte, paye, debutPaye, true) == paye.EV_Valeur)
         return travaille;
     double pris = avant.front().EV_ApresMidi / 2.0;
     for (const F_GHRSAL& partie : avant)
         pris += partie.EV_Valeur;
-    pris -= joursOuvrables(contexte,
-                           {avant.front().EV_PeriodeDebut, addDays(conge.EV_PeriodeDebut, -1)});
+    pris -= joursOuvrables(
+        contexte, {avant.front().EV_PeriodeDebut, addDays(conge.EV_PeriodeDebut, -1)}, true);
     DayNumber debut = conge.EV_PeriodeDebut;
     const DayNumber last = addDays(debut, LongestRest);
     for (; pris > 0 && debut <= last; debut = addDays(debut, 1))
-        pris -= joursOuvrables(contexte, {debut, debut});
+        pris -= joursOuvrables(contexte, {debut, debut}, true);
     return debut;
 }
 
@@ -385,10 +398,9 @@ DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge
 
 int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
-    const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
-                              ? conge.EV_PeriodeFin.get()
-                              : addDays(jourDeReprise(contexte, conge), -1);
-    return joursOuvrables(contexte, {premierJourDuConge(contexte, conge), fin});
+    const PartiesDAbsence avant = partiesDAvant(contexte, conge);
+    return joursOuvrables(contexte, conge, premierJourDuConge(contexte, conge, avant),
+                          !avant.empty());
 }
 
 std::array<int, 6> horairesDuJour(const THorairesJour& h)
