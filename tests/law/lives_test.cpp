@@ -247,6 +247,11 @@ constexpr const char* kept[] = {
     // The holidays of his second year aren't planned yet.
     "permanent 2026-01-01, pays 860 for 52 week 6 0 0 6 0 0 0, free 2026-07-06 2026-08-30, "
     "ill 2027-01-11 2027-01-22",
+    // He didn't work on the Sunday of that week any more when his leave was told.
+    "fixed 2026-01-01 2026-09-02, pays 2000 for 60.67 week 0 0 0 0 0 7 7, "
+    "from 4 pays 3000 for 151.67, leave 2026-03-14 2026-04-01 told 4",
+    // Extra hours raise the ceiling of the month, and not that of one of its payslips.
+    "permanent hourly 2026-01-01, pays 38.5 for 121.33, hours 9 27, twice 9",
 };
 
 std::vector<Life> drawn(int seed, std::size_t count)

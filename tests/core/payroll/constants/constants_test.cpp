@@ -187,7 +187,8 @@ TEST_F(Constants, ReadAScaleAcrossItsRows)
         users << dependance.code.text();
     EXPECT_EQ(users,
               QStringList({"ESSAI", "PART_PLAF", "PLAF_AVANT", "PLAF_AVT_P", "PLAF_COMPL",
-                           "PLAF_H_FAI", "PLAF_MOIS", "PLAF_PARTL", "PLAF_PLEIN", "RUPT_MAXI"}));
+                           "PLAF_H_FAI", "PLAF_MOIS", "PLAF_PARTL", "PLAF_PLACE", "PLAF_PLEIN",
+                           "RUPT_MAXI"}));
 }
 
 TEST_F(Constants, WorkOnDatesOfAnyStorableYear)
