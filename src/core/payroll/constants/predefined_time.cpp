@@ -101,6 +101,7 @@ enum SubTempsDeTravail {
     SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
                  // who only lacks the guarantee of salaries
     SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
+    PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
 };
@@ -313,6 +314,8 @@ double workingTimeValue(const DemandePredefinie& demande)
         return semainesRetenues(demande.contexte,
                                 joursDeConges(demande.contexte, demande.contexte.finPeriode),
                                 demande.second);
+    case PerduApresLeDepart:
+        return salairePerduApresLeDepart(demande.contexte, demande.second);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);

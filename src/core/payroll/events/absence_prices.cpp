@@ -185,32 +185,52 @@ F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
     return absence;
 }
 
-} // namespace
-
-double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul)
+double apresLeDepart(ContexteEvaluation& contexte, int cumul,
+                     const std::function<double(DayNumber)>& weightOn)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     const DayNumber ouvert = DonneDebutDeMois(contexte.debutPeriode);
     if (depart == 0 || depart >= ouvert)
         return 0;
     DonneesDePaie& donnees = *contexte.donnees;
-    double enTrop = 0;
+    double total = 0;
     for (const F_GHRSAL& absence :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {DonneDebutDeMois(depart), addDays(ouvert, -1)})) {
         if (absence.EV_DateValidite >= ouvert)
             continue;
+        double enTrop = 0;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
             enTrop += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
-        if (absence.EV_PeriodeDebut > depart)
-            continue;
-        const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
-        for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
-            if (cible.ACG_Type == VersCumul && cible.ACG_Constante == cumul)
-                enTrop -= valeurPour(contexte, sienne, operandeDeLaCible(donnees, cible));
+        if (absence.EV_PeriodeDebut <= depart) {
+            const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
+            for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
+                if (cible.ACG_Type != VersCumul || cible.ACG_Constante != cumul)
+                    continue;
+                const Operand sien = operandeDeLaCible(donnees, cible);
+                const bool isItsNumber = !sien.isCode() && sien.value() == 0;
+                enTrop -=
+                    isItsNumber ? sienne.EV_Valeur.get() : valeurPour(contexte, sienne, sien);
+            }
         }
+        total += enTrop == 0 ? 0 : enTrop * weightOn(absence.EV_PeriodeDebut);
     }
-    return enTrop;
+    return total;
+}
+
+} // namespace
+
+double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul)
+{
+    return apresLeDepart(contexte, cumul, [](DayNumber) { return 1; });
+}
+
+double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul)
+{
+    const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    return apresLeDepart(contexte, cumul, [&](DayNumber jour) {
+        return isHourly ? 1 : prixDeLHeure(contexte, jour);
+    });
 }
 
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)

@@ -28,6 +28,9 @@ double moisDAbsence(ContexteEvaluation& contexte);
 // is known: those of the days after it count no more, and the others by the hours of a shorter
 // month.
 double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
+// The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
+// what they would have brought him.
+double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
