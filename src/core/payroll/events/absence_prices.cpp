@@ -97,7 +97,10 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
     double counted = 0, all = 0, weight = 1;
     for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
         const bool begins = jour == jours.debut || jour == DonneDebutDeMois(jour);
-        double hours = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        // What is given back may be of the days after his departure.
+        double hours = evenement.EV_Valeur < 0
+                           ? prevues(jour, HeuresPrevues::CommeLesAutresJours)
+                           : prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
         if (begins)
             hours +=
                 heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});
@@ -185,7 +188,8 @@ F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
     return absence;
 }
 
-double apresLeDepart(ContexteEvaluation& contexte, int cumul,
+// What the open payslip gives back of these days has no part in them any more, if asked.
+double apresLeDepart(ContexteEvaluation& contexte, int cumul, bool sansLesRendus,
                      const std::function<double(DayNumber)>& weightOn)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
@@ -197,12 +201,14 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul,
     for (const F_GHRSAL& absence :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {DonneDebutDeMois(depart), addDays(ouvert, -1)})) {
-        if (absence.EV_DateValidite >= ouvert)
+        const bool isOpen = absence.EV_DateValidite >= ouvert;
+        if (isOpen && !(sansLesRendus && absence.EV_Valeur < 0 &&
+                        joursComptes(absence).fin > depart))
             continue;
         double enTrop = 0;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
             enTrop += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
-        if (absence.EV_PeriodeDebut <= depart) {
+        if (!isOpen && absence.EV_PeriodeDebut <= depart) {
             const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
             for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
                 if (cible.ACG_Type != VersCumul || cible.ACG_Constante != cumul)
@@ -222,13 +228,13 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul,
 
 double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul)
 {
-    return apresLeDepart(contexte, cumul, [](DayNumber) { return 1; });
+    return apresLeDepart(contexte, cumul, false, [](DayNumber) { return 1; });
 }
 
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul)
 {
     const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
-    return apresLeDepart(contexte, cumul, [&](DayNumber jour) {
+    return apresLeDepart(contexte, cumul, true, [&](DayNumber jour) {
         return isHourly ? 1 : prixDeLHeure(contexte, jour);
     });
 }
