@@ -57,6 +57,9 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         // The days that are left are paid to the cent, or by a tenth of what was rounded before.
         if (due[month].untaken != 0)
             ofLeave += 0.015 + ofPrices / 10;
+        // Those that he gives back have the price that was paid for them.
+        if (due[month].left < 0)
+            ofLeave += std::abs(leave);
         // Days of leave after a departure that is learnt later become untaken ones, at their price.
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
             std::min(std::abs(untaken), std::abs(sum)) <= ofLeave)

@@ -252,6 +252,16 @@ constexpr const char* kept[] = {
     "from 4 pays 3000 for 151.67, leave 2026-03-14 2026-04-01 told 4",
     // Extra hours raise the ceiling of the month, and not that of one of its payslips.
     "permanent hourly 2026-01-01, pays 38.5 for 121.33, hours 9 27, twice 9",
+    // He was said to be ill after he had left.
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-10 resignation told 6, "
+    "ill 2026-05-18 2026-05-18",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-08-22 resignation told 10, "
+    "ill 2026-08-18 2026-09-09, bonus 7 3000",
+    "permanent hourly 2026-01-01, pays 20 for 151.67, left 2026-05-22 resignation told 6, "
+    "accident 2026-05-26 2026-05-29, bonus 2 3000",
+    // He gives back days that he took before he had earned two.
+    "fixed 2026-07-14 2026-09-30, pays 5940 for 151.67 week 0 0 7 7 7 7 7, "
+    "leave 2026-08-26 2026-09-13, hours 7 10",
 };
 
 std::vector<Life> drawn(int seed, std::size_t count)
