@@ -79,6 +79,7 @@ public:
             happensToWhoIsBack();
         if (life_.contracts.front().byTheHour && dice_.percent(50))
             variesHours(life_.contracts.front());
+        isAwayAfterHeLeft();
         return life_;
     }
 
@@ -266,6 +267,21 @@ private:
     {
         return contract().byTheHour &&
                std::ranges::count(life_.payments, Extra::Premium, &Payment::kind) != 0;
+    }
+
+    // Nobody knew yet that he had left.
+    void isAwayAfterHeLeft()
+    {
+        current_ = 0;
+        if (contract().leavingTold == 0 || !dice_.percent(40))
+            return;
+        const Day last = lastDay(monthOf(*contract().left));
+        if (*contract().left == last)
+            return;
+        constexpr Away kinds[] = {Away::UnpaidAbsence, Away::Illness, Away::WorkAccident};
+        isAway(dice_.oneOf(kinds), dice_.dayBetween(*contract().left - days(3), last), last,
+               {1, 3, 5, 12, 26});
+        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
     }
 
     void drawMoreHours()

@@ -202,8 +202,8 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul, bool sansLesRendus
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {DonneDebutDeMois(depart), addDays(ouvert, -1)})) {
         const bool isOpen = absence.EV_DateValidite >= ouvert;
-        if (isOpen && !(sansLesRendus && absence.EV_Valeur < 0 &&
-                        joursComptes(absence).fin > depart))
+        if (isOpen &&
+            !(sansLesRendus && absence.EV_Valeur < 0 && joursComptes(absence).fin > depart))
             continue;
         double enTrop = 0;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
@@ -215,8 +215,7 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul, bool sansLesRendus
                     continue;
                 const Operand sien = operandeDeLaCible(donnees, cible);
                 const bool isItsNumber = !sien.isCode() && sien.value() == 0;
-                enTrop -=
-                    isItsNumber ? sienne.EV_Valeur.get() : valeurPour(contexte, sienne, sien);
+                enTrop -= isItsNumber ? sienne.EV_Valeur.get() : valeurPour(contexte, sienne, sien);
             }
         }
         total += enTrop == 0 ? 0 : enTrop * weightOn(absence.EV_PeriodeDebut);

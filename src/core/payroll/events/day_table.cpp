@@ -294,8 +294,8 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 namespace {
 
 // Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
-// the last one that is no public holiday. A new planning doesn't move that of a week whose leave was
-// paid before it, and the days before his contract are as its own.
+// the last one that is no public holiday. A new planning doesn't move that of a week whose leave
+// was paid before it, and the days before his contract are as its own.
 bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber embauche,
                           DayNumber jour, bool dejaPaye)
 {

@@ -185,10 +185,9 @@ TEST_F(Constants, ReadAScaleAcrossItsRows)
     QStringList users;
     for (const Dependance& dependance : BSEL_D_ListeDependances("PLAFOND"))
         users << dependance.code.text();
-    EXPECT_EQ(users,
-              QStringList({"ESSAI", "PART_PLAF", "PLAF_AVANT", "PLAF_AVT_P", "PLAF_COMPL",
-                           "PLAF_H_FAI", "PLAF_MOIS", "PLAF_PARTL", "PLAF_PLACE", "PLAF_PLEIN",
-                           "RUPT_MAXI"}));
+    EXPECT_EQ(users, QStringList({"ESSAI", "PART_PLAF", "PLAF_AVANT", "PLAF_AVT_P", "PLAF_COMPL",
+                                  "PLAF_H_FAI", "PLAF_MOIS", "PLAF_PARTL", "PLAF_PLACE",
+                                  "PLAF_PLEIN", "RUPT_MAXI"}));
 }
 
 TEST_F(Constants, WorkOnDatesOfAnyStorableYear)
