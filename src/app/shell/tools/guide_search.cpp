@@ -13,7 +13,7 @@ constexpr const char* listOfWords = "mots";
 constexpr qsizetype shortestRoot = 5;
 constexpr qsizetype longestEnding = 4;
 constexpr std::size_t mostAnswers = 12;
-constexpr double familyCertainty = 0.05;
+constexpr double familyCertainty = 0.5;
 constexpr double rounding = 1e-6;
 constexpr double surely = 100; // more than all its words together
 
@@ -25,21 +25,29 @@ struct Paragraph {
     QString text;
     QString subject{};           // how it begins, and its words in the list, folded
     QList<QStringList> listed{}; // each of these, as it is looked for
-    QString folded{};
+    QString words{};
     double weight = 0;
     double subjectWeight = 0;
+    double score = 0;
 };
+
+// Without accents, capitals and double letters: "accompte" finds "acompte".
+QString folded(const QString& text)
+{
+    static const QRegularExpression twice("([A-Z])\\1");
+    return foldText(text).replace(twice, "\\1");
+}
 
 // Without the small words; a plural finds the singular too, and "13ème" finds "13e".
 QStringList wordsToFind(const QString& typed)
 {
     static const QRegularExpression others("[^A-Z0-9]+");
-    static const QRegularExpression ordinal("(?<=\\d)EME\\b");
+    static const QRegularExpression ordinal("(?<=\\d) ?EME\\b");
     static const QStringList small{"A",   "AU",   "AUX", "D",   "DE", "DES", "DU",  "ELLE",
                                    "EN",  "ET",   "IL",  "L",   "LA", "LE",  "LES", "OU",
                                    "PAR", "POUR", "QUI", "SUR", "UN", "UNE"};
     QStringList words;
-    for (QString word : foldText(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
+    for (QString word : folded(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
         if (word.size() >= shortestRoot && (word.endsWith('S') || word.endsWith('X')))
             word.chop(1);
         if (!small.contains(word))
@@ -72,7 +80,8 @@ void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QS
                            .place = placeName(section),
                            .name = placeName(QString(text).remove(bullet)),
                            .text = text,
-                           .subject = foldText(subject.match(text).captured(1))});
+                           .subject = folded(subject.match(text).captured(1)),
+                           .listed = {wordsToFind(subject.match(text).captured(1))}});
     }
 }
 
@@ -89,7 +98,7 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
                    (paragraph.name.startsWith(beginning) || paragraph.place == beginning);
         });
         if (place != all.end()) {
-            place->subject += ' ' + foldText(word.captured(1));
+            place->subject += ' ' + folded(word.captured(1));
             for (const QString& one : word.captured(1).split(", "))
                 place->listed << wordsToFind(one);
         }
@@ -113,35 +122,71 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
     return all;
 }
 
-// A word counts for more when few paragraphs have it.
-bool weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double certainty)
+// A word counts for more when few paragraphs have it. Returns how much.
+double weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double certainty)
 {
     std::vector<Paragraph*> having;
     for (Paragraph& paragraph : all) {
-        if (paragraph.folded.contains(word))
+        if (paragraph.words.contains(word))
             having.push_back(&paragraph);
     }
+    if (having.empty())
+        return 0;
+    const double weight = certainty * std::log(1 + double(all.size()) / double(having.size()));
     for (Paragraph* paragraph : having) {
-        const double weight = certainty / double(having.size());
         paragraph->weight += weight;
         if (paragraph->subject.contains(word))
             paragraph->subjectWeight += weight;
     }
-    return !having.empty();
+    return weight;
 }
 
 // One that no paragraph has finds those of its family: "démissionné" finds "démission".
-void weigh(std::vector<Paragraph>& all, const QString& word)
+double weigh(std::vector<Paragraph>& all, const QString& word)
 {
-    if (weigh(all, QRegularExpression("\\b" + word + "[SX]?\\b"), 1) ||
-        weigh(all, QRegularExpression("\\b" + word), 1))
-        return;
+    for (const QString ending : {"[SX]?\\b", ""}) {
+        if (const double weight = weigh(all, QRegularExpression("\\b" + word + ending), 1))
+            return weight;
+    }
     const qsizetype shortest =
         std::max(std::min(word.size(), shortestRoot), word.size() - longestEnding);
     for (qsizetype length = word.size() - 1; length >= shortest; --length) {
-        if (weigh(all, QRegularExpression("\\b" + word.left(length)), familyCertainty))
-            return;
+        if (const double weight =
+                weigh(all, QRegularExpression("\\b" + word.left(length)), familyCertainty))
+            return weight;
     }
+    return 0;
+}
+
+// From 0 to 1: the part of their letters that two words of one family share.
+double likeness(const QString& one, const QString& other)
+{
+    if (one == other)
+        return 1;
+    const auto [end, otherEnd] = std::ranges::mismatch(one, other);
+    const qsizetype root = end - one.begin();
+    const qsizetype longest = std::max(one.size(), other.size());
+    return root < shortestRoot || 2 * root < longest ? 0 : double(root) / double(longest);
+}
+
+// A word that was typed, and how much it counts.
+using TypedWord = std::pair<QString, double>;
+
+// From 0 to 1: how much of the typed words are these, and of these were typed.
+double closeness(const std::vector<TypedWord>& typed, const QStringList& words)
+{
+    double all = 0;
+    double found = 0;
+    double shared = 0;
+    for (const auto& [word, weight] : typed) {
+        double most = 0;
+        for (const QString& other : words)
+            most = std::max(most, likeness(word, other));
+        all += weight;
+        found += weight * most;
+        shared += most;
+    }
+    return shared == 0 ? 0 : found / all * std::min(1.0, shared / double(words.size()));
 }
 
 QString linkTo(const Paragraph& paragraph)
@@ -178,26 +223,26 @@ QString paragraphsAbout(const QString& words, const QString& contentsFile)
 {
     std::vector<Paragraph> all = readGuide(contentsFile);
     for (Paragraph& paragraph : all)
-        paragraph.folded = foldText(paragraph.text) + ' ' + paragraph.subject;
-    const QStringList typed = wordsToFind(words);
-    for (const QString& word : typed)
-        weigh(all, word);
+        paragraph.words = folded(paragraph.text) + ' ' + paragraph.subject;
+    std::vector<TypedWord> typed;
     double most = 0;
-    double mostOfSubject = 0;
-    for (Paragraph& paragraph : all) {
-        if (paragraph.listed.contains(typed))
-            paragraph.subjectWeight = surely;
-        most = std::max(most, paragraph.weight);
-        mostOfSubject = std::max(mostOfSubject, paragraph.subjectWeight);
+    for (const QString& word : wordsToFind(words)) {
+        typed.emplace_back(word, weigh(all, word));
+        most += typed.back().second;
     }
+    for (Paragraph& paragraph : all) {
+        double closest = 0;
+        for (const QStringList& listed : paragraph.listed)
+            closest = std::max(closest, closeness(typed, listed));
+        paragraph.score = (paragraph.weight + paragraph.subjectWeight) / std::max(most, rounding) + closest;
+    }
+    std::ranges::stable_sort(all, std::greater(), &Paragraph::score);
+    const double best = all.empty() ? 0 : std::min(all.front().score, 3.0);
     std::erase_if(all, [&](const Paragraph& paragraph) {
-        return paragraph.weight == 0 || (paragraph.weight < most - rounding &&
-                                         paragraph.subjectWeight < mostOfSubject - rounding);
+        return paragraph.weight == 0 || paragraph.score < best / 2;
     });
-    std::ranges::stable_sort(all, std::greater(), &Paragraph::subjectWeight);
-    // Mentions help when nothing better is found, or when they are few.
-    if (all.size() > mostAnswers && all.front().subjectWeight > 0)
-        std::erase_if(all, [](const Paragraph& paragraph) { return paragraph.subjectWeight == 0; });
+    if (all.size() > mostAnswers)
+        all.resize(mostAnswers);
 
     QString page = "# " + words.toHtmlEscaped() + "\n\n";
     if (all.empty())
