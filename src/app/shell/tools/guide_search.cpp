@@ -12,10 +12,8 @@ namespace {
 constexpr const char* listOfWords = "mots";
 constexpr qsizetype shortestRoot = 5;
 constexpr qsizetype longestEnding = 4;
-constexpr std::size_t mostAnswers = 12;
+constexpr std::ptrdiff_t mostAnswers = 12;
 constexpr double familyCertainty = 0.5;
-constexpr double rounding = 1e-6;
-constexpr double surely = 100; // more than all its words together
 
 struct Paragraph {
     QString chapter;
@@ -23,20 +21,11 @@ struct Paragraph {
     QString place; // the section, and the paragraph's own words, as links name them
     QString name;
     QString text;
-    QString subject{};           // how it begins, and its words in the list, folded
-    QList<QStringList> listed{}; // each of these, as it is looked for
+    QString subject{};             // how it begins, and its words in the list, folded
+    QList<QStringList> subjects{}; // each of these, as it is looked for
     QString words{};
     double weight = 0;
-    double subjectWeight = 0;
-    double score = 0;
 };
-
-// Without accents, capitals and double letters: "accompte" finds "acompte".
-QString folded(const QString& text)
-{
-    static const QRegularExpression twice("([A-Z])\\1");
-    return foldText(text).replace(twice, "\\1");
-}
 
 // Without the small words; a plural finds the singular too, and "13ème" finds "13e".
 QStringList wordsToFind(const QString& typed)
@@ -47,7 +36,7 @@ QStringList wordsToFind(const QString& typed)
                                    "EN",  "ET",   "IL",  "L",   "LA", "LE",  "LES", "OU",
                                    "PAR", "POUR", "QUI", "SUR", "UN", "UNE"};
     QStringList words;
-    for (QString word : folded(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
+    for (QString word : foldText(typed).replace(ordinal, "E").split(others, Qt::SkipEmptyParts)) {
         if (word.size() >= shortestRoot && (word.endsWith('S') || word.endsWith('X')))
             word.chop(1);
         if (!small.contains(word))
@@ -80,8 +69,8 @@ void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QS
                            .place = placeName(section),
                            .name = placeName(QString(text).remove(bullet)),
                            .text = text,
-                           .subject = folded(subject.match(text).captured(1)),
-                           .listed = {wordsToFind(subject.match(text).captured(1))}});
+                           .subject = foldText(subject.match(text).captured(1)),
+                           .subjects = {wordsToFind(subject.match(text).captured(1))}});
     }
 }
 
@@ -98,9 +87,9 @@ void addWordsOfTheList(std::vector<Paragraph>& all, const QString& list)
                    (paragraph.name.startsWith(beginning) || paragraph.place == beginning);
         });
         if (place != all.end()) {
-            place->subject += ' ' + folded(word.captured(1));
+            place->subject += ' ' + foldText(word.captured(1));
             for (const QString& one : word.captured(1).split(", "))
-                place->listed << wordsToFind(one);
+                place->subjects << wordsToFind(one);
         }
     }
 }
@@ -122,6 +111,21 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
     return all;
 }
 
+// As the guide writes it: "accompte" is "acompte".
+QString spelled(const std::vector<Paragraph>& all, const QString& word)
+{
+    static const QRegularExpression letter("([A-Z])\\1*");
+    const QRegularExpression same("\\b" + QString(word).replace(letter, "\\1+") + "\\b");
+    QString other = word;
+    for (const Paragraph& paragraph : all) {
+        if (paragraph.words.contains(QRegularExpression("\\b" + word)))
+            return word;
+        if (const auto found = same.match(paragraph.words); found.hasMatch())
+            other = found.captured();
+    }
+    return other;
+}
+
 // A word counts for more when few paragraphs have it. Returns how much.
 double weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double certainty)
 {
@@ -134,9 +138,7 @@ double weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double
         return 0;
     const double weight = certainty * std::log(1 + double(all.size()) / double(having.size()));
     for (Paragraph* paragraph : having) {
-        paragraph->weight += weight;
-        if (paragraph->subject.contains(word))
-            paragraph->subjectWeight += weight;
+        paragraph->weight += paragraph->subject.contains(word) ? 2 * weight : weight;
     }
     return weight;
 }
@@ -169,24 +171,42 @@ double likeness(const QString& one, const QString& other)
     return root < shortestRoot || 2 * root < longest ? 0 : double(root) / double(longest);
 }
 
-// A word that was typed, and how much it counts.
-using TypedWord = std::pair<QString, double>;
-
-// From 0 to 1: how much of the typed words are these, and of these were typed.
-double closeness(const std::vector<TypedWord>& typed, const QStringList& words)
+// From 0 to 1: how much of the typed words and of these is the same.
+double closeness(const QStringList& typed, const QStringList& words)
 {
-    double all = 0;
-    double found = 0;
     double shared = 0;
-    for (const auto& [word, weight] : typed) {
+    for (const QString& word : typed) {
         double most = 0;
         for (const QString& other : words)
             most = std::max(most, likeness(word, other));
-        all += weight;
-        found += weight * most;
         shared += most;
     }
-    return shared == 0 ? 0 : found / all * std::min(1.0, shared / double(words.size()));
+    return 2 * shared / double(typed.size() + words.size());
+}
+
+// What is about these words, the best first: they, and nothing else, are its subject.
+void keepAnswers(std::vector<Paragraph>& all, const QString& words)
+{
+    QStringList known;
+    double most = 0;
+    for (const QString& typed : wordsToFind(words)) {
+        const QString word = spelled(all, typed);
+        if (const double weight = weigh(all, word)) {
+            known << word;
+            most += weight;
+        }
+    }
+    std::erase_if(all, [](const Paragraph& paragraph) { return paragraph.weight == 0; });
+    for (Paragraph& paragraph : all) {
+        double closest = 0;
+        for (const QStringList& subject : paragraph.subjects)
+            closest = std::max(closest, closeness(known, subject));
+        paragraph.weight = paragraph.weight / most + closest;
+    }
+    std::ranges::stable_sort(all, std::greater(), &Paragraph::weight);
+    const auto isFar = [&](const Paragraph& one) { return one.weight < all.front().weight / 2; };
+    all.erase(std::ranges::find_if(all, isFar), all.end());
+    all.erase(all.begin() + std::min(std::ssize(all), mostAnswers), all.end());
 }
 
 QString linkTo(const Paragraph& paragraph)
@@ -223,26 +243,8 @@ QString paragraphsAbout(const QString& words, const QString& contentsFile)
 {
     std::vector<Paragraph> all = readGuide(contentsFile);
     for (Paragraph& paragraph : all)
-        paragraph.words = folded(paragraph.text) + ' ' + paragraph.subject;
-    std::vector<TypedWord> typed;
-    double most = 0;
-    for (const QString& word : wordsToFind(words)) {
-        typed.emplace_back(word, weigh(all, word));
-        most += typed.back().second;
-    }
-    for (Paragraph& paragraph : all) {
-        double closest = 0;
-        for (const QStringList& listed : paragraph.listed)
-            closest = std::max(closest, closeness(typed, listed));
-        paragraph.score = (paragraph.weight + paragraph.subjectWeight) / std::max(most, rounding) + closest;
-    }
-    std::ranges::stable_sort(all, std::greater(), &Paragraph::score);
-    const double best = all.empty() ? 0 : std::min(all.front().score, 3.0);
-    std::erase_if(all, [&](const Paragraph& paragraph) {
-        return paragraph.weight == 0 || paragraph.score < best / 2;
-    });
-    if (all.size() > mostAnswers)
-        all.resize(mostAnswers);
+        paragraph.words = foldText(paragraph.text) + ' ' + paragraph.subject;
+    keepAnswers(all, words);
 
     QString page = "# " + words.toHtmlEscaped() + "\n\n";
     if (all.empty())
