@@ -21,6 +21,9 @@ struct Paragraph {
     QString place; // the section, and the paragraph's own words, as links name them
     QString name;
     QString text;
+    QString menu; // where the program has all that the chapter tells
+    bool isItem = false;
+    QString items{};               // of the list that it introduces
     QString subject{};             // how it begins, and its words in the list, folded
     QList<QStringList> subjects{}; // each of these, as it is looked for
     QString words{};
@@ -51,6 +54,16 @@ QString readChapter(const QString& file)
     return source.open(QIODevice::ReadOnly) ? QString::fromUtf8(source.readAll()) : QString();
 }
 
+// The steps that follow a paragraph, and what it announces, are shown with it.
+void addToItsIntroduction(std::vector<Paragraph>& all, const QString& section, const QString& item)
+{
+    const auto last =
+        std::find_if(all.rbegin(), all.rend(), [](const Paragraph& one) { return !one.isItem; });
+    if (last != all.rend() && last->section == section &&
+        (item.front().isDigit() || last->text.endsWith(':')))
+        last->items += (last->items.isEmpty() ? "\n\n" : "\n") + item;
+}
+
 // Tables and pictures are no answers.
 void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QString& markdown)
 {
@@ -59,18 +72,32 @@ void addParagraphs(std::vector<Paragraph>& all, const QString& chapter, const QS
                                             QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression bullet("^(- |\\d\\. )");
     QString section;
+    QString menu;
     for (QString text : markdown.split(between, Qt::SkipEmptyParts)) {
-        text = text.trimmed();
-        if (text.startsWith('#'))
+        text = text.trimmed().replace("](#", "](" + chapter + ".md#");
+        if (text.startsWith('#')) {
             section = text.section(' ', 1);
-        else if (!text.startsWith('|') && !text.startsWith('!'))
-            all.push_back({.chapter = chapter,
-                           .section = section,
-                           .place = placeName(section),
-                           .name = placeName(QString(text).remove(bullet)),
-                           .text = text,
-                           .subject = foldText(subject.match(text).captured(1)),
-                           .subjects = {wordsToFind(subject.match(text).captured(1))}});
+            continue;
+        }
+        if (text.startsWith('|') || text.startsWith('!'))
+            continue;
+        if (text.startsWith("Tout ")) {
+            menu = "\n" + text;
+            continue;
+        }
+        const bool isItem = text.contains(bullet);
+        if (isItem)
+            addToItsIntroduction(all, section, text);
+        const QString beginning = subject.match(text).captured(1);
+        all.push_back({.chapter = chapter,
+                       .section = section,
+                       .place = placeName(section),
+                       .name = placeName(QString(text).remove(bullet)),
+                       .text = text,
+                       .menu = menu,
+                       .isItem = isItem,
+                       .subject = foldText(beginning),
+                       .subjects = {wordsToFind(beginning)}});
     }
 }
 
@@ -250,10 +277,12 @@ QString paragraphsAbout(const QString& words, const QString& contentsFile)
     if (all.empty())
         page += "Le guide n'a pas ce mot. Essayez-en un autre, ou [la liste des mots](mots.md).";
     QString last;
-    for (Paragraph& paragraph : all) {
+    for (const Paragraph& paragraph : all) {
+        if (page.contains(paragraph.text))
+            continue;
         if (const QString link = linkTo(paragraph); link != last)
-            page += "### " + (last = link) + "\n\n";
-        page += paragraph.text.replace("](#", "](" + paragraph.chapter + ".md#") + "\n\n";
+            page += "### " + (last = link) + paragraph.menu + "\n\n";
+        page += paragraph.text + paragraph.items + "\n\n";
     }
     return page;
 }
