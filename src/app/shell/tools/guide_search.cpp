@@ -21,8 +21,8 @@ struct Paragraph {
     QString place; // the section, and the paragraph's own words, as links name them
     QString name;
     QString text;
-    QString menu; // where the program has all that the chapter tells
-    bool isItem = false;
+    QString menu;                  // "Tout est dans le menu…", which the chapter says once
+    bool isItem = false;           // of a list
     QString items{};               // of the list that it introduces
     QString subject{};             // how it begins, and its words in the list, folded
     QList<QStringList> subjects{}; // each of these, as it is looked for
@@ -138,19 +138,20 @@ std::vector<Paragraph> readGuide(const QString& contentsFile)
     return all;
 }
 
-// As the guide writes it: "accompte" is "acompte".
+// With the double letters that the guide gives it: "accompte" is "acompte".
 QString spelled(const std::vector<Paragraph>& all, const QString& word)
 {
     static const QRegularExpression letter("([A-Z])\\1*");
-    const QRegularExpression same("\\b" + QString(word).replace(letter, "\\1+") + "\\b");
-    QString other = word;
+    const QRegularExpression asTyped("\\b" + word);
+    const QRegularExpression anyDoubles("\\b" + QString(word).replace(letter, "\\1+") + "\\b");
+    QString inGuide = word;
     for (const Paragraph& paragraph : all) {
-        if (paragraph.words.contains(QRegularExpression("\\b" + word)))
+        if (paragraph.words.contains(asTyped))
             return word;
-        if (const auto found = same.match(paragraph.words); found.hasMatch())
-            other = found.captured();
+        if (const auto found = anyDoubles.match(paragraph.words); found.hasMatch())
+            inGuide = found.captured();
     }
-    return other;
+    return inGuide;
 }
 
 // A word counts for more when few paragraphs have it. Returns how much.
@@ -164,9 +165,8 @@ double weigh(std::vector<Paragraph>& all, const QRegularExpression& word, double
     if (having.empty())
         return 0;
     const double weight = certainty * std::log(1 + double(all.size()) / double(having.size()));
-    for (Paragraph* paragraph : having) {
+    for (Paragraph* paragraph : having)
         paragraph->weight += paragraph->subject.contains(word) ? 2 * weight : weight;
-    }
     return weight;
 }
 
@@ -278,7 +278,7 @@ QString paragraphsAbout(const QString& words, const QString& contentsFile)
         page += "Le guide n'a pas ce mot. Essayez-en un autre, ou [la liste des mots](mots.md).";
     QString last;
     for (const Paragraph& paragraph : all) {
-        if (page.contains(paragraph.text))
+        if (page.contains(paragraph.text)) // with its introduction
             continue;
         if (const QString link = linkTo(paragraph); link != last)
             page += "### " + (last = link) + paragraph.menu + "\n\n";
