@@ -549,6 +549,11 @@ const Remark remarks[] = {
       typed(Cumul::PlafondSalarie, 1937.9)},
      {typed(Cumul::CongesAcquis, 1.08)},
      1},
+    // A wedding's week, from Monday to Saturday (L3121-36)
+    {"dépassent 35,00 par semaine : ôtez-en 13,00",
+     {isPaidByTheHour(151.67, 13), hireDateIs(day(5)), leavesOn(day(10), "FIN"),
+      typed(Cumul::HeuresPeriode, 48)},
+     {typed(Cumul::HeuresPeriode, 35)}},
     {"heures de la période dépassent",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
      {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},
