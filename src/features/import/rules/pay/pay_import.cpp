@@ -552,11 +552,14 @@ Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero
                : Operand();
 }
 
-// By a payslip of this month that was closed alone.
+// By a payslip of this month that was closed alone. The next contract of an extra has its own
+// values.
 double ImportPaie::dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur)
 {
+    const F_RENSSAL& fiche = *contexte.fiche;
     const bool nothing = !valeur.operande.isCode() && valeur.operande.value() == 0;
-    if (nothing || !isDuMois(valeur.element, valeur.numero))
+    const bool isBack = fiche.FP_Societe_.DateDEmbauche > fiche.FP_Salaire_.DateDeCloture;
+    if (nothing || isBack || !isDuMois(valeur.element, valeur.numero))
         return 0;
     if (valeur.element == typeCumul)
         return CALCCST_LitValeurCumul(contexte, valeur.numero, ValeurCumul::Mois);
