@@ -378,6 +378,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkUnusedPass,
                               remarkStillSwitchedOff,
                               remarkInstalment,
+                              remarkUnreleasedLoans,
                               remarkSeizure,
                               remarkExemptSums,
                               remarkDeparture,

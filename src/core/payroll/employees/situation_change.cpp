@@ -36,7 +36,10 @@ DayNumber finDuProchainBulletin(const F_RENSSAL* fiche)
     const Class_PAI& pai = SocieteCourante->DonnePAI();
     const DayNumber monthEnd = pai.DonneMoisDePaie().fin;
     const DayNumber afterIt = DonneFinDeMois(addDays(monthEnd, 1));
-    if (!fiche)
+    // Who is out of the pay still has the period of his last payslip, and comes back in this month.
+    const bool isOut = fiche && (fiche->FP_Salaire_.EtaPaie == EtatPaie::Parti ||
+                                 fiche->FP_Salaire_.EtaPaie == EtatPaie::HorsPaie);
+    if (!fiche || isOut)
         return pai.DonneMoisOuvert() ? monthEnd : afterIt;
     const auto& paie = fiche->FP_Salaire_;
     if (paie.EtaPaie == EtatPaie::Cloture)
@@ -104,6 +107,14 @@ void SuiviSituation::propose()
         motifChoisi = avant.FP_AutresDADSU_.MotifChangSit;
     if (detectes.none())
         return;
+    if (correctsLeaver()) {
+        // Only a payslip that is still to come would take his new pay for that of before.
+        const bool paidAgain = nouvelle_.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+        types &= EnsembleHistoriques().set(TypeHistorique::Salaire, paidAgain);
+        sansDeclaration = types.any() && parametresPaie().PP_HistoriquesNon.isEmpty();
+        computeDates();
+        return;
+    }
 
     lisJourSaisi(avant);
     if (sommeilChange_)
@@ -138,6 +149,22 @@ bool SuiviSituation::partChange() const
     const auto& apres = nouvelle_.FP_Societe_;
     return apres.DateDepart != 0 &&
            (apres.DateDepart != avant.DateDepart || apres.MotifDepart != avant.MotifDepart);
+}
+
+bool SuiviSituation::changesHisLaterPay() const
+{
+    return ancienne_.FP_AutresDADSU_.MotifChangSit != nouvelle_.FP_AutresDADSU_.MotifChangSit ||
+           ancienne_.FP_PortabiliteCouverture != nouvelle_.FP_PortabiliteCouverture ||
+           ancienne_.FP_EtatPaieComplementaire != nouvelle_.FP_EtatPaieComplementaire;
+}
+
+bool SuiviSituation::correctsLeaver() const
+{
+    const auto& avant = ancienne_.FP_Societe_;
+    const auto& apres = nouvelle_.FP_Societe_;
+    return avant.DateDepart != 0 && avant.DateDepart <= ancienne_.FP_Salaire_.DateDeCloture &&
+           apres.DateDepart == avant.DateDepart && apres.MotifDepart == avant.MotifDepart &&
+           !comesBack() && !sommeilChange_ && !changesHisLaterPay();
 }
 
 DayNumber SuiviSituation::prisDePoste() const
@@ -186,13 +213,14 @@ bool SuiviSituation::dateImposee() const
     return natures_ & (MotifChangement::Entree | MotifChangement::Sortie);
 }
 
+bool SuiviSituation::isUndated() const
+{
+    return aDeclarer && !dateImposee() && !comesBack() && !partChange() && jourSaisi_ == 0;
+}
+
 bool SuiviSituation::activiteModifiable() const
 {
-    const bool unchanged =
-        ancienne_.FP_AutresDADSU_.MotifChangSit == nouvelle_.FP_AutresDADSU_.MotifChangSit &&
-        ancienne_.FP_PortabiliteCouverture == nouvelle_.FP_PortabiliteCouverture &&
-        ancienne_.FP_EtatPaieComplementaire == nouvelle_.FP_EtatPaieComplementaire;
-    return !unchanged && aDeclarer && !motif.isEmpty();
+    return changesHisLaterPay() && aDeclarer && !motif.isEmpty();
 }
 
 bool SuiviSituation::coupeLeBulletin() const

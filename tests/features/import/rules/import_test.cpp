@@ -92,7 +92,7 @@ protected:
             report << QString("%1 %2 %3: %4")
                           .arg(line.genre == LigneImportation::Refus ? "refus" : "note")
                           .arg(line.numero)
-                          .arg(line.colonne.text(), line.message.text());
+                          .arg(line.colonne.text(), line.message);
         };
     }
 
