@@ -86,13 +86,6 @@ void remarkInstalment(const BulletinCalcule& bulletin)
         bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
 
-void remarkUnreleasedLoans(const BulletinCalcule& bulletin)
-{
-    for (const F_PRET& pret : pretsEnAttente(bulletin.contexte))
-        bulletin.say(u"CALPRD", QString::number(pret.PR_NoPret),
-                     FormateDate(pret.PR_DatePremierEcheance));
-}
-
 namespace {
 
 // 0 without such a line.

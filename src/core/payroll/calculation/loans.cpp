@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/loans/debt.h"
@@ -117,17 +118,6 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
             mark(contexte, echeances, EcheancePrelevee);
     }
     return total;
-}
-
-std::vector<F_PRET> pretsEnAttente(ContexteEvaluation& contexte)
-{
-    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    std::vector<F_PRET> prets = loansOf(contexte, contexte.salarie->SA_Matricule);
-    std::erase_if(prets, [=](const F_PRET& pret) {
-        return pret.PR_Pretdebloque || pret.PR_Pretarrete || pret.RU_RubriqueRembourse == 0 ||
-               pret.PR_DatePremierEcheance > fin;
-    });
-    return prets;
 }
 
 RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)

@@ -1,14 +1,14 @@
 // What an employee's loans take from the payslip of the current month.
 #pragma once
 
-#include "core/datamodel/records/F_PRET.h"
+#include "core/runtime/stored_types.h"
 
 #include <set>
-#include <vector>
 
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_PRET;
 
 // AP_FlagagePret.
 enum EtatEcheance {
@@ -40,10 +40,6 @@ bool peutEtreRembourse(const F_PRET& pret);
 // Asking for the instalments of one item marks them as taken.
 double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
                             int rubrique, MontantPret montant);
-
-// His loans that nothing withholds, as nobody has released them, and whose first instalment is due
-// by the end of this month.
-std::vector<F_PRET> pretsEnAttente(ContexteEvaluation& contexte);
 
 // What a payslip does for the loans that were paid out to him.
 struct RemboursementDePrets {

@@ -78,7 +78,6 @@ void remarkNotice(const BulletinCalcule& bulletin);
 // Advances, loans and garnishments: deduction_remarks.cpp
 void remarkOwedNet(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
-void remarkUnreleasedLoans(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
 void remarkExemptSums(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);

@@ -378,7 +378,6 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkUnusedPass,
                               remarkStillSwitchedOff,
                               remarkInstalment,
-                              remarkUnreleasedLoans,
                               remarkSeizure,
                               remarkExemptSums,
                               remarkDeparture,

@@ -258,12 +258,17 @@ private:
     // The module is gone when the lines are printed: they are copies.
     void note(const LigneImportation& line)
     {
+        constexpr int longest = 250; // that a field of the report prints
         const QString message(line.message.constData(), line.message.size());
-        if (line.genre == LigneImportation::Bilan)
+        if (line.genre == LigneImportation::Bilan) {
             bilan_ = message;
-        else
-            lignes_.push_back({line.numero, line.cle, line.colonne, message,
-                               line.genre == LigneImportation::Refus});
+            return;
+        }
+        QStringList parts = enLignes(message, longest);
+        lignes_.push_back({line.numero, line.cle, line.colonne, parts.takeFirst(),
+                           line.genre == LigneImportation::Refus});
+        for (const QString& part : parts)
+            lignes_.push_back({.message = part});
     }
 
     // False when the user gave it up.

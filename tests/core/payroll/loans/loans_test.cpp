@@ -250,8 +250,6 @@ TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
     const int numero =
         lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(30, 11, 2025); })
             .PR_NoPret;
-    calculateAll();
-    EXPECT_THAT(lot.anomalies, ElementsAre(Says("n'est pas débloqué")));
     const auto release = [&](DayNumber premiere) {
         return decide({numero}, DecisionPret::Deblocage, [=](DemandeDecision& d) {
             d.effet = date(15, 1);
@@ -265,7 +263,6 @@ TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
     EXPECT_EQ(dates(numero).front(), "31/01/2026");
     EXPECT_EQ(dates(numero).back(), "31/12/2026");
     calculateAll();
-    EXPECT_THAT(lot.anomalies, IsEmpty());
     select("0001");
     EXPECT_EQ(value(remboursement), schedule(numero)[0].AP_Annuite);
 }
