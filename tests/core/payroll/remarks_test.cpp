@@ -356,7 +356,8 @@ const Remark remarks[] = {
     // He was paid one of his days of rest.
     // They don't make a day yet.
     {"reste 4,00 heures de repos, qu'il ne prendra plus",
-     {edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 4; }), leavesOn(day(31))},
+     {edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 4; }),
+      leavesOn(day(31))},
      {typed(110, amount, 52.75), typed(Cumul::ReposPris, 4)}},
     {"reste 3,00 heures de repos, qu'il ne prendra plus",
      {typed(Cumul::ReposAcquis, 10), has(240), typed(240, Element::Nombre, 1), leavesOn(day(31))},

@@ -522,9 +522,9 @@ double reposDu(const BulletinCalcule& bulletin)
     double hours = soldeDuRepos(contexte);
     if (estSonDernierBulletin(fiche, bulletin.periode.fin)) {
         const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
-        hours += fiche.FP_GHR_SoldeRCReel +
-                 resteDeRepos(contexte, groupe,
-                              periodeDuRepos(fiche, groupe, bulletin.periode.fin));
+        hours +=
+            fiche.FP_GHR_SoldeRCReel +
+            resteDeRepos(contexte, groupe, periodeDuRepos(fiche, groupe, bulletin.periode.fin));
     }
     return ArrondiDecimales(2, hours);
 }

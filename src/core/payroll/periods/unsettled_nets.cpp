@@ -106,8 +106,7 @@ QStringList netsARegler(const Periode& mois, int fonction)
 QStringList moisOublies(DayNumber avant, int fonction)
 {
     const DayNumber paye = dernierNetSorti(Voie::Paiement, addDays(avant, -1));
-    const DayNumber premier =
-        paye != 0 ? AjouteMois(DonneDebutDeMois(paye), 1) : premierMoisPaye();
+    const DayNumber premier = paye != 0 ? AjouteMois(DonneDebutDeMois(paye), 1) : premierMoisPaye();
     if (premier == PremierJour) // older versions noted no payment
         return {};
     DonneesDePaie donnees;

@@ -65,8 +65,8 @@ public:
         if (undated_.isEmpty())
             return report(code);
         DayNumber depuis = 0;
-        if (!parametres_.procSituation(parametres_.valeurConfirmation,
-                                       undated_.join('\n').toUtf8(), depuis))
+        if (!parametres_.procSituation(parametres_.valeurConfirmation, undated_.join('\n').toUtf8(),
+                                       depuis))
             return report(CodeImportation::Arretee);
         depuis_ = depuis;
         return report(pass());

@@ -60,9 +60,9 @@ public:
         bind("depuis", depuis_);
         onValidate(depuis_, [](FieldCall& call) {
             const auto day = DayNumber(call.value.integer());
-            return yesIf(day != 0 && (!call.changed() || acceptDateEffet(addDays(day, -1),
-                                                                         finDuProchainBulletin(),
-                                                                         true)));
+            return yesIf(day != 0 &&
+                         (!call.changed() ||
+                          acceptDateEffet(addDays(day, -1), finDuProchainBulletin(), true)));
         });
     }
 

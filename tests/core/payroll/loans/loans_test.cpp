@@ -247,9 +247,9 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
 
 TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
 {
-    const int numero =
-        lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(30, 11, 2025); })
-            .PR_NoPret;
+    const int numero = lend("0001", [](F_PRET& pret) {
+                           pret.PR_DatePremierEcheance = date(30, 11, 2025);
+                       }).PR_NoPret;
     const auto release = [&](DayNumber premiere) {
         return decide({numero}, DecisionPret::Deblocage, [=](DemandeDecision& d) {
             d.effet = date(15, 1);
