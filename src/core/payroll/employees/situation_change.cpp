@@ -342,11 +342,16 @@ void SuiviSituation::keepPayOnly()
 {
     if (comesBack() || !detectes[TypeHistorique::Salaire])
         return abandonne();
+    const bool otherActivity =
+        ancienne_.FP_InfosDADSU_.CaractActivite != nouvelle_.FP_InfosDADSU_.CaractActivite;
     EnsembleHistoriques ofPay;
     ofPay.set(TypeHistorique::Salaire);
-    ofPay.set(TypeHistorique::DADSU,
-              ancienne_.FP_InfosDADSU_.CaractActivite != nouvelle_.FP_InfosDADSU_.CaractActivite);
+    ofPay.set(TypeHistorique::DADSU, otherActivity);
     types &= ofPay;
+    // Of his pay, the annual declaration tells the hours alone.
+    if (aDeclarer && !otherActivity &&
+        anciennesValeurs_.HoraireBase == nouvellesValeurs_.HoraireBase)
+        declare(false);
 }
 
 bool SuiviSituation::save(F_RENSSAL& fiche) const
