@@ -36,10 +36,7 @@ DayNumber finDuProchainBulletin(const F_RENSSAL* fiche)
     const Class_PAI& pai = SocieteCourante->DonnePAI();
     const DayNumber monthEnd = pai.DonneMoisDePaie().fin;
     const DayNumber afterIt = DonneFinDeMois(addDays(monthEnd, 1));
-    // Who is out of the pay still has the period of his last payslip, and comes back in this month.
-    const bool isOut = fiche && (fiche->FP_Salaire_.EtaPaie == EtatPaie::Parti ||
-                                 fiche->FP_Salaire_.EtaPaie == EtatPaie::HorsPaie);
-    if (!fiche || isOut)
+    if (!fiche)
         return pai.DonneMoisOuvert() ? monthEnd : afterIt;
     const auto& paie = fiche->FP_Salaire_;
     if (paie.EtaPaie == EtatPaie::Cloture)
@@ -202,7 +199,9 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     // Another salary counts from the open payslip on.
     const bool paidOtherwise =
         detectes[TypeHistorique::Salaire] && day <= ancienne_.FP_Salaire_.DateDeCloture;
-    annonce_ = day > finDuProchainBulletin(&ancienne_) ? day : DayNumber(0);
+    // Whoever comes back still has the period of his last payslip.
+    const DayNumber fin = finDuProchainBulletin(comesBack() ? nullptr : &ancienne_);
+    annonce_ = day > fin ? day : DayNumber(0);
     jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                      ? day
                      : prisDePoste();

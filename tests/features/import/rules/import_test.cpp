@@ -591,8 +591,14 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         {"PP", {{"Plafond de la tranche C", "2"}}, "Le plafond de la tranche B"},
         {"PQ", {{"Cumuls ajoutés à la participation", "BRUT"}}, "Cette valeur"},
         {"S3", {{"Matricule", "0001"}, {"Mode de paiement", "9"}}, "Cette valeur"},
-        {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "La formule"},
-        {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "La formule"},
+        {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "n'a qu'un montant"},
+        {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "n'a qu'un montant"},
+        {"VALEURS",
+         {{"Matricule", "0001"},
+          {"Élément", "3"},
+          {"Rubrique ou constante", "8120"},
+          {"Valeur", "50"}},
+         "d'après un nombre"},
     };
     add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
     add("PA", {{"Numéro", "1"}, {"Intitulé", "Par établissement"}, {"Forme des codes", "AAA"}});
@@ -1080,7 +1086,7 @@ TEST_F(ImportDonnees, ANewSituationHasTheDayThatTheUserGives)
         EXPECT_THAT(asked.toStdString(), HasSubstr(matricule));
         std::vector<DayNumber> days;
         for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>()) {
-            if (each.SA_Matricule == matricule)
+            if (each.SA_Matricule == matricule && each.ACH_Date >= april) // after his hiring
                 days.push_back(each.ACH_Date);
         }
         for (const F_HST_DADSU& each : all<F_HST_DADSU>()) {
