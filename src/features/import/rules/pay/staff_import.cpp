@@ -252,6 +252,8 @@ bool ImportSalaries::write()
         return false;
     }
     ecrits_.insert(saisie_.fiche.SA_Matricule);
+    if (hired)
+        embauches_.insert(saisie_.fiche.SA_Matricule);
     // Another line may give what this one lacks.
     const auto note = [&](std::map<QString, int>& lacking, bool lacks) {
         if (!lacks)
@@ -324,16 +326,17 @@ void ImportSalaries::dateSaSituation(SuiviSituation& situation)
     const F_RENSSAL& lue = saisie_.lue;
     const DayNumber embauche = saisie_.fiche.FP_Societe_.DateDEmbauche;
     const DayNumber poste = saisie_.fiche.FP_Affectation_.DateEntree;
-    if (situation.isUndated() && poste != lue.FP_Affectation_.DateEntree && poste > embauche &&
+    const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
+    if (undated && poste != lue.FP_Affectation_.DateEntree && poste > embauche &&
         poste <= finDuProchainBulletin(&lue))
         return situation.setDateChangement(poste);
-    if (situation.isUndated()) {
+    if (undated) {
         if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
             sansDate_ << nom;
         if (depuis_ && *depuis_ > embauche)
             return situation.setDateChangement(*depuis_);
     }
-    if (!options_.historiques || (depuis_ && situation.isUndated()))
+    if (!options_.historiques || (depuis_ && undated))
         situation.keepPayOnly();
 }
 

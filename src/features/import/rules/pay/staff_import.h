@@ -73,6 +73,7 @@ private:
     QStringList soldesGardes_;
     QStringList soldesRemplaces_;
     std::set<QString> ecrits_;            // by this import
+    std::set<QString> embauches_;         // whom it hired: other lines complete them
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
