@@ -192,7 +192,7 @@ void remarkRest(const BulletinCalcule& bulletin)
 {
     constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double hours = ArrondiDecimales(2, soldeDuRepos(contexte));
+    const double hours = reposDu(bulletin);
     const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
     if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
         return;

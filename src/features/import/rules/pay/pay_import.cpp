@@ -820,14 +820,16 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
                evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
-    if (lu.tardif) {
-        // What gives days back corrects an absence too, but can only be meant for the open payslip.
-        const bool corrige = valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
-        if (corrige)
-            evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    // What gives days back corrects an absence too, but can only be meant for the open payslip.
+    const bool corrige =
+        lu.tardif && valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
+    if (corrige)
+        evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    if (departDejaPaye(*contexte.fiche) && !isFrozen(evenement, &nature, *contexte.fiche))
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansBulletinAVenir));
+    else if (lu.tardif)
         journal_.note(LigneImportation::Avertissement,
                       corrige ? texteErreur(MoisClos) : programText(u"RAP972"));
-    }
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))
         return false;
