@@ -83,16 +83,23 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
-// What the indemnity counts: his gross pay of the year before he left, bonuses included, unless an
-// absence took some of it (article R1234-4).
+// What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
+// included, or that of its last months when they were better, with their part of the bonuses that
+// come once. An absence may have taken some of both.
 double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
 {
-    constexpr int months = 12;
+    constexpr int months = 12, lastMonths = 3;
     const DayNumber fin = DonneFinMoisPrecedent(depart, 1);
+    const auto last = [fin](int count) {
+        return Periode{AjouteMois(addDays(fin, 1), -count), fin};
+    };
     HistoriqueDePaie paie;
-    paie.read(*bulletin.contexte.salarie, {AjouteMois(addDays(fin, 1), -months), fin});
-    const double total = paie.cumul(Cumul::Brut, {PremierJour, fin});
-    return std::max(salaireDUnMois(bulletin.contexte), total / months);
+    paie.read(*bulletin.contexte.salarie, last(months));
+    const double total = paie.cumul(Cumul::Brut, last(months));
+    const double once = std::max(0.0, total - paie.cumul(Cumul::BrutConges, last(months)));
+    const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
+    return std::max(
+        {salaireDUnMois(bulletin.contexte), total / months, recent / lastMonths + once / months});
 }
 
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and
