@@ -96,6 +96,9 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
         "permanent 2026-01-24, pays 1610 for 60.67, ill 2026-10-10 2026-12-08 told 11",
         "permanent 2026-10-18, pays 3390 for 151.67, left 2026-12-13 resignation, "
         "unpaid 2026-11-12 2026-12-11 told 12",
+        // Another planning since
+        "permanent 2026-01-01, pays 7760 for 151.67, left 2026-10-19 dismissal, "
+        "permanent 2027-01-01, pays 1510 for 104 week 0 0 0 0 8 8 8, unpaid 2026-01-23 2026-02-21",
         // Departures learnt late
         "permanent 2026-01-07, pays 2020 for 151.67, left 2026-04-12 dismissal told 5",
         "permanent 2026-01-01, pays 2640 for 121.33, left 2026-07-31 dismissal told 8",
