@@ -65,6 +65,9 @@ struct Workbooks {
     QString oldLeave = {}; // the price of days of older years
 };
 
+// In August: one has more than the ceiling.
+constexpr const char* leavers[] = {"0001", "0003", "0004"};
+
 // What somebody has been paid in a month, item by item and cumul by cumul.
 using Pay = std::map<QString, double>;
 
@@ -231,7 +234,7 @@ protected:
         EXPECT_TRUE(written(SMODIFIER(constants)));
     }
 
-    // July with leave, and August, in which the minimum wage rises and two leave.
+    // July with leave, and August, in which the minimum wage rises and three leave.
     std::vector<Pay> secondHalf()
     {
         std::vector<Pay> pays;
@@ -246,7 +249,7 @@ protected:
         EXPECT_TRUE(closeMois().moisCloture);
         EXPECT_TRUE(openNextMonth());
         raiseMinimumWage();
-        for (const char* leaver : {"0001", "0004"}) {
+        for (const char* leaver : leavers) {
             company->select(leaver);
             SaisieSalarie saisie(company->owner());
             EXPECT_TRUE(saisie.load());
@@ -257,12 +260,12 @@ protected:
         return pays;
     }
 
-    // A commission that the two leavers get in January.
+    // A commission that the leavers get in January.
     std::vector<Pay> lateCommissions()
     {
         std::vector<Pay> pays;
         company->runMonths(5);
-        for (const char* leaver : {"0001", "0004"}) {
+        for (const char* leaver : leavers) {
             enter(leaver, [this] {
                 company->fiche().FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
                 company->enter(305, Element::MontantSalarial, 100);
@@ -404,7 +407,7 @@ TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
     for (const bool first : {true, false}) {
         const QString report = importWorkbook("HR", books.items);
         EXPECT_EQ(report.contains("Son dernier bulletin est clôturé"), first);
-        EXPECT_EQ(report.contains("Salariés : 0001, 0004"), first) << report.toStdString();
+        EXPECT_EQ(report.contains("Salariés : 0001, 0003, 0004"), first) << report.toStdString();
     }
 }
 
