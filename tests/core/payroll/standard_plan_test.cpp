@@ -1282,6 +1282,9 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
     desactiveRubrique(Get_PBulletinSalarie(files()), *rubriques);
     EXPECT_TRUE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    EXPECT_FALSE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_CodeCaisseDeCongesPayes = 0;
     fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
     fiche().FP_Societe_.MotifDepart.clear();
     EXPECT_TRUE(remarks().contains("sans motif de départ"));

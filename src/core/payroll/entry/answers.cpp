@@ -404,7 +404,8 @@ std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
         return days.isCode() && days.code() == taken->CT_Code &&
                LigneBulletin(bulletin, *rubrique).estActive();
     };
-    if (!taken || std::ranges::none_of(plan->rubriquesActives(), paysLeave))
+    if (!taken || hasNoLeaveHere(*fichiers.files().add<F_RENSSAL>()) ||
+        std::ranges::none_of(plan->rubriquesActives(), paysLeave))
         return std::nullopt;
     // Of the departure's questions, the one on a number asks for the days.
     const auto questions = openFile<F_QUESTION>();
