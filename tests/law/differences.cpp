@@ -55,7 +55,6 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
             ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
-        ofLeave += due[month].doubtful;
         // The days that are left are paid to the cent, or by a tenth of what was rounded before.
         if (due[month].untaken != 0)
             ofLeave += 0.015 + ofPrices / 10;

@@ -505,11 +505,6 @@ public:
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
             due.left += left;
-            // What a late departure takes back is typed in hundredths of a day. One of them gives
-            // a day by the parts of months that the guide counts, not by weeks (L3141-4).
-            const double part = days - year.exactly();
-            if (!brief && part > 0.988 && part < 1 - 1e-6)
-                due.doubtful += year.day(days, atWork, {});
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;

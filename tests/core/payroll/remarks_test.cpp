@@ -334,10 +334,10 @@ const Remark remarks[] = {
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 104), isThereSince(day(31, 5) - 365),
       leavesOn(day(31), "LIC"), typed(dismissal, amount, 200)},
      {typed(dismissal, amount, 225.33)}},
-    // What is above the legal one owes the CSG, once its base has it.
-    {"paie 1 000,00. La loi donne environ 416,67",
+    // What is above the legal one owes the CSG, on its own line.
+    {"paie 1 000,00, et la loi donne environ 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "RUP"), typed(540, amount, 1000)},
-     {typed(7100, Element::Base, 3000), typed(7110, Element::Base, 3000)}},
+     {has(7190), typed(7190, Element::Base, 583.33)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},

@@ -185,7 +185,8 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         }
         return heures;
     };
-    const double complementaires = typed("H_COMPL");
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
@@ -194,7 +195,6 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return;
     }
     const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
-    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
@@ -318,7 +318,8 @@ void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
         valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
-    const DayNumber lundi = DonneLundiDeLaSemaine(bulletin.periode.debut);
+    // The first whole week: the one before may have another contract.
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, 6));
     const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
     const HeuresPrevues prevues(contexte, semaines);
     double heures = 0;
@@ -363,11 +364,14 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         return;
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
+    const double desMoisPasses =
+        passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
                      FormateDate(semaines.tempsPlein.fin));
     else if (payees.Intermediaire > 0)
-        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
+        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
