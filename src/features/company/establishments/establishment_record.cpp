@@ -192,7 +192,7 @@ private:
         if (const double due = creating() ? 0 : duAuNouveauTaux(*fichier, fiche); due != 0)
             MAIN_AfficheBoite(Boite::Information, programText(u"ETATAT").arg(formatAmount(due)));
         if (fiche.ET_VersementMobilite != fichier->ET_VersementMobilite &&
-            !DonneesDePaie().BSEL_D_LitConstante(u"TX_MOBILIT"))
+            !DonneesDePaie().BSEL_D_LitConstante(QString("TX_MOBILIT")))
             MAIN_AfficheBoite(Boite::Information, programText(u"ETAMOB"));
         if (creating() && std::ranges::all_of(
                               fiche.ET_.AT_, [](const TTarifAT& tarif) { return tarif.Taux == 0; }))
