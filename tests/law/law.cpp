@@ -493,11 +493,11 @@ public:
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
-        const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
-                           *endOf(contract) + days(1) < aMonthAfter(hired_) &&
-                           years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+        const bool isShort = *endOf(contract) + days(1) < aMonthAfter(hired_) &&
+                             years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+        const bool brief = isShort && leaveYearOf(monthOf(hired_)) == leaveYearOf(of);
         // Whoever came for some hours has no other day of work to compare with.
-        const double atWork = brief && contract.byTheHour ? 0 : atWork_;
+        const double atWork = isShort && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
         for (const LeaveYear& year : years_) {
             // To the next hundredth, as the guide says of an incomplete month.

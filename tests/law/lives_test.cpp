@@ -14,6 +14,7 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
     "permanent 2026-10-01, pays 2000 for 151.67, left 2027-01-10 resignation told 14, "

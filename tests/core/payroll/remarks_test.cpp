@@ -354,6 +354,11 @@ const Remark remarks[] = {
      {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
      {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
     // He was paid one of his days of rest.
+    // They don't make a day yet.
+    {"reste 4,00 heures de repos, qu'il ne prendra plus",
+     {edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 4; }),
+      leavesOn(day(31))},
+     {typed(110, amount, 52.75), typed(Cumul::ReposPris, 4)}},
     {"reste 3,00 heures de repos, qu'il ne prendra plus",
      {typed(Cumul::ReposAcquis, 10), has(240), typed(240, Element::Nombre, 1), leavesOn(day(31))},
      {typed(110, amount, 39.56), typed(Cumul::ReposPris, 3)}},
@@ -549,6 +554,11 @@ const Remark remarks[] = {
       typed(Cumul::PlafondSalarie, 1937.9)},
      {typed(Cumul::CongesAcquis, 1.08)},
      1},
+    // A wedding's week, from Monday to Saturday (L3121-36)
+    {"dépassent 35,00 par semaine : ôtez-en 13,00",
+     {isPaidByTheHour(151.67, 13), hireDateIs(day(5)), leavesOn(day(10), "FIN"),
+      typed(Cumul::HeuresPeriode, 48)},
+     {typed(Cumul::HeuresPeriode, 35)}},
     {"heures de la période dépassent",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
      {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},
@@ -1046,6 +1056,28 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
+void typesAConstant(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_Constante1.setValue(value);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(151.67, 12.02)(him);
+    typed(Cumul::HeuresPeriode, 151.67)(him);
+    leavesOn(day(31))(him);
+    runMonths(1);
+    typesAConstant("SMIC", 12.31);
+    furtherPayslip(true)(him);
+    typed(Cumul::HeuresPeriode, 3)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("moins que le SMIC")));
+}
+
 // Whoever is hired in December, and is known in January.
 TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
 {
@@ -1116,13 +1148,6 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         DonneesDePaie donnees;
         return etapesOubliees(donnees, 1).toStdString();
     };
-    const auto types = [](const char* code, double value) {
-        const auto constantes = openFile<F_CST>();
-        BSEL_D_PoseCleConstante(*constantes, code, 0);
-        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-        constantes->CT_Constante1.setValue(value);
-        ASSERT_TRUE(written(SMODIFIER(constantes)));
-    };
     const auto isActive = [](const char* activite, bool exempte) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
@@ -1138,9 +1163,9 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
-    types("PRIX_REPAS", 4.25);
+    typesAConstant("PRIX_REPAS", 4.25);
     EXPECT_THAT(said(), Not(repas));
-    types("EFFECTIF", 12);
+    typesAConstant("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
     for (const float townsRate : {2.F, 0.F}) {
         const auto sites = openFile<F_ETA>();
@@ -1149,7 +1174,7 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         ASSERT_TRUE(written(SMODIFIER(sites)));
         EXPECT_EQ(said().find("versement mobilité") != std::string::npos, townsRate == 0);
     }
-    types("TP_MOBILIT", 2);
+    typesAConstant("TP_MOBILIT", 2);
     EXPECT_THAT(said(), Not(mobilite));
 
     isActive("8621Z", true);

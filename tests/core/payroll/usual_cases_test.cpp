@@ -332,6 +332,24 @@ TEST_F(UsualCases, GiveWhatIsDue)
     }
 }
 
+// 60 % of 20 euros an hour, and 75 % of them in bad weather, with 200 euros of Sundays a month.
+TEST_F(UsualCases, AnHourOfShortTimeWorkHasThePremiumsOfTheLastMonths)
+{
+    constexpr int sundays = 306, shortTime = 550, badWeather = 551;
+    hirePaid("1", 3033.40);
+    for (int month = 1; month <= 3; ++month) {
+        enter(sundays, Element::Nombre, 10);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enter(shortTime, Element::Nombre, 1);
+    enter(badWeather, Element::Nombre, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(shortTime), 12.79);
+    EXPECT_EQ(value(badWeather), 15.99);
+}
+
 // What he puts into a savings plan isn't taxed (article 81, 18° bis of the tax code), and bears the
 // CSG all the same.
 TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
@@ -394,21 +412,39 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
     EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
-// Thirteen months, at a quarter of 2,100 a year (article R1234-4).
-TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYear)
+// Thirteen months, at a quarter of 2,100 a year, of 2,400 after a busy December, or of 2,150 over
+// the six months since another employer (article R1234-4).
+TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
-    constexpr int bonus = 310, dismissal = 8050;
-    hirePaid("1", 2000);
-    pays(bonus, 1200);
+    constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 2000);
+        pays(bonus, 1200);
+        save();
+    }
+    runMonths(6);
+    hirePaid("3", 2000);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
+    fiche().FP_Societe_.DateAnciennete = day(1, 1);
+    fiche().FP_Conges_.AncienneteSociete = 6;
+    pays(forTheMonth, 900);
     save();
-    runMonths(12);
+    runMonths(5);
+    select("2");
+    pays(forTheMonth, 900);
+    save();
+    runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
-    leavesOn(january.fin, "LIC")("1");
-    typed(dismissal, Element::MontantSalarial, 541.67)("1");
-    select("1");
-    ASSERT_TRUE(calculate());
-    EXPECT_THAT(remarquesDuBulletin(owner(), january).join('|').toStdString(),
-                ::testing::HasSubstr("la loi donne au moins 568,75"));
+    for (const auto& [matricule, due] :
+         {std::pair("1", "568,75"), {"2", "650,00"}, {"3", "582,29"}}) {
+        leavesOn(january.fin, "LIC")(matricule);
+        typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
+        select(matricule);
+        ASSERT_TRUE(calculate());
+        EXPECT_THAT(
+            remarquesDuBulletin(owner(), january).join('|').toStdString(),
+            ::testing::HasSubstr(QString("la loi donne au moins %1").arg(due).toStdString()));
+    }
 }
 
 TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)

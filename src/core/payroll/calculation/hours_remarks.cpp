@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
@@ -353,6 +354,21 @@ void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
     }
 }
 
+// Whoever comes for a week has overtime in it, though far from the hours of a month.
+void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, double contrat)
+{
+    constexpr double legale = 35, negligible = 0.01;
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if (!stay)
+        return;
+    const int semaines =
+        (DonneLundiDeLaSemaine(stay->fin) - DonneLundiDeLaSemaine(stay->debut)) / 7 + 1;
+    const double semaine = std::max(legale, heuresParSemaine(contrat));
+    const double trop = tapees - semaines * semaine;
+    if (trop > negligible)
+        bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -384,11 +400,12 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
-        heures->VB_.ValeurCum_.Intermediaire <= contrat)
+        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode())
         return;
-    // More than extra hours may add to his share of the month: the contract is that of these days.
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    if (tapees <= contrat)
+        return remarkOvertimeOfAStay(bulletin, tapees, contrat);
+    // More than extra hours may add to his share of the month: the contract is that of these days.
     if (wholeStay(bulletin) && tapees > valueOf(contexte, "HORAIRE").value_or(contrat) * 4 / 3)
         return;
     // Without a planning nobody knows the days of whoever comes once or twice a week: a month may
@@ -518,12 +535,26 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkYearlyQuota(bulletin);
 }
 
+double reposDu(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    double hours = soldeDuRepos(contexte);
+    if (estSonDernierBulletin(fiche, bulletin.periode.fin)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        hours +=
+            fiche.FP_GHR_SoldeRCReel +
+            resteDeRepos(contexte, groupe, periodeDuRepos(fiche, groupe, bulletin.periode.fin));
+    }
+    return ArrondiDecimales(2, hours);
+}
+
 // It would be paid as work.
 void remarkUnearnedRest(const BulletinCalcule& bulletin)
 {
     if (CALCCST_LitValeurCumul(bulletin.contexte, Cumul::ReposPris) <= 0)
         return;
-    const double left = ArrondiDecimales(2, soldeDuRepos(bulletin.contexte));
+    const double left = reposDu(bulletin);
     if (left < 0)
         bulletin.say(u"CALRPN", formatAmount(-left));
 }

@@ -674,6 +674,17 @@ TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHas
     EXPECT_EQ(periodsOf("0001").back().NatureContrat, "01");
     EXPECT_EQ(periodsOf("0018").back().NatureContrat, "01") << "he resigned";
     EXPECT_EQ(periodsOf("0002").back().NatureContrat, "");
+
+    for (const auto& [motif, nature] : {std::pair("RUP", "01"), {"FIN", ""}}) {
+        for (F_RENSSAL& fiche : records(fiches, 1)) {
+            if (fiche.SA_Matricule != "0018")
+                continue;
+            fiche.FP_Societe_.MotifDepart = motif;
+            ASSERT_TRUE(written(SMODIFIER(fiches)));
+        }
+        ASSERT_EQ(generate(yearToDeclare()), 0);
+        EXPECT_EQ(periodsOf("0018").back().NatureContrat, nature) << motif;
+    }
 }
 
 // His record gives the days of his year, and his contract the hours of his month.
