@@ -524,6 +524,26 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
     }
 }
 
+// In the record, or when the program asks for the day of the change.
+TEST_F(CorrectedEdits, ATransferHasOneDayWhereverItWasTyped)
+{
+    select("0001");
+    const QString other = QString(fiche().FP_Etab_.Code).replace('1', '2');
+    create<F_ETA>([&](F_ETA& site) { site.ET_Code = other; });
+    const auto traceOf = [&](DayNumber inTheRecord, DayNumber whenAsked) {
+        const Transaction undone;
+        startChange("0001");
+        saisie.fiche.FP_Etab_.Code = other;
+        saisie.fiche.FP_Etab_.DateDEntree = inTheRecord;
+        EXPECT_FALSE(saisie.prepare());
+        if (whenAsked != 0)
+            saisie.situation()->setDateChangement(whenAsked);
+        EXPECT_TRUE(saisie.write());
+        return trace();
+    };
+    EXPECT_TRUE(traceOf(january(1), january(17)) == traceOf(january(17), 0));
+}
+
 TEST_F(CorrectedEdits, OfWhoHasLeftWereSoAllAlongUntilHeComesBack)
 {
     edit([](SaisieSalarie& saisie) {

@@ -1167,6 +1167,13 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), Not(repas));
     typesAConstant("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
+    for (const float townsRate : {2.F, 0.F}) {
+        const auto sites = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_VersementMobilite = townsRate;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+        EXPECT_EQ(said().find("versement mobilité") != std::string::npos, townsRate == 0);
+    }
     typesAConstant("TP_MOBILIT", 2);
     EXPECT_THAT(said(), Not(mobilite));
 

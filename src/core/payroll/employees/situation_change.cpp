@@ -358,6 +358,9 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
     F_RENSSAL suivie = nouvelle_;
     if (sommeilChange_)
         suivie.FP_AutresDADSU_.MotifChangSit = motif;
+    // Whoever typed the day of a transfer here typed that of his entry there.
+    if (changementSaisi_ && aDeclarer && ancienne_.FP_Etab_.Code != nouvelle_.FP_Etab_.Code)
+        fiche.FP_Etab_.DateDEntree = suivie.FP_Etab_.DateDEntree = dateChangement;
     if (ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil)
         fiche.FP_AutresDADSU_.MotifChangSit = suivie.FP_AutresDADSU_.MotifChangSit;
 
