@@ -11,8 +11,8 @@ namespace {
 
 using std::chrono::days;
 
-// Each payslip rounds its lines to cents, the price of an hour among them, and each month the days
-// of leave that it earns to hundredths.
+// Each payslip rounds its lines to cents, the price of an hour among them, and the days of leave of
+// a brief contract to hundredths.
 constexpr double rounding = 0.05;
 constexpr double roundingOfPrice = 0.005;
 constexpr double roundingOfDays = 0.02;
@@ -32,7 +32,7 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
                                      const std::vector<Due>& due)
 {
     std::array<double, std::size(ofGross)> missing{};
-    double earned = 0, ofPrices = 0, ofLeave = 0;
+    double ofPrices = 0, ofLeave = 0;
     double& salary = missing[1];
     double& leave = missing[2];
     const double& untaken = missing[3];
@@ -51,15 +51,12 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         });
         if (halfDays != 0 && due[month].paidHours > 0)
             ofPrices += double(halfDays) * due[month].salary / due[month].paidHours / 200;
-        ofLeave += earned > 0 ? std::abs(due[month].leave) * roundingOfDays / earned : 0;
         // Who stays for less than a month is paid hundredths of days.
         if (due[month].left != std::round(due[month].left))
             ofLeave += std::abs(due[month].untaken / due[month].left) * roundingOfDays;
-        ofLeave += due[month].doubtful;
         // The days that are left are paid to the cent, or by a tenth of what was rounded before.
         if (due[month].untaken != 0)
             ofLeave += 0.015 + ofPrices / 10;
-        earned += due[month].earned;
         // Days of leave after a departure that is learnt later become untaken ones, at their price.
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
             std::min(std::abs(untaken), std::abs(sum)) <= ofLeave)

@@ -493,11 +493,11 @@ public:
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
-        const bool brief = leaveYearOf(monthOf(hired_)) == leaveYearOf(of) &&
-                           *endOf(contract) + days(1) < aMonthAfter(hired_) &&
-                           years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+        const bool isShort = *endOf(contract) + days(1) < aMonthAfter(hired_) &&
+                             years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+        const bool brief = isShort && leaveYearOf(monthOf(hired_)) == leaveYearOf(of);
         // Whoever came for some hours has no other day of work to compare with.
-        const double atWork = brief && contract.byTheHour ? 0 : atWork_;
+        const double atWork = isShort && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
         for (const LeaveYear& year : years_) {
             // To the next hundredth, as the guide says of an incomplete month.
@@ -505,11 +505,6 @@ public:
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
             const double left = days - year.taken;
             due.left += left;
-            // What a late departure takes back is typed in hundredths of a day. One of them gives
-            // a day by the parts of months that the guide counts, not by weeks (L3141-4).
-            const double part = days - year.exactly();
-            if (!brief && part > 0.988 && part < 1 - 1e-6)
-                due.doubtful += year.day(days, atWork, {});
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
         due.untaken = cents(untaken) - untaken_;

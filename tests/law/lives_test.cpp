@@ -14,6 +14,7 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
     "permanent 2026-10-01, pays 2000 for 151.67, left 2027-01-10 resignation told 14, "
@@ -194,6 +195,16 @@ constexpr const char* kept[] = {
     "pays 2000 for 151.67, leave 2027-01-18 2027-01-19",
     // What is taken back of the days after his departure is typed in hundredths of a day.
     "permanent 2026-01-25, pays 2000 for 151.67, left 2026-03-24 resignation told 4",
+    "permanent 2026-09-21, pays 2000 for 151.67, left 2026-11-20 resignation told 12",
+    "permanent 2026-09-21, pays 2000 for 151.67, left 2026-11-20 resignation told 12, "
+    "unpaid 2026-11-25 2026-11-25",
+    // Twenty weeks: only the first day of his absence is in his contract.
+    "permanent 2026-07-01, pays 2000 for 151.67, left 2026-11-18 resignation told 13, "
+    "unpaid 2026-11-18 2026-11-26",
+    // He has earned 6.006 days.
+    "permanent 2026-09-01, pays 3370 for 169 week 0 8 8 8 8 7 0, left 2026-11-30 resignation, "
+    "ill 2026-09-19 2026-09-21, unpaid 2026-10-14 2026-10-15, unpaid 2026-11-17 2026-11-30, "
+    "hours 9 11.5, hours 10 14",
     // A leave begins by one week, and ends by another that starts on a public holiday.
     "permanent 2026-01-01, pays 3210 for 151.67 week 0 0 7 7 7 7 7, from 13 pays 3000 for 151.67, "
     "leave 2026-12-23 2027-01-03",

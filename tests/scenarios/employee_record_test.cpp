@@ -464,6 +464,27 @@ TEST_F(EmployeeRecord, ADepartureLearntLateProposesItsFurtherPayslip)
     EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "0");
 }
 
+// As an evening's extra, of whom the office hears after the month's closing.
+TEST_F(EmployeeRecord, AContractLearntOnceItIsOverProposesItsPayslip)
+{
+    const auto hireFor = [this](const QString& day) {
+        hire();
+        page(PageSalarie::EntreeSortie);
+        user.fill("Date d'embauche", day);
+        user.fill("Date de départ", day);
+        user.click("Oui"); // it is the end of his contract too
+    };
+    hireFor("17/01/2026");
+    EXPECT_THAT(user.boxText(), Says("Faire un bulletin complémentaire"));
+    user.click("Oui");
+    EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "1");
+    abandon();
+
+    hireFor("17/12/2025"); // another program paid that month
+    EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "0");
+    abandon();
+}
+
 TEST_F(EmployeeRecord, WhatABoxClearsComesBackWithIt)
 {
     const struct {

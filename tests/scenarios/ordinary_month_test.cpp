@@ -51,7 +51,7 @@ protected:
                              {"Date d'embauche", "01/02/2022"},
                              {"Modèle de bulletin", "1"},
                              {"Salaire", QString::number(2100 + 100 * (rank % half))},
-                             {"IBAN", "FR7630006000011234567890189"},
+                             {"IBAN", accountOf(rank)},
                              {"BIC", "AGRIFRPPXXX"},
                              {"Taux d'impôt", "2"}});
         import("Salariés", "SALARIES", staff);

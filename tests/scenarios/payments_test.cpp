@@ -516,6 +516,38 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
     EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
 }
 
+TEST_F(Payments, AnAccountThatTwoEmployeesShareIsNamedUnlessTheyLiveTogether)
+{
+    const auto first = openFile<F_RENSSAL>(), second = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(first, 1)) && hasRecord(SPREMIERE(second, 1)) &&
+                hasRecord(SAVANCER(second, 1)));
+    second->FP_Banque_.Sal_[0] = first->FP_Banque_.Sal_[0];
+    second->FP_Banque._CFONB_[0] = first->FP_Banque._CFONB_[0];
+    ASSERT_TRUE(written(SMODIFIER(second)));
+    const auto said = [&](const char* button) {
+        user.command("Virements");
+        user.click(button);
+        const QString box = user.boxText();
+        close();
+        return box;
+    };
+    {
+        const PrintedPdf check;
+        user.command("Virements");
+        user.click("Contrôler les coordonnées bancaires");
+        EXPECT_TRUE(user.waitFor([&] { return !check.path().isEmpty(); }));
+        EXPECT_THAT(check.text(), AllOf(Holds("C'est aussi le compte de 0001 AUBRY"),
+                                        Holds("C'est aussi le compte de 0002 BENALI")));
+        close();
+    }
+    EXPECT_THAT(said("Créer le fichier de virements"), Says("0001 AUBRY, 0002 BENALI"));
+
+    second->FP_Adr_.Rue1 = first->FP_Adr_.Rue1;
+    second->FP_Adr_.CodePostal = first->FP_Adr_.CodePostal;
+    ASSERT_TRUE(written(SMODIFIER(second)));
+    EXPECT_THAT(said("Créer le fichier de virements"), Not(Says("0001 AUBRY, 0002 BENALI")));
+}
+
 TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
 {
     const auto proposed = [this] {

@@ -25,7 +25,7 @@ protected:
                        {"Horaire mensuel", hours},
                        {"Nature du contrat", contract},
                        {"Taux d'impôt", "5"},
-                       {"IBAN", "FR7630006000011234567890189"},
+                       {"IBAN", accountOf(QString(matricule).toInt())},
                        {"BIC", "AGRIFRPPXXX"}};
         };
         import("Salariés", "SALARIES",

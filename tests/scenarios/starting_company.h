@@ -6,6 +6,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/employees/bank_details.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -24,6 +25,19 @@ using Row = std::map<QString, QString>;
 inline QString cell(double value)
 {
     return QString::number(value, 'f', 2).replace('.', ',');
+}
+
+// An IBAN for each employee, with its check digits.
+inline QString accountOf(int rank)
+{
+    constexpr int bank = 30006, branch = 1, modulus = 97;
+    const int key = modulus - (89 * bank + 15 * branch + 3 * rank) % modulus;
+    const QString account = QString("%1%2%3%4")
+                                .arg(bank, 5, 10, QChar('0'))
+                                .arg(branch, 5, 10, QChar('0'))
+                                .arg(rank, 11, 10, QChar('0'))
+                                .arg(key, 2, 10, QChar('0'));
+    return "FR" + cleIBAN("FR", account) + account;
 }
 
 class StartingCompany : public ProgramTest {

@@ -24,11 +24,11 @@ constexpr auto staff =
     "Matricule,Civilité,Nom,Prénom,Date de naissance,Numéro de sécurité sociale,Clé,Commune,"
     "Date d'embauche,Emploi,Modèle de bulletin,Salaire,Horaire,IBAN,BIC\n"
     "\"=\"\"0001\"\"\",Mme,Roux,Éloïse,02/01/1984,2840101053047,53,Angers,01/01/2026,Conseillère,1,"
-    "2450.50,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
+    "2450.50,151.67,FR7630006000010000000000152,AGRIFRPPXXX\n"
     "\"=\"\"0002\"\"\",M.,MERCIER,Paul,14/05/1990,1900569123085,70,Lyon,01/01/2026,Soudeur,1,"
-    "2100,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
+    "2100,151.67,FR7630006000010000000000249,AGRIFRPPXXX\n"
     "\"=\"\"0003\"\"\",1,BONNET,Anne,21/03/1985,2850375114092,43,Paris,01/01/2026,Comptable,1,"
-    "2800,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n";
+    "2800,151.67,FR7630006000010000000000346,AGRIFRPPXXX\n";
 
 // In cents, the amounts that follow these words in a printed page, added up.
 std::vector<long long> amountsAfter(const QString& text, const QString& words, int count = 1)

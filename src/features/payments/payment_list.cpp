@@ -3,7 +3,14 @@
 #include "core/database/steady_reads.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/text_forms.h"
+
+#include <QRegularExpression>
+
+#include <ranges>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -17,6 +24,18 @@ std::vector<PieceDue> piecesDe(const std::vector<PaiementDu>& dus, int salarie)
             pieces.insert(pieces.end(), du.pieces.begin(), du.pieces.end());
     }
     return pieces;
+}
+
+// The postal code and the number in the street, which nobody writes in two ways. Empty when neither
+// is known.
+QString foyerDe(const F_RENSSAL& fiche)
+{
+    static const QRegularExpression numero(R"(\d+)");
+    const auto& adresse = fiche.FP_Adr_;
+    const QString rue = foldText(adresse.Rue1.text() + ' ' + adresse.Rue2.text()).simplified();
+    const QRegularExpressionMatch found = numero.match(rue);
+    return (adresse.CodePostal.text() + ' ' + (found.hasMatch() ? found.captured() : rue))
+        .trimmed();
 }
 
 // Too much that one account gave lowers what another gives now.
@@ -271,6 +290,30 @@ void ListeDesPaiements::gardeLesVirements(FormatVirement format)
             dus_.remarques.push_back({paiement.salarie, RemarquePaiement::SansBic});
         return !possible;
     });
+}
+
+std::vector<std::vector<Paiement>> ListeDesPaiements::comptesPartages()
+{
+    std::map<QString, std::vector<Paiement>> comptes;
+    for (const Paiement& paiement : paiements) {
+        std::vector<Paiement>& compte = comptes[paiement.compte.iban];
+        const auto isHis = [&](const Paiement& autre) {
+            return autre.salarie.SA_No_Salarie == paiement.salarie.SA_No_Salarie;
+        };
+        if (!paiement.compte.iban.isEmpty() && std::ranges::none_of(compte, isHis))
+            compte.push_back(paiement);
+    }
+    std::vector<std::vector<Paiement>> partages;
+    for (std::vector<Paiement>& compte : comptes | std::views::values) {
+        if (compte.size() < 2)
+            continue;
+        std::set<QString> foyers;
+        for (const Paiement& paiement : compte)
+            foyers.insert(foyerDe(dus_.fiche(paiement.salarie)));
+        if (foyers.size() > 1 || foyers.contains(QString()))
+            partages.push_back(std::move(compte));
+    }
+    return partages;
 }
 
 bool ListeDesPaiements::noteCompensations()

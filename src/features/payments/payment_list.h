@@ -59,6 +59,9 @@ public:
     // Whose payslips, payments or bank details have changed since they were read.
     RemarquesPaiement changesDepuis(std::span<const Paiement> lus) const;
 
+    // The payments of several employees to one account, though they don't live together: a slip, or
+    // a fraud. One for each of them.
+    std::vector<std::vector<Paiement>> comptesPartages();
     // Whether somebody is paid, was paid, or waits for a payslip that can be.
     bool concerneQuelquun() const;
     // Who has that remark. It is taken off, so that each is told once.

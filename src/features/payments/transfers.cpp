@@ -115,6 +115,14 @@ std::vector<F_RIB> comptesRemplis(FileOwner& owner, const QString& etablissement
     return remplis;
 }
 
+QStringList titulaires(std::span<const Paiement> paiements)
+{
+    QStringList noms;
+    for (const Paiement& paiement : paiements)
+        noms << matriculeEtNom(paiement.salarie);
+    return noms;
+}
+
 bool isInEuros()
 {
     constexpr int euro = 224;
@@ -312,7 +320,7 @@ bool TObjetVir::preparesFiles()
     if (liste_->paiements.empty())
         return !nomme(RemarquePaiement::SansCompte);
     fichiers_ = parLot(liste_->paiements);
-    if (!confirmeLesMois(liste_->paiements) || !comptesComplets())
+    if (!confirmeLesMois(liste_->paiements) || !comptesComplets() || !confirmeLesComptesPartages())
         return false;
     if (libelleVirement == libellePropose_)
         libelleVirement = libellePropose_ = libelleDuMois(dernierMoisPaye(liste_->paiements));
@@ -360,6 +368,18 @@ bool TObjetVir::comptesComplets()
         }
     }
     return true;
+}
+
+bool TObjetVir::confirmeLesComptesPartages() const
+{
+    if (!fenetre.ouvreEcran) // nobody to ask
+        return true;
+    QStringList partages;
+    for (const std::vector<Paiement>& compte : liste_->comptesPartages())
+        partages << titulaires(compte).join(", ");
+    return partages.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"NOU18"), quelquesUns(partages),
+                             programText(u"NOU19")) == Reponse::Oui;
 }
 
 // Before any payment was noted, a file of this month comes from an earlier version. Each account is
@@ -557,6 +577,15 @@ bool TObjetVir::composeControle()
         for (const F_RIB& compte : comptesRemplis(apart, etablissement))
             faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
                      compte.RI_Numero, etablissements);
+    }
+    for (const std::vector<Paiement>& compte : liste_->comptesPartages()) {
+        for (const Paiement& paiement : compte) {
+            QStringList autres = titulaires(compte);
+            autres.removeOne(matriculeEtNom(paiement.salarie));
+            salaries.push_back({paiement.salarie.SA_Matricule, nomComplet(paiement.salarie),
+                                paiement.banque + 1,
+                                programText(u"PAIMEM").arg(autres.join(", "))});
+        }
     }
     const auto show = [this](int bloc, const std::vector<ErreurBanque>& erreurs) {
         for (const ErreurBanque& erreur : erreurs)

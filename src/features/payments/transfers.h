@@ -59,6 +59,7 @@ private:
     QString extension() const;
     bool preparesFiles();
     bool comptesComplets();
+    bool confirmeLesComptesPartages() const;
     bool confirmeLesFichiers();
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);

@@ -33,7 +33,7 @@ TEST_F(Company, StartsWithItsDefaultsAndItsMainEstablishment)
     EXPECT_TRUE(pai().DonneMoisOuvert());
     EXPECT_EQ(pai().DonneMonnaieTenuePaie().Code, "EUR");
     EXPECT_EQ(pai().DonneTabAcomptes()[9], "Acompte 10");
-    EXPECT_EQ(pai().DonneMaxiCOTSal(), 50);
+    EXPECT_EQ(pai().DonneMaxiCOTSal(), 80);
     EXPECT_TRUE(pai().DonneDefHeuresRemunerees()[0].Plus.test(82));
     EXPECT_EQ(pai().DonneMasque(NumeroMasque::Matricule), 4);
     EXPECT_EQ(ArrondiSelonDecimales(GenreDecimales::Taux, 1.0005), 1.001);

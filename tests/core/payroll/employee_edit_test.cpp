@@ -192,6 +192,29 @@ TEST_F(EmployeeEdit, HisPCSCodeTellsAWorkerFromAnEmployee)
     EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "01");
 }
 
+// Everybody has the leave fund of a trade and the local scheme of a place, but nobody types them
+// for each hire.
+TEST_F(EmployeeEdit, AHireHasTheLeaveFundAndTheSchemeOfHisColleagues)
+{
+    hirePaid("0001", 2000);
+    fiche().FP_CodeCaisseDeCongesPayes = fiche().FP_AlsaceMoselle = 1;
+    save();
+    const auto hires = [&](const QString& matricule, auto&& types) {
+        startHire(matricule);
+        types(saisie.fiche);
+        EXPECT_TRUE(write());
+        select(matricule);
+        return std::pair(int(fiche().FP_CodeCaisseDeCongesPayes), int(fiche().FP_AlsaceMoselle));
+    };
+    EXPECT_EQ(hires("0002", [](F_RENSSAL&) {}), std::pair(1, 1));
+    EXPECT_EQ(hires("0003", [](F_RENSSAL& f) { f.FP_CodeCaisseDeCongesPayes = 0; }),
+              std::pair(0, 1));
+    // An officer has no leave.
+    EXPECT_EQ(hires("0004", [](F_RENSSAL& f) { f.FP_Salaire_.BulletinModele = 4; }),
+              std::pair(0, 1));
+    EXPECT_EQ(hires("0005", [](F_RENSSAL&) {}), std::pair(1, 1));
+}
+
 TEST_F(EmployeeEdit, RefusalsAreValues)
 {
     using enum RefusSalarie::Motif;

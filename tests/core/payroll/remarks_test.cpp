@@ -334,10 +334,10 @@ const Remark remarks[] = {
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 104), isThereSince(day(31, 5) - 365),
       leavesOn(day(31), "LIC"), typed(dismissal, amount, 200)},
      {typed(dismissal, amount, 225.33)}},
-    // What is above the legal one owes the CSG, once its base has it.
-    {"paie 1 000,00. La loi donne environ 416,67",
+    // What is above the legal one owes the CSG, on its own line.
+    {"paie 1 000,00, et la loi donne environ 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "RUP"), typed(540, amount, 1000)},
-     {typed(7100, Element::Base, 3000), typed(7110, Element::Base, 3000)}},
+     {has(7190), typed(7190, Element::Base, 583.33)}},
     {"tapez-la sur « Ind. rupture conventionnelle »",
      {leavesOn(day(31), "RUP")},
      {leavesOn(day(31), "ESS")}},
@@ -554,6 +554,11 @@ const Remark remarks[] = {
       typed(Cumul::PlafondSalarie, 1937.9)},
      {typed(Cumul::CongesAcquis, 1.08)},
      1},
+    // A wedding's week, from Monday to Saturday (L3121-36)
+    {"dépassent 35,00 par semaine : ôtez-en 13,00",
+     {isPaidByTheHour(151.67, 13), hireDateIs(day(5)), leavesOn(day(10), "FIN"),
+      typed(Cumul::HeuresPeriode, 48)},
+     {typed(Cumul::HeuresPeriode, 35)}},
     {"heures de la période dépassent",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
      {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},
@@ -1051,6 +1056,28 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
+void typesAConstant(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_Constante1.setValue(value);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(151.67, 12.02)(him);
+    typed(Cumul::HeuresPeriode, 151.67)(him);
+    leavesOn(day(31))(him);
+    runMonths(1);
+    typesAConstant("SMIC", 12.31);
+    furtherPayslip(true)(him);
+    typed(Cumul::HeuresPeriode, 3)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("moins que le SMIC")));
+}
+
 // Whoever is hired in December, and is known in January.
 TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
 {
@@ -1121,13 +1148,6 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
         DonneesDePaie donnees;
         return etapesOubliees(donnees, 1).toStdString();
     };
-    const auto types = [](const char* code, double value) {
-        const auto constantes = openFile<F_CST>();
-        BSEL_D_PoseCleConstante(*constantes, code, 0);
-        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-        constantes->CT_Constante1.setValue(value);
-        ASSERT_TRUE(written(SMODIFIER(constantes)));
-    };
     const auto isActive = [](const char* activite, bool exempte) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
@@ -1143,11 +1163,11 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
-    types("PRIX_REPAS", 4.25);
+    typesAConstant("PRIX_REPAS", 4.25);
     EXPECT_THAT(said(), Not(repas));
-    types("EFFECTIF", 12);
+    typesAConstant("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
-    types("TP_MOBILIT", 2);
+    typesAConstant("TP_MOBILIT", 2);
     EXPECT_THAT(said(), Not(mobilite));
 
     isActive("8621Z", true);

@@ -1237,6 +1237,18 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     EXPECT_EQ(answers("Z_CONGES", 0), 0);
     EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);
+
+    const auto isAsked = [&] {
+        TGestionReponses reponses(owner(), NiveauReponses::Bulletin);
+        reponses.ConstruitLignes("1");
+        return std::ranges::any_of(reponses.lignes, [&](const LigneReponse& ligne) {
+            return ligne.question.QUEST_Code == "Z_CONGES" && suitsDeparture(ligne, fiche());
+        });
+    };
+    EXPECT_TRUE(isAsked());
+    fiche().FP_CodeCaisseDeCongesPayes = 1; // it pays them
+    EXPECT_FALSE(isAsked());
+    fiche().FP_CodeCaisseDeCongesPayes = 0;
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     // So does what was typed for a former reason.
     answers("Z_RUPTURE", 2000);
@@ -1270,6 +1282,9 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
     desactiveRubrique(Get_PBulletinSalarie(files()), *rubriques);
     EXPECT_TRUE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    EXPECT_FALSE(remarks().contains("Congés non pris au départ"));
+    fiche().FP_CodeCaisseDeCongesPayes = 0;
     fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
     fiche().FP_Societe_.MotifDepart.clear();
     EXPECT_TRUE(remarks().contains("sans motif de départ"));

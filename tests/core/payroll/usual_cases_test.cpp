@@ -113,6 +113,31 @@ TEST_F(UsualCases, TheWeeksOfAYearGiveNoLeaveForAnIllness)
     }
 }
 
+// L3141-7 makes a day of a part of one, and not of what was rounded: 16.67 days stand for 20 days
+// of June and six months, and 2.917 a month for 35 a year.
+TEST_F(UsualCases, HundredthsThatWereTypedGiveNoDayOfLeave)
+{
+    constexpr auto leaver = "0001", colleague = "0002";
+    const auto hasEarned = [](const char* matricule, int hiredOn, double days) {
+        hired(JourDepuisDate(hiredOn, 6, 2025))(matricule);
+        edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = days; })(
+            matricule);
+    };
+    hasEarned(leaver, 11, 16.67);
+    runMonths(3);
+    leavesOn(day(10, 4))(leaver);
+    select(leaver);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(520, Element::Nombre), 25);
+
+    defineConstant("CONGE1", ConstanteValeur,
+                   [](F_CST& constante) { constante.CT_Constante1 = Operand::ofValue(2.917); });
+    hasEarned(colleague, 1, 29.17); // in ten months
+    runMonths(2);
+    select(colleague);
+    EXPECT_EQ(fiche().FP_Conges_.AcquisPrecedent, 35);
+}
+
 // Twenty weeks are worth five months, one morning late or not.
 TEST_F(UsualCases, ComingLateTakesNoLeave)
 {
@@ -307,6 +332,24 @@ TEST_F(UsualCases, GiveWhatIsDue)
     }
 }
 
+// 60 % of 20 euros an hour, and 75 % of them in bad weather, with 200 euros of Sundays a month.
+TEST_F(UsualCases, AnHourOfShortTimeWorkHasThePremiumsOfTheLastMonths)
+{
+    constexpr int sundays = 306, shortTime = 550, badWeather = 551;
+    hirePaid("1", 3033.40);
+    for (int month = 1; month <= 3; ++month) {
+        enter(sundays, Element::Nombre, 10);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enter(shortTime, Element::Nombre, 1);
+    enter(badWeather, Element::Nombre, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(shortTime), 12.79);
+    EXPECT_EQ(value(badWeather), 15.99);
+}
+
 // What he puts into a savings plan isn't taxed (article 81, 18° bis of the tax code), and bears the
 // CSG all the same.
 TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)
@@ -369,21 +412,31 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
     EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
-// Thirteen months, at a quarter of 2,100 a year (article R1234-4).
-TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYear)
+// Thirteen months, at a quarter of 2,100 a year, or of 2,400 after a busy December (article
+// R1234-4).
+TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
-    constexpr int bonus = 310, dismissal = 8050;
-    hirePaid("1", 2000);
-    pays(bonus, 1200);
+    constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 2000);
+        pays(bonus, 1200);
+        save();
+    }
+    runMonths(11);
+    select("2");
+    pays(forTheMonth, 900);
     save();
-    runMonths(12);
+    runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
-    leavesOn(january.fin, "LIC")("1");
-    typed(dismissal, Element::MontantSalarial, 541.67)("1");
-    select("1");
-    ASSERT_TRUE(calculate());
-    EXPECT_THAT(remarquesDuBulletin(owner(), january).join('|').toStdString(),
-                ::testing::HasSubstr("la loi donne au moins 568,75"));
+    for (const auto& [matricule, due] : {std::pair("1", "568,75"), {"2", "650,00"}}) {
+        leavesOn(january.fin, "LIC")(matricule);
+        typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
+        select(matricule);
+        ASSERT_TRUE(calculate());
+        EXPECT_THAT(
+            remarquesDuBulletin(owner(), january).join('|').toStdString(),
+            ::testing::HasSubstr(QString("la loi donne au moins %1").arg(due).toStdString()));
+    }
 }
 
 TEST_F(UsualCases, TheTenthLeavesOutACarForAsLongAsHeHadIt)
@@ -595,6 +648,72 @@ TEST_F(UsualCases, HalfOfAnAbsenceGivesItsWholeDayBackToTheCeiling)
     EXPECT_NEAR(cumul(Cumul::PlafondSalarie), 4005 + 4005 / 31.0, 0.01);
 }
 
+// An hour was never a whole day.
+TEST_F(UsualCases, AnHourGivenBackLeavesTheCeiling)
+{
+    hirePaid("1", 2200);
+    addEvent("0100", {day(22, 1), day(22, 1)}, 7);
+    addEvent("0100", {day(23, 1), day(23, 1)}, 1);
+    runMonths(1);
+    select("1");
+    addEvent("0100", {day(23, 1), day(23, 1)}, -1,
+             [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(28, 2); });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::PlafondSalarie), 4005);
+}
+
+// L3123-29: up to a tenth of the contract in the month of their work, whenever they are paid.
+TEST_F(UsualCases, ExtraHoursOfAPaidMonthHaveTheTenthOfThatMonth)
+{
+    constexpr int complementaires = 92;
+    const struct {
+        const char* matricule;
+        double january, late, later, february; // the contract has 10.4 at 10 %
+        std::array<double, 2> atTenPercent;    // of February, then of March
+    } cases[] = {{"1", 0, 5, 0, 8, {13, 0}},  {"2", 12, 5, 0, 8, {8, 0}},
+                 {"3", 8, 5, 0, 0, {2.4, 0}}, {"4", 8, 5, 4, 12, {12.8, 0}},
+                 {"5", 0, 5, 7, 2, {7, 5.4}}, {"6", 12, -3, 0, 2, {0.6, 0}}};
+    for (const auto& c : cases) {
+        hirePaid(c.matricule, 1450);
+        enterCumul(Cumul::HoraireContrat, 104);
+        enterCumul(complementaires, c.january);
+        save();
+    }
+    const auto paysLate = [&](double hours, DayNumber payslip) {
+        if (hours != 0)
+            addEvent("0320", {day(20, 1), day(20, 1)}, hours,
+                     [=](F_GHRSAL& e) { e.EV_DateValidite = payslip; });
+    };
+    for (const int month : {0, 1}) {
+        runMonths(1);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.matricule);
+            select(c.matricule);
+            const double late = month == 0 ? c.late : c.later;
+            const double own = month == 0 ? c.february : 0;
+            paysLate(late, month == 0 ? day(28, 2) : day(31, 3));
+            enterCumul(complementaires, own);
+            ASSERT_TRUE(calculate());
+            EXPECT_NEAR(value(220, Element::Nombre), c.atTenPercent[month], 0.001);
+            EXPECT_NEAR(value(230, Element::Nombre), late + own - c.atTenPercent[month], 0.001);
+            save();
+        }
+    }
+}
+
+// What isn't taxed has no deductible CSG (article 154 quinquies of the tax code).
+TEST_F(UsualCases, TheCsgOfAnIndemnityLeavesTheTaxableNet)
+{
+    hirePaid("1", 2200);
+    pays(540, 9000);
+    ASSERT_TRUE(calculate());
+    const double taxable = cumul(Cumul::NetImposable), net = cumul(Cumul::NetAPayer);
+    enter(7190, Element::Base, 1000);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::NetImposable), taxable);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net - 97, 0.001);
+}
+
 // January counts all of it: the first of February is a Sunday.
 TEST_F(UsualCases, APayslipNamesOnlyTheLeaveThatItCounts)
 {
@@ -680,6 +799,20 @@ TEST_F(UsualCases, LeaveThatAFundPaysIsHoursWithoutPay)
         addEvent("0100", c.leave, c.away * c.hours * 12 / 260);
         ASSERT_TRUE(calculate());
         EXPECT_NEAR(value(7600, Element::MontantPatronal) / 0.9, raised, 0.02);
+    }
+}
+
+// The fund may have been ticked for everybody, and the closing days entered for them all.
+TEST_F(UsualCases, AnOfficerKeepsHisPayWhileTheOthersAreOnLeave)
+{
+    hirePaid("1", 5000);
+    hasContract("MANDATAIRE", 0);
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    for (const auto& [nature, monday] : {std::pair("0200", 5), {"0250", 12}}) {
+        addEvent(nature, {day(monday, 1), day(monday + 4, 1)}, 0,
+                 [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+        EXPECT_EQ(calculate().anomalies, QStringList()) << nature;
+        EXPECT_EQ(cumul(Cumul::Brut), 5000) << nature;
     }
 }
 

@@ -23,10 +23,10 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     user.fill("Montants", "3");
 
     user.click("Calcul");
-    user.fill("D'un bulletin/Cotisations", "60");
+    user.fill("D'un bulletin/Cotisations", "90");
     user.fill("D'un bulletin modèle/Cotisations", "40");
     expectMessage(895);
-    user.fill("D'un bulletin modèle/Cotisations", "55");
+    user.fill("D'un bulletin modèle/Cotisations", "85");
     user.fill("Cumuls d'un salarié", "100");
     expectMessage(895);
     user.fill("Cumuls d'un salarié", "700");
@@ -38,7 +38,7 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     user.fill("Mode 3", "Carte");
     user.click("Enregistrer");
 
-    EXPECT_EQ(parametresPaie().PP_MaxiCOTMod, 55);
+    EXPECT_EQ(parametresPaie().PP_MaxiCOTMod, 85);
     EXPECT_EQ(parametresPaie().PP_MaxiCumul, 700);
     EXPECT_EQ(parametresPaie().PP_.Masque[1].Justification, 1);
     EXPECT_EQ(SAISVARS_NbDecimales(GenreDecimales::Taux), 4);

@@ -265,7 +265,6 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
 
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
-    setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 80; });
     hirePaid("0001", 3000);
     for (int code = 701; code <= 735; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {

@@ -25,7 +25,8 @@ constexpr int FirstAdvance = 200;
 constexpr int cumulHeuresContrat = 81;
 constexpr int cumulHeuresPeriode = 82;
 constexpr int bulletinStandard = 12;
-constexpr int defaultLineCapacity = 50;
+// Every item of the standard plan, which a payslip may come to have over the year, and others.
+constexpr int grossAndNetLines = 120, contributionLines = 80;
 constexpr int optionsAlwaysActive = 0x8600;
 
 template <typename Texts>
@@ -99,8 +100,8 @@ void defaultCalculation(F_PAI& pai)
     pai.PP_Plafond_Abat = 7622.451;
     pai.PP_RapportTB = 4.0;
     pai.PP_RapportTC = 8.0;
-    pai.PP_MaxiBNSSal = pai.PP_MaxiCOTSal = defaultLineCapacity;
-    pai.PP_MaxiBNSMod = pai.PP_MaxiCOTMod = defaultLineCapacity;
+    pai.PP_MaxiBNSSal = pai.PP_MaxiBNSMod = grossAndNetLines;
+    pai.PP_MaxiCOTSal = pai.PP_MaxiCOTMod = contributionLines;
     pai.PP_NbDecimales_Constante = pai.PP_NbDecimales_Taux = 3;
     pai.PP_NbDecimales_Nombre = pai.PP_NbDecimales_Base = pai.PP_NbDecimales_Montant = 2;
     pai.PP_DefTotalHTrav_[0].Plus.set(cumulHeuresPeriode);

@@ -265,4 +265,19 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
             joursEnTrop(fiche, stays, tous.bulletins())};
 }
 
+double moisDe(const std::vector<Periode>& periodes)
+{
+    double total = 0;
+    for (const Periode& jours : periodes) {
+        for (DayNumber mois = DonneDebutDeMois(jours.debut); mois != 0 && mois <= jours.fin;
+             mois = AjouteMois(mois, 1)) {
+            const DayNumber fin = DonneFinDeMois(mois);
+            const int nombre =
+                daysBetween(std::max(mois, jours.debut), std::min(fin, jours.fin)) + 1;
+            total += double(nombre) / (daysBetween(mois, fin) + 1);
+        }
+    }
+    return total;
+}
+
 } // namespace ravo

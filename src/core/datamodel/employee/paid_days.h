@@ -51,4 +51,7 @@ struct JoursARegler {
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
                           DayNumber debutDuBulletin);
 
+// Each day counts as its part of its month.
+double moisDe(const std::vector<Periode>& periodes);
+
 } // namespace ravo

@@ -1,11 +1,14 @@
 // The cumuls that are not fed by items but evaluated, in a fixed order, around them.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_MUL.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -207,6 +210,31 @@ std::optional<double> ofPlan(ContexteCalcul& contexte, const QString& code)
     return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
 }
 
+// Days of leave are typed in hundredths, and a part of a month may earn 1.6667 of them: 1.67 stands
+// for these. So it does for the days that a departure learnt late takes back.
+void completeTypedLeave(ContexteCalcul& contexte)
+{
+    constexpr double halfAHundredth = 0.005 + 1e-9;
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
+    const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::CongesAcquis);
+    if (!cumul || !constante || !cumul->VB_.ElementCum.isEntered() ||
+        cumul->VB_.ElementCum.isCode())
+        return;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const double saisis = cumul->VB_.ElementCum.value();
+    double exacts = CALCCST_CalculUneConstante(
+        contexte, defautDuCumul(*contexte.donnees, *constante, fiche.FP_Salaire_.BulletinModele));
+    if (std::abs(saisis - exacts) > halfAHundredth) {
+        const JoursARegler jours =
+            joursARegler(contexte.donnees->file<F_HAFF>(), fiche, contexte.debutPeriode);
+        const F_CST* absences = contexte.donnees->BSEL_D_LitConstante("MOIS_SS_CP");
+        const double perdus = absences ? cumuleApresLeDepart(contexte, absences->CT_Operande1) : 0;
+        exacts += ofPlan(contexte, "CONGE1").value_or(0) * (perdus - moisDe(jours.enTrop));
+    }
+    if (std::abs(saisis - exacts) <= halfAHundredth)
+        CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, exacts + cumul->VB_.ValeurEvt);
+}
+
 // What only the items tell of the cumuls that were worked out before them: overtime that was typed
 // on a line of its own, and the ceiling that the contributions had once kept pay gave days back.
 void completeFromItems(ContexteCalcul& contexte)
@@ -305,8 +333,9 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
     evaluate(contexte, {Cumul::SalaireMensuel, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
                         Cumul::PeriodesPayees});
     computeHours(contexte);
-    evaluate(contexte, {Cumul::CongesAcquis, Cumul::FormationAcquise, Cumul::ReposAcquis,
-                        Cumul::CongesSupplementaires});
+    evaluate(contexte, {Cumul::CongesAcquis});
+    completeTypedLeave(contexte);
+    evaluate(contexte, {Cumul::FormationAcquise, Cumul::ReposAcquis, Cumul::CongesSupplementaires});
     if (contexte.fiche->FP_CodeCaisseDeCongesPayes != 0) // it counts his days
         CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, 0);
     evaluateIfDefined(contexte, CountersEarned);

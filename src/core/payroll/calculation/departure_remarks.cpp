@@ -83,44 +83,47 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
-// What the indemnity counts: his gross pay of the year before he left, bonuses included, unless an
-// absence took some of it (article R1234-4).
+// What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
+// included, or that of its last months when they were better, with their part of the bonuses that
+// come once. An absence may have taken some of both.
 double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
 {
-    constexpr int months = 12;
+    constexpr int months = 12, lastMonths = 3;
     const DayNumber fin = DonneFinMoisPrecedent(depart, 1);
+    const auto last = [fin](int count) {
+        return Periode{AjouteMois(addDays(fin, 1), -count), fin};
+    };
     HistoriqueDePaie paie;
-    paie.read(*bulletin.contexte.salarie, {AjouteMois(addDays(fin, 1), -months), fin});
-    const double total = paie.cumul(Cumul::Brut, {PremierJour, fin});
-    return std::max(salaireDUnMois(bulletin.contexte), total / months);
+    paie.read(*bulletin.contexte.salarie, last(months));
+    const double total = paie.cumul(Cumul::Brut, last(months));
+    const double once = std::max(0.0, total - paie.cumul(Cumul::BrutConges, last(months)));
+    const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
+    return std::max(
+        {salaireDUnMois(bulletin.contexte), total / months, recent / lastMonths + once / months});
 }
 
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and
-// that part owes the CSG and the CRDS (article L136-1-1 of the social security code). The law
-// counts his best months: a little more is not above it.
+// that part owes the CSG and the CRDS (article L136-1-1 of the social security code), on a line of
+// its own: what isn't taxed has no deductible CSG. The law counts his best months: a little more is
+// not above it.
 void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
                                      double legal)
 {
+    constexpr int csgDeLIndemnite = 7190;
     constexpr double nearly = 1.1;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const LigneBulletin indemnity(*contexte.bulletin, rubrique);
-    const double paid =
-        indemnity.estActive() ? indemnity.valeur(Element::MontantSalarial).get() : 0;
-    if (paid <= legal * nearly)
+    const auto paidOn = [&](const F_RUB& each) {
+        const LigneBulletin ligne(*contexte.bulletin, each);
+        return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    };
+    const double paid = paidOn(rubrique);
+    const F_RUB* csg = contexte.donnees->rubrique(csgDeLIndemnite);
+    if (paid <= legal * nearly || (csg && paidOn(*csg) != 0))
         return;
-    QStringList missing;
-    for (const int csg : {csgDeductible, csgNonDeductible}) {
-        const F_RUB* each = contexte.donnees->rubrique(csg);
-        if (!each)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *each);
-        if (ligne.estActive() && !ligne.operande(Element::Base).isEntered())
-            missing << "« " + each->RU_Intitule.text() + " »";
-    }
     const int decimals = contexte.decimales.montant;
-    if (!missing.isEmpty())
-        bulletin.say(u"CALICS", rubrique.RU_Intitule.text(), formatAmount(paid, decimals),
-                     formatAmount(legal, decimals), missing.join(" et de "));
+    bulletin.say(csg ? u"CALICS" : u"CALICR", rubrique.RU_Intitule.text(),
+                 formatAmount(paid, decimals), formatAmount(legal, decimals),
+                 csg ? csg->RU_Intitule.text() : QString::number(csgDeLIndemnite));
 }
 
 } // namespace

@@ -186,7 +186,8 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         }
         return heures;
     };
-    const double complementaires = typed("H_COMPL");
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
     if (contrat > legales - rounding) {
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
@@ -195,7 +196,6 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return;
     }
     const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
-    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
@@ -319,7 +319,8 @@ void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
         valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
-    const DayNumber lundi = DonneLundiDeLaSemaine(bulletin.periode.debut);
+    // The first whole week: the one before may have another contract.
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, 6));
     const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
     const HeuresPrevues prevues(contexte, semaines);
     double heures = 0;
@@ -353,6 +354,21 @@ void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
     }
 }
 
+// Whoever comes for a week has overtime in it, though far from the hours of a month.
+void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, double contrat)
+{
+    constexpr double legale = 35, negligible = 0.01;
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if (!stay)
+        return;
+    const int semaines =
+        (DonneLundiDeLaSemaine(stay->fin) - DonneLundiDeLaSemaine(stay->debut)) / 7 + 1;
+    const double semaine = std::max(legale, heuresParSemaine(contrat));
+    const double trop = tapees - semaines * semaine;
+    if (trop > negligible)
+        bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -364,11 +380,14 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         return;
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
+    const double desMoisPasses =
+        passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
                      FormateDate(semaines.tempsPlein.fin));
     else if (payees.Intermediaire > 0)
-        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire);
+        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
@@ -381,11 +400,12 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
-        heures->VB_.ValeurCum_.Intermediaire <= contrat)
+        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode())
         return;
-    // More than extra hours may add to his share of the month: the contract is that of these days.
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    if (tapees <= contrat)
+        return remarkOvertimeOfAStay(bulletin, tapees, contrat);
+    // More than extra hours may add to his share of the month: the contract is that of these days.
     if (wholeStay(bulletin) && tapees > valueOf(contexte, "HORAIRE").value_or(contrat) * 4 / 3)
         return;
     // Without a planning nobody knows the days of whoever comes once or twice a week: a month may

@@ -87,22 +87,6 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
         bulletin.remarques << programText(u"CALCPV");
 }
 
-// Each day counts as its part of its month.
-double moisDe(const std::vector<Periode>& periodes)
-{
-    double total = 0;
-    for (const Periode& jours : periodes) {
-        for (DayNumber mois = DonneDebutDeMois(jours.debut); mois != 0 && mois <= jours.fin;
-             mois = AjouteMois(mois, 1)) {
-            const DayNumber fin = DonneFinDeMois(mois);
-            const int nombre =
-                daysBetween(std::max(mois, jours.debut), std::min(fin, jours.fin)) + 1;
-            total += double(nombre) / (daysBetween(mois, fin) + 1);
-        }
-    }
-    return total;
-}
-
 // What the days that are taken back from him leave on his payslip: they still raise his ceiling,
 // and their income tax stays withheld.
 void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris)

@@ -434,10 +434,14 @@ void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& m
 
 } // namespace
 
-// Less than the hours of his pay are worth at the minimum wage.
+// Less than the hours of his pay are worth at the minimum wage. Those of a payslip after he left
+// are of another month, whose minimum wage may have been lower.
 void remarkMinimumWage(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
+    if (depart != 0 && isBefore(depart, bulletin.periode.debut))
+        return;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     // Hardly anybody: what may explain it is only worked out for them. A gross pay below 0 has its
     // own remark.

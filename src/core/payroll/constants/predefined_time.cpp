@@ -17,6 +17,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/calendar.h"
@@ -101,6 +102,7 @@ enum SubTempsDeTravail {
                  // who only lacks the guarantee of salaries
     SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
+    HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
 };
 
 // From the weekly model of the event's first day.
@@ -323,6 +325,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartTaxeeDesArrets:
         return partDesDeuxPremiersMois(demande.contexte.fichiers,
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
+    case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
@@ -352,9 +355,13 @@ double controlValue(const DemandePredefinie& demande)
 } // namespace
 
 // Hours that stand for those of another month, and the part of its days that is of one: a
-// thousandth of them may be a cent, or more. So may one of a part of a full time.
+// thousandth of them may be a cent, or more. So may one of a part of a full time, and one of a day
+// of leave may be a day.
 bool estExacte(const DemandePredefinie& demande)
 {
+    if (demande.code == CongesRestants || demande.code == CongesAcquis ||
+        demande.code == CongesAcquisPrecedents)
+        return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
                demande.sub == PartTaxeeDesArrets;

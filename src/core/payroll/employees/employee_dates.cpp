@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
@@ -440,8 +441,14 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return depart != 0 && cloture != 0 && (!isBefore(cloture, depart) || isBefore(depart, mois)) &&
-           fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+    if (depart == 0 || fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun)
+        return false;
+    if (cloture != 0)
+        return !isBefore(cloture, depart) || isBefore(depart, mois);
+    // A contract that is learnt once it is over has no payslip; another program paid the older
+    // ones.
+    const DayNumber debut = debutDesBulletins();
+    return debut != 0 && !isBefore(depart, debut) && isBefore(depart, mois);
 }
 
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)

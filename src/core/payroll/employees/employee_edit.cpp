@@ -5,6 +5,7 @@
 #include "core/database/audit/audit_trail.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -19,10 +20,10 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/doubtful_values.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -92,13 +93,14 @@ void SaisieSalarie::commence(int copieDe)
         valeurs.tauxImpot = taux->CT_Constante1;
         valeurs.tauxImpot.flags &= ~Operand::Entered;
     }
+    propose_.usages = {fiche.FP_CodeCaisseDeCongesPayes, fiche.FP_AlsaceMoselle};
+    if (copieDe == 0)
+        proposeUsages(fiche.FP_Etab_.Code);
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type,
-                valeurs.salaire.HoraireBase,
-                valeurs.horaireReference,
-                {},
-                fiche.FP_DUCS_CategorieEffectifs};
+    propose_ = {fiche.FP_Salaire_.Type,           valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,         {},
+                fiche.FP_DUCS_CategorieEffectifs, propose_.usages};
     takeAsRead();
 }
 
@@ -159,6 +161,20 @@ double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
     return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
 }
 
+void SaisieSalarie::proposeUsages(const QString& etablissement)
+{
+    if (!creation_)
+        return;
+    const UsagesDesCollegues usages = usagesDesCollegues(etablissement);
+    const auto propose = [](Byte& valeur, Byte& proposee, Byte sienne) {
+        if (valeur == proposee)
+            valeur = proposee = sienne;
+    };
+    propose(fiche.FP_CodeCaisseDeCongesPayes, propose_.usages.caisseDeConges,
+            usages.caisseDeConges);
+    propose(fiche.FP_AlsaceMoselle, propose_.usages.alsaceMoselle, usages.alsaceMoselle);
+}
+
 void SaisieSalarie::changeDepart(DayNumber date)
 {
     putDateDeDepart(owner_, fiche, lue, date);
@@ -167,6 +183,7 @@ void SaisieSalarie::changeDepart(DayNumber date)
 void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)
 {
     followEtablissement(fiche, nouveau);
+    proposeUsages(nouveau.ET_Code);
     putMutation(owner_, fiche, lue, nouveau.ET_Code);
 }
 
@@ -259,6 +276,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     douteuses_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
+    completeConges();
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
         cancel();
         return refus;
@@ -300,6 +318,10 @@ void SaisieSalarie::proposeNature()
         creation_ || fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
     if (nature.isBlank() || nature.text() == natureProposee_)
         nature = natureProposee_ = isChosen ? natureDuModele(fiche) : QString();
+    // An officer has no leave that a fund could pay.
+    Byte& caisse = fiche.FP_CodeCaisseDeCongesPayes;
+    if (creation_ && caisse == propose_.usages.caisseDeConges && estMandataire(fiche))
+        caisse = propose_.usages.caisseDeConges = 0;
 }
 
 void SaisieSalarie::proposeCategorieDEffectif()
@@ -331,6 +353,28 @@ void SaisieSalarie::proposeStatuts()
     follow(fiche.FP_InfosDADSU_.StatutCategoriel, &F_ORG::OR_StatutCategoriel);
     follow(fiche.FP_InfosDADSU_.StatutProf, &F_ORG::OR_StatutProf);
     follow(fiche.FP_DAS_.CategProfessionnelle, &F_ORG::OR_Nature);
+}
+
+// The days that he has earned are typed as a payslip shows them, in hundredths. Those of whole and
+// of incomplete months alone are known better.
+void SaisieSalarie::completeConges()
+{
+    constexpr double halfAHundredth = 0.005 + 1e-9;
+    Real& acquis = fiche.FP_Conges_.AcquisEnCours;
+    if (acquis == lue.FP_Conges_.AcquisEnCours || acquis == 0)
+        return;
+    ContexteEvaluation contexte(owner_);
+    const Operand parMois = Operand::ofCode(u"CONGE1");
+    if (!contexte.donnees->BSEL_D_LitConstante(parMois.code()))
+        return;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const DayNumber fin =
+        fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture ? mois.fin : addDays(mois.debut, -1);
+    const DayNumber debut = std::max(
+        debutDuContrat(fiche), debutAnneeConges(contexte.donnees->moisClotureConges(fiche), fin));
+    const double exacts = CALCCST_CalculUneConstante(contexte, parMois) * moisDe({{debut, fin}});
+    if (std::abs(acquis - exacts) <= halfAHundredth)
+        acquis = exacts;
 }
 
 void SaisieSalarie::completeFiche()

@@ -18,6 +18,7 @@
 #include "core/datamodel/lines/line_table.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/addresses.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/situation_change.h"
@@ -170,11 +171,15 @@ private:
         Operand horaireReference;
         QString titulaire;
         Byte categorieDEffectif;
+        UsagesDesCollegues usages;
     };
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
+    // In a hire: those of that establishment, until others are typed.
+    void proposeUsages(const QString& etablissement);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void completeFiche();
+    void completeConges();
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     std::optional<RefusSalarie> prepareBulletin();

@@ -381,6 +381,34 @@ std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
                                                               : std::nullopt;
 }
 
+bool estMandataire(const F_RENSSAL& fiche)
+{
+    return codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
+           sansContrat;
+}
+
+UsagesDesCollegues usagesDesCollegues(const QString& etablissement)
+{
+    constexpr int colleaguesAsked = 30; // an import hires hundreds
+    const auto mostOf = [](const std::vector<Byte>& valeurs) {
+        const auto given = std::ranges::find_if(valeurs, [](Byte valeur) { return valeur != 0; });
+        const bool most = 2 * std::ranges::count(valeurs, 0) <= std::ssize(valeurs);
+        return given != valeurs.end() && most ? *given : Byte(0);
+    };
+    std::vector<Byte> caisses, regimes;
+    const auto fiches = openFile<F_RENSSAL>();
+    Status status = SDERNIERE(fiches, 1);
+    for (int seen = 0; hasRecord(status) && seen < colleaguesAsked; ++seen) {
+        if (fiches->FP_Societe_.DateDEmbauche != 0 && fiches->FP_Societe_.DateDepart == 0) {
+            caisses.push_back(fiches->FP_CodeCaisseDeCongesPayes);
+            if (fiches->FP_Etab_.Code == etablissement)
+                regimes.push_back(fiches->FP_AlsaceMoselle);
+        }
+        status = SRECULER(fiches, 1);
+    }
+    return {mostOf(caisses), mostOf(regimes)};
+}
+
 int nationaliteLocale()
 {
     for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {

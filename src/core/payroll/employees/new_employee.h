@@ -58,6 +58,16 @@ std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);
 int nationaliteLocale();
 // One of TypeCategorie, by the title of his payslip model, else by his PCS code.
 int typeDeCategorie(const F_RENSSAL& fiche);
+// Whether his contract is an officer's, who is no employee: he has no leave, nor unemployment
+// insurance.
+bool estMandataire(const F_RENSSAL& fiche);
+// What most of his colleagues have: the leave fund of the company's trade, and the local scheme of
+// the establishment.
+struct UsagesDesCollegues {
+    Byte caisseDeConges = 0;
+    Byte alsaceMoselle = 0;
+};
+UsagesDesCollegues usagesDesCollegues(const QString& etablissement);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 

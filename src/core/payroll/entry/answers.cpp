@@ -17,6 +17,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/owner_files.h"
@@ -102,6 +103,19 @@ bool changeDeMotif(const F_RENSSAL& avant, const F_RENSSAL& apres)
            apres.FP_Societe_.DateDepart != 0;
 }
 
+// Nothing is left to pay of the leave that a fund pays, nor of an officer's, who has none.
+bool hasNoLeaveHere(const F_RENSSAL& fiche)
+{
+    return fiche.FP_CodeCaisseDeCongesPayes != 0 || estMandataire(fiche);
+}
+
+bool paysLeftLeave(int item)
+{
+    const auto rubrique = openFile<F_RUB>();
+    PrepareCleRubrique(*rubrique, item);
+    return found(SCHERCHER(rubrique, 2)) && paieLesCongesNonPris(*rubrique);
+}
+
 // Whether both speak of one departure, which he may have gone back on. A return has its own.
 bool isSameStay(const F_RENSSAL& avant, const F_RENSSAL& apres)
 {
@@ -138,8 +152,10 @@ bool ofDeparture(const LigneReponse& ligne)
 
 bool suitsDeparture(const LigneReponse& ligne, const F_RENSSAL& fiche)
 {
-    return ofDeparture(ligne) &&
-           (ligne.valeur.nombre != 0 || peutEtreDue(linkedItem(ligne.question), fiche));
+    if (!ofDeparture(ligne) || ligne.valeur.nombre != 0)
+        return ofDeparture(ligne);
+    const int item = linkedItem(ligne.question);
+    return peutEtreDue(item, fiche) && !(hasNoLeaveHere(fiche) && paysLeftLeave(item));
 }
 
 TGestionReponses::TGestionReponses(FileOwner& fichiers, NiveauReponses niveau)
@@ -388,7 +404,8 @@ std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)
         return days.isCode() && days.code() == taken->CT_Code &&
                LigneBulletin(bulletin, *rubrique).estActive();
     };
-    if (!taken || std::ranges::none_of(plan->rubriquesActives(), paysLeave))
+    if (!taken || hasNoLeaveHere(*fichiers.files().add<F_RENSSAL>()) ||
+        std::ranges::none_of(plan->rubriquesActives(), paysLeave))
         return std::nullopt;
     // Of the departure's questions, the one on a number asks for the days.
     const auto questions = openFile<F_QUESTION>();

@@ -136,7 +136,13 @@ public:
         if (isLeave())
             return std::copysign(partDuJour(jour), nombre_);
         const double heures = heuresDe(jours());
-        return heures == 0 ? nombre_ / daysOf(evenement_) : nombre_ * heuresDuJour(jour) / heures;
+        if (heures == 0)
+            return nombre_ / daysOf(evenement_);
+        // A departure that is learnt later leaves its hours to fewer days, which hold no more.
+        const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
+        const bool isCut = depart != 0 && depart < jours().fin;
+        const double part = nombre_ / heures;
+        return heuresDuJour(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
     }
 
 private:

@@ -6,6 +6,7 @@
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -164,6 +165,52 @@ double moisDAbsence(ContexteEvaluation& contexte)
                             const double heures = heuresPourUnMois(contexte, jour);
                             return heures > 0 ? 1 / heures : 0;
                         });
+}
+
+namespace {
+
+// Its days up to that one, with their part of its hours.
+F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
+{
+    const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+    const HeuresPrevues prevues(contexte, jours);
+    double all = 0, gardees = 0;
+    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
+        const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        all += heures;
+        gardees += jour <= fin ? heures : 0;
+    }
+    absence.EV_PeriodeFin = std::min(jours.fin, fin);
+    absence.EV_Valeur = all == 0 ? 0 : absence.EV_Valeur * gardees / all;
+    return absence;
+}
+
+} // namespace
+
+double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber ouvert = DonneDebutDeMois(contexte.debutPeriode);
+    if (depart == 0 || depart >= ouvert)
+        return 0;
+    DonneesDePaie& donnees = *contexte.donnees;
+    double enTrop = 0;
+    for (const F_GHRSAL& absence :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {DonneDebutDeMois(depart), addDays(ouvert, -1)})) {
+        if (absence.EV_DateValidite >= ouvert)
+            continue;
+        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
+            enTrop += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
+        if (absence.EV_PeriodeDebut > depart)
+            continue;
+        const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
+        for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
+            if (cible.ACG_Type == VersCumul && cible.ACG_Constante == cumul)
+                enTrop -= valeurPour(contexte, sienne, operandeDeLaCible(donnees, cible));
+        }
+    }
+    return enTrop;
 }
 
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)

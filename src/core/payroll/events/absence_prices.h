@@ -24,6 +24,10 @@ enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat, DeLAnneeDeCongesPas
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
 // The part of the current leave year that the current event takes, in months.
 double moisDAbsence(ContexteEvaluation& contexte);
+// What absences gave to that cumul on closed payslips, less what they give now that his departure
+// is known: those of the days after it count no more, and the others by the hours of a shorter
+// month.
+double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 

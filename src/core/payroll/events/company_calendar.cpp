@@ -5,6 +5,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -196,16 +197,18 @@ bool GHRCAL_MarqueJour(const File<F_GHRCAL>& calendriers, int salarie, DayNumber
 }
 
 std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode, int salarie,
-                                               const FiltreCalendrier& filtre)
+                                               const FiltreCalendrier& filtre,
+                                               const HeuresPrevues* prevues)
 {
     const TableJours table = CALCCST_ConstruitTableJours(
         donnees.file<F_GHRCAL>(), periode, salarie != 0 ? std::optional(salarie) : std::nullopt);
     std::vector<JourDessine> jours;
     for (int rank = periode.debut; rank <= periode.fin; ++rank) {
         const JourCalendrier jour = table[DayNumber(rank)];
-        jours.push_back({.code = jour.etat.value_or(JourOuvre),
-                         .modele = jour.modele.value_or(0),
-                         .duSalarie = jour.duSalarie});
+        jours.push_back(
+            {.code = prevues ? prevues->etat(DayNumber(rank)) : jour.etat.value_or(JourOuvre),
+             .modele = jour.modele.value_or(0),
+             .duSalarie = jour.duSalarie});
     }
     if (salarie != 0 && filtre.type != 0)
         drawEvents(donnees, periode, salarie, filtre, jours);

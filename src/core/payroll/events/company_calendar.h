@@ -8,6 +8,7 @@
 namespace ravo {
 
 class DonneesDePaie;
+class HeuresPrevues;
 
 constexpr int PremiereAnneeDuCalendrier = 1990;
 constexpr int DerniereAnneeDuCalendrier = 2069;
@@ -49,8 +50,10 @@ struct FiltreCalendrier {
     std::optional<int> sousType; // from 1; nothing for all of them
 };
 
+// Those of an employee have his planned hours.
 std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode, int salarie,
-                                               const FiltreCalendrier& filtre);
+                                               const FiltreCalendrier& filtre,
+                                               const HeuresPrevues* prevues = nullptr);
 
 // Colours are 0xRRGGBB.
 struct AspectDuJour {

@@ -18,6 +18,7 @@ struct Absence {
     Periode jours;
     double heures = 0;
     double rendues = 0; // of them, before
+    bool entiere = false;
 };
 
 // The events of the stoppage that `rendu` regularises, else those of its nature, by date.
@@ -45,16 +46,28 @@ std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
     return corriges;
 }
 
-// The parts that two payslips have of one are together again.
-std::vector<Absence> absencesDe(const std::vector<F_GHRSAL>& evenements)
+// The parts that two payslips have of one are together again, and so are whole days that follow
+// each other: an hour's lateness is no part of the absence of the day before.
+std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
+                                const std::vector<F_GHRSAL>& evenements)
 {
+    const auto isWhole = [&](Periode jours, double heures) {
+        double prevues = 0;
+        for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1))
+            prevues += heuresDAbsence(contexte, jour);
+        return heures > prevues - negligible;
+    };
     std::vector<Absence> absences;
     for (const F_GHRSAL& evenement : evenements) {
         const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
         const double heures = valeurEvenement(evenement);
         if (heures > 0) {
-            if (absences.empty() || jours.debut > addDays(absences.back().jours.fin, 1))
-                absences.push_back({jours});
+            const bool entiere = isWhole(jours, heures);
+            const bool isPart = evenement.EV_FlagsControl.test(EtatEvenement::Suite) ||
+                                evenement.EV_TypeDeLaFicheDOrigine != 0;
+            if (absences.empty() || jours.debut > addDays(absences.back().jours.fin, 1) ||
+                !(isPart || (entiere && absences.back().entiere)))
+                absences.push_back({.jours = jours, .entiere = entiere});
             absences.back().jours.fin = std::max(absences.back().jours.fin, jours.fin);
             absences.back().heures += heures;
         } else if (!absences.empty()) {
@@ -116,7 +129,7 @@ double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
     const double heures = -valeurEvenement(rendu);
     if (heures <= 0)
         return 0;
-    const std::vector<Absence> absences = absencesDe(evenementsCorriges(rendu));
+    const std::vector<Absence> absences = absencesDe(contexte, evenementsCorriges(rendu));
     for (const Absence& absence : absences | std::views::reverse) {
         const double restantes = absence.heures - absence.rendues;
         if (restantes > heures - negligible)

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
@@ -80,7 +81,9 @@ bool confieLeConge(ContexteEvaluation& contexte, F_GHRSAL& conge)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
-    const bool caisse = contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
+    // An officer keeps his pay on the days when the others are on leave.
+    const bool caisse =
+        contexte.fiche->FP_CodeCaisseDeCongesPayes != 0 && !estMandataire(*contexte.fiche);
     const auto isPaidBy = [&](bool fund, const F_GHR& each) {
         return fund ? estPayeParLaCaisse(donnees, each) : estPayeParLEmployeur(donnees, each);
     };

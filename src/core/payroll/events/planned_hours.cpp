@@ -216,6 +216,13 @@ HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
     return duJour;
 }
 
+int HeuresPrevues::etat(DayNumber jour) const
+{
+    const JourCalendrier calendrier = jours_[jour];
+    const bool works = !calendrier.aSaDate && (*this)(jour) > 0;
+    return works ? JourOuvre : calendrier.etat.value_or(JourOuvre);
+}
+
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 {
     const Semaine& prevue = semaine(planDu(jour).modele);

@@ -52,6 +52,8 @@ public:
         bool travaille = true; // neither a public holiday nor a closed day for that model
     };
     JourModele jourModele(DayNumber jour) const;
+    // An EtatJour. The weekend of the company is no day off for whoever has hours on it.
+    int etat(DayNumber jour) const;
 
     // No planning says when he works: his contract says how much.
     bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }

@@ -504,10 +504,9 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
                           const GenerationSurPeriode& demande)
 {
     const Periode periode = demande.periode;
-    const TableJours jours = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
-                                                         periode, contexte.salarie->SA_No_Salarie);
+    const HeuresPrevues prevues(contexte, periode);
     const auto keeps = [&](DayNumber jour) {
-        const int etat = jours.GHR_DonneCodeJour(jour);
+        const int etat = prevues.etat(jour);
         const int semaine = daysBetween(periode.debut, jour) / GrilleHebdomadaire::JoursParSemaine;
         return contient(periode, jour) && semaine % std::max(demande.pas, 1) == 0 &&
                demande.joursDeSemaine.test(JourDeLaSemaine(jour)) &&

@@ -17,6 +17,19 @@ namespace ravo {
 
 namespace {
 
+// Days of leave keep all their decimals, since a part of a day is one in the end: what is left of
+// none by the computation is none.
+double exactDays(double days)
+{
+    constexpr int noiseDecimals = 6;
+    return ArrondiDecimales(noiseDecimals, days) == 0 ? 0 : days;
+}
+
+void addDaysOfLeave(Real& balance, double change)
+{
+    balance = exactDays(balance + change);
+}
+
 void addRounded(Real& balance, double change)
 {
     balance = ArrondiDecimales(parametresPaie().PP_NbDecimales_Constante, balance + change);
@@ -124,16 +137,16 @@ bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     const double acquis = payslip(Cumul::CongesAcquis);
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
     if (totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
-        addRounded(conges.AcquisEnCours, acquis);
+        addDaysOfLeave(conges.AcquisEnCours, acquis);
     } else {
         // That year was due in whole days, and still is.
         const double due = joursEntiers(conges.AcquisPrecedent + acquis);
-        addRounded(conges.ResteAPrendre, due - conges.AcquisPrecedent);
+        addDaysOfLeave(conges.ResteAPrendre, due - conges.AcquisPrecedent);
         conges.AcquisPrecedent = due;
         conges.CumulsBrutPrecedent += payslip(Cumul::BrutConges);
     }
-    addRounded(conges.ResteAPrendre,
-               payslip(Cumul::CongesSupplementaires) - payslip(Cumul::CongesPris));
+    addDaysOfLeave(conges.ResteAPrendre,
+                   payslip(Cumul::CongesSupplementaires) - payslip(Cumul::CongesPris));
     addRounded(salarie.fiche.FP_DIF_.DIFResteAPrendre,
                payslip(Cumul::FormationAcquise) - payslip(Cumul::FormationPrise));
     return BCLO_G_CompteursLibres(salarie, &TValeursPeriodes::Intermediaire);
@@ -202,9 +215,11 @@ bool settleProfitShare(SalarieEnPaie& salarie)
 
 double joursEntiers(double earned, double parMois)
 {
-    constexpr double legal = 2.5;
-    const double roundings = parMois == legal ? 0.002 : 0.007;
-    return earned > roundings ? std::ceil(earned - roundings) : earned;
+    constexpr double noise = 1e-6, mostOfRounding = 0.01;
+    const double ofYear = 12 * parMois;
+    const double more = ofYear - std::floor(ofYear);
+    const double least = (more < mostOfRounding ? more : 0) + noise;
+    return earned > least ? std::ceil(earned - least) : earned;
 }
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
@@ -260,9 +275,8 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     auto& conges = fiche.FP_Conges_;
     const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
     const SoldeConges solde = soldeDesConges(salarie);
-    const int decimals = parametresPaie().PP_NbDecimales_Constante;
-    conges.AcquisEnCours = ArrondiDecimales(decimals, solde.enCours);
-    conges.ResteAPrendre = ArrondiDecimales(decimals, solde.restants);
+    conges.AcquisEnCours = exactDays(solde.enCours);
+    conges.ResteAPrendre = exactDays(solde.restants);
     addRounded(fiche.FP_DIF_.DIFResteAPrendre,
                month(Cumul::FormationAcquise) - month(Cumul::FormationPrise));
     BCLO_G_DecaleConges(fiche, date);

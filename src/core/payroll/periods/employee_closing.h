@@ -25,8 +25,7 @@ constexpr Byte Provisoire = 0x10;
 [[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);
 
 // What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
-// month's share such as 1.667 is rounded twelve times, and that is no day; 2.5 only in a month that
-// he didn't work whole.
+// month's share such as 2.917 stands for 35 days a year: what twelve of them have more is no day.
 double joursEntiers(double earned, double parMois = 0);
 
 } // namespace ravo

@@ -12,6 +12,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -139,7 +140,14 @@ private:
         if (std::exchange(perime_, false) || dessinee_ != grille_.periode()) {
             dessinee_ = grille_.periode();
             donnees_.emplace();
-            jours_ = GHRCAL_ConstruitJours(*donnees_, dessinee_, salarie(), filtre_);
+            if (montre_)
+                montre_->avecContexte([this](ContexteEvaluation& c) {
+                    const HeuresPrevues prevues(c, dessinee_);
+                    jours_ =
+                        GHRCAL_ConstruitJours(*donnees_, dessinee_, salarie(), filtre_, &prevues);
+                });
+            else
+                jours_ = GHRCAL_ConstruitJours(*donnees_, dessinee_, 0, filtre_);
             aspects_.emplace(filtre_);
         }
         return jours_;

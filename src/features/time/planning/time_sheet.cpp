@@ -5,6 +5,7 @@
 #include "core/forms/lists/file_position.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
@@ -45,6 +46,11 @@ constexpr int libelleAnnee = 220;
 void createForAll(const EnsembleMarques& salaries, const F_GHRSAL& saisi)
 {
     handleMarques(salaries, [&](ContexteEvaluation& contexte) {
+        const F_GHR* nature = contexte.donnees->nature(saisi.NE_CodeNature);
+        if (nature && nature->NE_ImprimableBulletin && estMandataire(*contexte.fiche)) {
+            contexte.report(programText(u"TPSMAN"));
+            return false;
+        }
         return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
     });
 }

@@ -10,8 +10,10 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
 #include "event_fixture.h"
 #include "support/payroll/hands.h"
@@ -194,6 +196,34 @@ TEST_F(Weeks, AnIncompleteMonthPaysItsPartOfTheHoursOfTheMonth)
                 EXPECT_NEAR(cumul(Cumul::Brut), salaire * part, personne.roundings());
             }
         }
+    }
+}
+
+// The company is closed on weekends, which is no reason to leave out those that he works.
+TEST_F(Weeks, TheSameHoursAreTypedOnEachDayThatTheCompanyOrHisWeekHas)
+{
+    GenerationSurPeriode demande{.nature = parametresTemps().NatureHTrav,
+                                 .nombre = Operand::ofValue(9),
+                                 .periode = {jan(5), jan(11)}};
+    for (int jour = Samedi; jour <= Vendredi; ++jour)
+        demande.joursDeSemaine.set(jour);
+    int numero = 20;
+    for (const Personne& personne : personnes) {
+        SCOPED_TRACE(personne.name);
+        hire(personne, ++numero);
+        save();
+        ASSERT_TRUE(editTemps(owner(), [&](ContexteEvaluation& c) {
+            return GHR_GenereSurPeriode(c, GrilleHebdomadaire::Reelle, demande);
+        }));
+        std::vector<int> typed, due{5, 6, 7, 8, 9};
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), fiche().SA_No_Salarie, demande.periode))
+            if (e.EV_Valeur == 9)
+                typed.push_back(e.EV_PeriodeDebut - jan(1) + 1);
+        for (const int weekend : {10, 11})
+            if (personne.heures[weekend - 5] > 0)
+                due.push_back(weekend);
+        EXPECT_EQ(typed, due);
     }
 }
 

@@ -1986,6 +1986,13 @@ TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
     select("0002");
     EXPECT_EQ(cumulOnFile(Cumul::SalaireHoraire), 12.8);
     EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 0);
+
+    // Another type of pay comes with its own salary.
+    import("SALARIES", "Type de salaire;Salaire\n0001;Horaire;14\n0002;Mensuel;1900\n");
+    select("0001");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireHoraire), 14);
+    select("0002");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 1900);
 }
 
 // Titles in place of codes, the key behind its number, a postal code without its zero

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/events/calendar_report.h"
@@ -35,6 +36,27 @@ protected:
             edition->resolve(champ).setNumber(value);
         }
         return sheetOf(*edition);
+    }
+
+    // And on no other day.
+    static void worksOnSundays(const QString& nom)
+    {
+        constexpr int numero = 41;
+        F_PARFOR_GHR_PSEM modele;
+        PARFOR_PrepareCleGHRPSEM(modele, numero);
+        modele.GS_.P_.Jour_Ferie = Chomes;
+        modele.GS_.P_.Jours_[Dimanche].HTrav = 7;
+        chomeSelonSesHeures(modele);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        *modeles = modele;
+        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+        const auto fiches = openFile<F_RENSSAL>();
+        for (F_RENSSAL& fiche : records(fiches, 1)) {
+            if (fiche.FP_Identite_.Nom.text() != nom)
+                continue;
+            fiche.FP_GHR_CodePAM = codeDuPlanning(numero);
+            ASSERT_TRUE(written(SMODIFIER(fiches)));
+        }
     }
 
     RecordedInteraction user;
@@ -200,6 +222,14 @@ TEST_F(EventReports, TheCalendarCountsWhoIsThere)
     EXPECT_EQ(february.row("VIDAL").size(), present.size());
     EXPECT_EQ(present[1], "0"); // a Sunday
     EXPECT_EQ(amountOf(present[9]), amountOf(present[10]) - 1);
+
+    const Periode march{JourDepuisDate(1, 3, 2026), JourDepuisDate(31, 3, 2026)};
+    enum { Sunday = 1, Monday };
+    const QStringList before = sheet(Calendrier, 0, {}, march).row("Présents sur");
+    worksOnSundays("VIDAL");
+    const QStringList after = sheet(Calendrier, 0, {}, march).row("Présents sur");
+    EXPECT_EQ(amountOf(after[Sunday]), amountOf(before[Sunday]) + 1);
+    EXPECT_EQ(amountOf(after[Monday]), amountOf(before[Monday]) - 1);
 
     const auto tooLong = createEdition(Calendrier);
     tooLong->modePeriode = ModePeriode::Dates;

@@ -141,6 +141,7 @@ int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     rattachements_ = {};
+    horaireRepris_.reset();
     soldesGardes_.clear();
     soldesRemplaces_.clear();
     QString code = codeDeSalarie()(matricule.trimmed());
@@ -415,7 +416,8 @@ void ImportSalaries::putSalaire()
     const int type = saisie_.fiche.FP_Salaire_.Type;
     if (!mensuel.isEntered() || cumulDuType(Cumul::SalaireMensuel, type))
         return;
-    if (cumulDuSalaire(type) == Cumul::SalaireHoraire && !horaire.isEntered())
+    const bool isGiven = horaire.isEntered() && horaire != horaireRepris_;
+    if (cumulDuSalaire(type) == Cumul::SalaireHoraire && !isGiven)
         horaire = mensuel;
     else if (type == TypeSalaire::Aucun)
         journal_.note(LigneImportation::Avertissement, texteErreur(SansSalaire));
@@ -637,7 +639,11 @@ void ImportSalaries::declareSalaire()
     checkChamp(typeOfPay, [this](const ChampLu& champ) {
         if (champ.valeur.integer() > TypeSalaire::Aucun)
             return refuseChamp(HorsDesBornes);
+        const Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
+        const Operand donne = horaire;
         saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
+        if (horaire != donne)
+            horaireRepris_ = horaire;
         return true;
     });
     // As the contribution forms number the categories of staff

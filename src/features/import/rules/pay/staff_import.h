@@ -68,6 +68,7 @@ private:
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
+    std::optional<Operand> horaireRepris_; // by another type of pay: no column gave it
     std::set<QString> colonnesRefusees_;
     // What closings had made of his balances: those that stay, and those that the line replaces.
     QStringList soldesGardes_;

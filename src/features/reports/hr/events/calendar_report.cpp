@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/choice_tables.h"
@@ -120,8 +121,9 @@ bool TObjetCalendrier::ValideEvenement(const F_SAL& candidat, bool)
 
 void TObjetCalendrier::AvantColonneSalarie(Colonne&)
 {
+    const HeuresPrevues prevues(evaluation(), periode());
     jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), salarie->SA_No_Salarie,
-                                   {.type = type_});
+                                   {.type = type_}, &prevues);
     ++salaries_;
     const auto& presence = fiche->FP_Societe_;
     for (std::size_t rank = 0; rank < jours_.size(); ++rank) {
@@ -130,8 +132,7 @@ void TObjetCalendrier::AvantColonneSalarie(Colonne&)
         if (isBefore(date, presence.DateDEmbauche) ||
             (presence.DateDepart != 0 && isBefore(presence.DateDepart, date)))
             day.code = CodeJour::HorsEmploi;
-        presents_[rank] += day.code != JourFerie && day.code != JourFerme &&
-                           day.code != CodeJour::HorsEmploi && !day.absent;
+        presents_[rank] += prevues.employe(date) > 0 && !day.absent;
     }
 }
 

@@ -1,0 +1,13 @@
+// A part-timer's hours beyond his contract have a lower premium up to a tenth of its hours, of the
+// month in which he worked them (articles L3123-28 and L3123-29), whenever they are paid.
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Of the hours of earlier months that the open payslip takes from dated events, those within the
+// tenth of theirs. `cumul` is the one that counts his extra hours.
+double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul);
+
+} // namespace ravo
