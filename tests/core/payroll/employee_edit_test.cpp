@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
+#include "core/datamodel/records/F_HST_DADSU.h"
 #include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_HST_MEDECINE.h"
@@ -521,6 +522,37 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
             EXPECT_EQ(situation->dateEffet, each.declared - 1) << each.name;
         }
     }
+}
+
+TEST_F(CorrectedEdits, OfWhoHasLeftWereSoAllAlongUntilHeComesBack)
+{
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(january(15));
+        saisie.fiche.FP_Societe_.MotifDepart = "DEM";
+    });
+    select("0001");
+    auto& paie = fiche().FP_Salaire_;
+    paie.DateDeCloture = paie.FinPeriodePaie = january(15);
+    paie.EtaPaie = EtatPaie::Parti;
+    save();
+    const auto reasons = all<F_HST_CHANGEMENT>();
+
+    startChange("0001");
+    saisie.fiche.FP_InfosDADSU_.StatutCategoriel = 1;
+    saisie.fiche.FP_AlsaceMoselle = 1;
+    ASSERT_FALSE(saisie.prepare());
+    EXPECT_FALSE(saisie.situation()->needsConfirmation());
+    ASSERT_TRUE(saisie.write());
+    saisie.finish();
+    EXPECT_EQ(all<F_HST_CHANGEMENT>(), reasons);
+    EXPECT_TRUE(all<F_HST_DADSU>().empty());
+
+    startChange("0001");
+    saisie.changeEmbauche(january(20));
+    saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    saisie.fiche.FP_Contrat_.DateDebutt = january(20);
+    ASSERT_FALSE(saisie.prepare());
+    EXPECT_EQ(saisie.situation()->annonce(), 0) << "his month is open";
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
