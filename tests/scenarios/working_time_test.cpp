@@ -1010,6 +1010,16 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
                 AllOf(Says("garde 4 semaine(s) d'un autre modèle, du 02/02/2026 au 22/03/2026"),
                       Says("Du 26/01/2026 au 01/02/2026, ses deux plannings font ensemble 42,00")));
     EXPECT_THAT(changePlanning("35 heures sur 5 jours"), Not(Says("ses deux plannings")));
+
+    user.command("Liste des salariés");
+    user.selectRow("0006");
+    user.press(Qt::Key_Return);
+    for (int turn = 0; turn < 2; ++turn) // it has more pages than a hire goes through
+        NewCompany(user).turnTo("Planning modèle");
+    user.fill("Planning modèle", "0002");
+    user.press(Qt::Key_Return); // his planning is generated
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("garde 4 semaine(s) d'un autre modèle"));
 }
 
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)

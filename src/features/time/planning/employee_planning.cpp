@@ -116,33 +116,6 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
                : programText(u"SALHEB").arg(formatAmount(mean), formatAmount(contrat));
 }
 
-// The weeks that are his own stay on top of whatever planning he follows: those of a rotation that
-// he has left would go on in silence.
-QString semainesGardees(ContexteEvaluation& contexte, const F_GHRTAB& planning)
-{
-    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
-    const int modele = planning.GT_ModeleHebdoDefaut;
-    const CalendrierAnnuel nouvelles = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {TypeCalendrier::PlanningModele, modele, planning.GT_Code});
-    const CalendrierAnnuel siennes = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {TypeCalendrier::PlanningSalarie, modele, planning.GT_Code,
-                      contexte.salarie->SA_No_Salarie});
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    int gardees = 0;
-    Periode jours{0, 0};
-    for (size_t rang = 0; rang < siennes.size(); ++rang) {
-        const SemaineCalendrier& semaine = siennes[rang];
-        if (isBefore(semaine.debut, mois) || semaine.modele == nouvelles[rang].modele)
-            continue;
-        jours = {gardees == 0 ? semaine.debut : jours.debut, semaine.fin};
-        ++gardees;
-    }
-    return gardees == 0
-               ? QString()
-               : programText(u"SALSEM").arg(QString::number(gardees), FormateDate(jours.debut),
-                                            FormateDate(jours.fin));
-}
-
 // A month that starts within a week joins the days of two plannings, whose hours together may be
 // overtime that he never works.
 QString semaineDesDeuxPlannings(ContexteEvaluation& contexte)
@@ -208,7 +181,7 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
             contexte.report(programText(u"SALPLA"));
         if (const auto donne = readTableTemps(TableTemps::Plannings, code)) {
             for (const QString& remarque :
-                 {autresHeuresQueSonContrat(contexte, *donne), semainesGardees(contexte, *donne),
+                 {autresHeuresQueSonContrat(contexte, *donne), semainesGardees(fiche),
                   semaineDesDeuxPlannings(contexte)}) {
                 if (!remarque.isEmpty())
                     contexte.report(remarque);
