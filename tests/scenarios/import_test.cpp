@@ -503,6 +503,8 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     user.fill("Fichier", QDir::current().filePath(text.fileName()));
     user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("0001 AUBRY")); // whose level is another one
+    user.click("Valider");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     user.press(Qt::Key_Return);
     user.press(Qt::Key_Escape); // it stays there for what was refused

@@ -974,6 +974,54 @@ TEST_F(WorkingTime, APlanningIsComparedWithTheHoursOfTheRecordBeforeTheirFirstPa
                 Says("35,00 heures en moyenne, et son contrat 28,00"));
 }
 
+// He leaves a rotation of two weeks for one that ends on Sundays, on 1 February, which is one.
+TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItStartsIn)
+{
+    user.command("Modèles hebdomadaires");
+    user.command("Créer");
+    user.fill("Intitulé", "Du mercredi au dimanche");
+    for (int jour = 2; jour < 7; ++jour)
+        fillCell(user, jour, 7, "7");
+    user.command("Enregistrer");
+    leave();
+    user.command("Planning des salariés");
+    user.selectRow("0006");
+    user.command("Planning annuel");
+    user.click("Appliquer un modèle à plusieurs semaines");
+    user.fill("Du lundi", "22/12/2025"); // a week that the screen doesn't have
+    EXPECT_EQ(user.beeps(), 1);
+    user.fill("Du lundi", "02/02/2026");
+    user.fill("au dimanche", "29/03/2026");
+    user.fill("Modèle", "1");
+    user.fill("Une semaine sur", "2");
+    user.click("OK");
+    user.command("Enregistrer");
+    leave();
+    const auto changePlanning = [this](const QString& planning) {
+        user.command("Planning des salariés");
+        user.selectRow("0006");
+        user.command("Changer de planning modèle");
+        user.fill("Planning modèle", planning);
+        const QString said = finish("OK");
+        leave();
+        return said;
+    };
+    EXPECT_THAT(changePlanning("Du mercredi au dimanche"),
+                AllOf(Says("garde 4 semaine(s) d'un autre modèle, du 02/02/2026 au 22/03/2026"),
+                      Says("Du 26/01/2026 au 01/02/2026, ses deux plannings font ensemble 42,00")));
+    EXPECT_THAT(changePlanning("35 heures sur 5 jours"), Not(Says("ses deux plannings")));
+
+    user.command("Liste des salariés");
+    user.selectRow("0006");
+    user.press(Qt::Key_Return);
+    for (int turn = 0; turn < 2; ++turn) // it has more pages than a hire goes through
+        NewCompany(user).turnTo("Planning modèle");
+    user.fill("Planning modèle", "0002");
+    user.press(Qt::Key_Return); // his planning is generated
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("garde 4 semaine(s) d'un autre modèle"));
+}
+
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
 {
     user.command("Calculer les bulletins");

@@ -48,6 +48,7 @@ public:
         bind("numero", demande_.numero);
         bind("date", demande_.date);
         bind("effet", demande_.effet);
+        bind("premiere", demande_.premiere);
         bind("motif", demande_.motif);
         bind("libelleMotif", libelleMotif_);
         bind("montant", demande_.montant);
@@ -69,12 +70,14 @@ public:
 
     void showSituation(const F_PRET& pret)
     {
-        // One that is entered late was lent before its first instalment.
-        if (demande_.decision == DecisionPret::Deblocage && pret.PR_DatePremierEcheance != 0)
-            demande_.effet = std::min<DayNumber>(demande_.effet, pret.PR_DatePremierEcheance);
         const auto salaries = openFile<F_SAL>();
-        if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
+        if (found(ChercheSalarie(salaries, pret.SA_Matricule))) {
             salarie_ = nomComplet(*salaries);
+            demande_.premiere = premiereEcheanceProposee(pret, salaries);
+        }
+        // One that is entered late was lent before its first instalment.
+        if (demande_.decision == DecisionPret::Deblocage && demande_.premiere != 0)
+            demande_.effet = std::min<DayNumber>(demande_.effet, demande_.premiere);
         const SituationPret situation =
             situationDuPret(pret, echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret));
         if (situation.prochaine)

@@ -646,18 +646,22 @@ void TObjetVir::annonce(std::span<const FichierEcrit> ecrits, std::span<const Pa
     if (!proposeDeRetenir(verses, datePaiement, totals.join('\n')))
         MAIN_AfficheBoite(Boite::Information, totals.join('\n'));
     if (sortie == Fichier && !isAcompte())
-        nommeLeMoisPrecedent();
+        nommeLesMoisPrecedents();
 }
 
-// The one before those that were paid: these transfers leave out what it still owes.
-void TObjetVir::nommeLeMoisPrecedent() const
+// Those before the ones that were paid: these transfers leave out what they still owe.
+void TObjetVir::nommeLesMoisPrecedents() const
 {
     const DayNumber enCours = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const DayNumber premier =
         avecHistorique ? std::min(enCours, DonneDebutDeMois(periode().debut)) : enCours;
+    const int fonction = traitement.tri.fonction;
+    if (const QStringList oublies = moisOublies(premier, fonction); !oublies.isEmpty()) {
+        MAIN_AfficheBoite(Boite::Information, programText(u"NETOUB"), listeAbregee(oublies));
+        return;
+    }
     const DayNumber fin = addDays(premier, -1);
-    const QStringList nets =
-        netsARegler({DonneDebutDeMois(fin), fin}, traitement.tri.fonction, true);
+    const QStringList nets = netsARegler({DonneDebutDeMois(fin), fin}, fonction);
     const auto rang = [](DayNumber jour) {
         const CalendarDate date = DateDepuisJour(jour);
         return 12 * date.annee + date.mois;

@@ -70,7 +70,7 @@ private:
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
     void annonce(std::span<const FichierEcrit> ecrits, std::span<const Paiement> verses);
-    void nommeLeMoisPrecedent() const;
+    void nommeLesMoisPrecedents() const;
     void EnvoieFichiers() const;
     ReponseEnLigne send(const FichierEcrit& ecrit) const;
 

@@ -13,21 +13,22 @@ constexpr int mostNamesInABox = 8;
 // That of a calculation's journal, which the page has room for.
 constexpr int longestLine = 132;
 
-// Whole words; what follows the first line stands in a little.
-QStringList folded(const QString& texte)
+} // namespace
+
+QStringList enLignes(const QString& texte, int longueur, const QString& retrait)
 {
+    if (texte.size() <= longueur)
+        return {texte};
     QStringList lines{QString()};
     for (const QString& word : texte.split(' ')) {
-        if (lines.last().size() + word.size() >= longestLine)
-            lines << "  ";
+        if (lines.last().size() + word.size() >= longueur)
+            lines << retrait;
         else if (!lines.last().trimmed().isEmpty())
             lines.last() += ' ';
         lines.last() += word;
     }
     return lines;
 }
-
-} // namespace
 
 QString listeAbregee(const QStringList& lignes, QChar separateur)
 {
@@ -77,7 +78,7 @@ bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
 bool CompteRendu::paragraphe(int bloc, const QString& texte)
 {
     bool printed = true;
-    for (const QString& each : texte.size() > longestLine ? folded(texte) : QStringList(texte))
+    for (const QString& each : enLignes(texte, longestLine, "  "))
         printed &= ligne({bloc}, each);
     return printed;
 }

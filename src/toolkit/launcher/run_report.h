@@ -8,6 +8,9 @@ namespace ravo {
 
 class ContexteEcran;
 
+// Whole words, within that length each; those that follow the first line stand in by `retrait`.
+QStringList enLignes(const QString& texte, int longueur, const QString& retrait = {});
+
 // The first few, for a box, then how many more there are.
 QString listeAbregee(const QStringList& lignes, QChar separateur = u'\n');
 

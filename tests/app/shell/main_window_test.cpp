@@ -115,10 +115,29 @@ TEST_F(MainWindowTest, HelpFindsAWordAndFollowsALinkToItsParagraph)
     };
     EXPECT_THAT(find("astreintes"), Says("Une astreinte : tapez"));
     EXPECT_THAT(find("mutuelle dispense"), Says("La mutuelle : "));
+    EXPECT_THAT(find("accompte"), Says("Un acompte se saisit"));
+    EXPECT_THAT(find("embaucher"), Says("la Date d'embauche")); // of the list that follows
+    EXPECT_THAT(find("solde de tout compte"), Says("Dossier › Documents administratifs"));
     EXPECT_THAT(find("xylophone"), Says("Le guide n'a pas ce mot"));
     help->setSource(QUrl("plan.md#les-cas-du-mois/une-saisie-sur-salaire"));
     EXPECT_THAT(help->cursorForPosition(QPoint(help->width() / 2, 1)).block().text(),
                 Says("Une saisie sur salaire"));
+}
+
+TEST_F(MainWindowTest, TheGuidesFirstAnswerIsWhatWasMeant)
+{
+    constexpr std::pair<const char*, const char*> answers[] = {
+        {"congés", "- **Les congés**"},
+        {"13 ème mois", "- **Une prime**"},
+        {"licencié", "- **L'indemnité d'un départ**"},
+        {"salarié en retard", "- **Une absence**"},
+        {"travaille le dimanche", "- **Les dimanches"},
+        {"primes de froid et de salissure", "- **Une prime sous son propre nom**"},
+        {"je ne trouve pas le taux d'impot", "- **Le taux d'impôt**"},
+    };
+    for (const auto& [typed, answer] : answers)
+        EXPECT_TRUE(paragraphsAbout(typed, guideFile()).split("\n\n").value(2).startsWith(answer))
+            << typed;
 }
 
 TEST_F(MainWindowTest, EachWordOfTheGuidesListFindsItsParagraphFirst)

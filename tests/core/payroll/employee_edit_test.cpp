@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
+#include "core/datamodel/records/F_HST_DADSU.h"
 #include "core/datamodel/records/F_HST_ETABLISSEMENT.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_HST_MEDECINE.h"
@@ -521,6 +522,57 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
             EXPECT_EQ(situation->dateEffet, each.declared - 1) << each.name;
         }
     }
+}
+
+// In the record, or when the program asks for the day of the change.
+TEST_F(CorrectedEdits, ATransferHasOneDayWhereverItWasTyped)
+{
+    select("0001");
+    const QString other = QString(fiche().FP_Etab_.Code).replace('1', '2');
+    create<F_ETA>([&](F_ETA& site) { site.ET_Code = other; });
+    const auto traceOf = [&](DayNumber inTheRecord, DayNumber whenAsked) {
+        const Transaction undone;
+        startChange("0001");
+        saisie.fiche.FP_Etab_.Code = other;
+        saisie.fiche.FP_Etab_.DateDEntree = inTheRecord;
+        EXPECT_FALSE(saisie.prepare());
+        if (whenAsked != 0)
+            saisie.situation()->setDateChangement(whenAsked);
+        EXPECT_TRUE(saisie.write());
+        return trace();
+    };
+    EXPECT_TRUE(traceOf(january(1), january(17)) == traceOf(january(17), 0));
+}
+
+TEST_F(CorrectedEdits, OfWhoHasLeftWereSoAllAlongUntilHeComesBack)
+{
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeDepart(january(15));
+        saisie.fiche.FP_Societe_.MotifDepart = "DEM";
+    });
+    select("0001");
+    auto& paie = fiche().FP_Salaire_;
+    paie.DateDeCloture = paie.FinPeriodePaie = january(15);
+    paie.EtaPaie = EtatPaie::Parti;
+    save();
+    const auto reasons = all<F_HST_CHANGEMENT>();
+
+    startChange("0001");
+    saisie.fiche.FP_InfosDADSU_.StatutCategoriel = 1;
+    saisie.fiche.FP_AlsaceMoselle = 1;
+    ASSERT_FALSE(saisie.prepare());
+    EXPECT_FALSE(saisie.situation()->needsConfirmation());
+    ASSERT_TRUE(saisie.write());
+    saisie.finish();
+    EXPECT_EQ(all<F_HST_CHANGEMENT>(), reasons);
+    EXPECT_TRUE(all<F_HST_DADSU>().empty());
+
+    startChange("0001");
+    saisie.changeEmbauche(january(20));
+    saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    saisie.fiche.FP_Contrat_.DateDebutt = january(20);
+    ASSERT_FALSE(saisie.prepare());
+    EXPECT_EQ(saisie.situation()->annonce(), 0) << "his month is open";
 }
 
 TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)

@@ -354,6 +354,11 @@ const Remark remarks[] = {
      {typed(Cumul::ReposAcquis, 10), leavesOn(day(31))},
      {typed(110, amount, 131.87), typed(Cumul::ReposPris, 10)}},
     // He was paid one of his days of rest.
+    // They don't make a day yet.
+    {"reste 4,00 heures de repos, qu'il ne prendra plus",
+     {edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 4; }),
+      leavesOn(day(31))},
+     {typed(110, amount, 52.75), typed(Cumul::ReposPris, 4)}},
     {"reste 3,00 heures de repos, qu'il ne prendra plus",
      {typed(Cumul::ReposAcquis, 10), has(240), typed(240, Element::Nombre, 1), leavesOn(day(31))},
      {typed(110, amount, 39.56), typed(Cumul::ReposPris, 3)}},
@@ -1162,6 +1167,13 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
     EXPECT_THAT(said(), Not(repas));
     typesAConstant("EFFECTIF", 12);
     EXPECT_THAT(said(), AllOf(Not(mutuelle), mobilite));
+    for (const float townsRate : {2.F, 0.F}) {
+        const auto sites = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+        sites->ET_VersementMobilite = townsRate;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+        EXPECT_EQ(said().find("versement mobilité") != std::string::npos, townsRate == 0);
+    }
     typesAConstant("TP_MOBILIT", 2);
     EXPECT_THAT(said(), Not(mobilite));
 

@@ -706,10 +706,19 @@ TEST_F(StandardPlan, ExemptWagesOfAnApprenticeRaiseNoTaxOnWages)
     EXPECT_EQ(employer(6410), 14.10); // 4.25 % of 1,870 - 2 x 769.08
 }
 
-// As a payslip model gives it to those who work in another town.
-TEST_F(StandardPlan, TheMobilityLevyFollowsTheRateOfItsLine)
+// Whoever goes to another shop has the rate of its town. A payslip model may still give one.
+TEST_F(StandardPlan, TheMobilityLevyFollowsTheEstablishmentOrItsLine)
 {
     hirePaid("0001", 2200);
+    const File<F_ETA> sites = openFile<F_ETA>();
+    SPREMIERE(sites, 1);
+    for (const float townsRate : {1.8F, 0.F}) {
+        sites->ET_VersementMobilite = townsRate;
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(employer(2630), townsRate == 0 ? 0 : 39.6);
+        EXPECT_EQ(value(2630, Element::Base), townsRate == 0 ? 0 : 2200);
+    }
     for (const double rate : {0, 2}) {
         enter(2630, Element::TauxPatronal, rate);
         ASSERT_TRUE(calculate());

@@ -412,8 +412,8 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
     EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
-// Thirteen months, at a quarter of 2,100 a year, or of 2,400 after a busy December (article
-// R1234-4).
+// Thirteen months, at a quarter of 2,100 a year, of 2,400 after a busy December, or of 2,150 over
+// the six months since another employer (article R1234-4).
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
@@ -422,13 +422,21 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
         pays(bonus, 1200);
         save();
     }
-    runMonths(11);
+    runMonths(6);
+    hirePaid("3", 2000);
+    fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
+    fiche().FP_Societe_.DateAnciennete = day(1, 1);
+    fiche().FP_Conges_.AncienneteSociete = 6;
+    pays(forTheMonth, 900);
+    save();
+    runMonths(5);
     select("2");
     pays(forTheMonth, 900);
     save();
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
-    for (const auto& [matricule, due] : {std::pair("1", "568,75"), {"2", "650,00"}}) {
+    for (const auto& [matricule, due] :
+         {std::pair("1", "568,75"), {"2", "650,00"}, {"3", "582,29"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);

@@ -119,20 +119,22 @@ TEST(AMonthThatNobodyWasPaidFor, IsProposedWithTheNextOne)
     EXPECT_EQ(life.paid(), life.due(0));
 }
 
-TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceTheOpenOneIsPaid)
+TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceALaterOneIsPaid)
 {
     Life life;
     life.run(Virements, 1);
     life.nextMonth();
+    life.nextMonth();
     EXPECT_FALSE(life.user.told().contains("aucun paiement noté"));
     life.run(Virements);
-    EXPECT_TRUE(life.user.told().contains("février 2026 : aucun paiement noté"));
-
+    const auto namesBoth = [](const QString& said) {
+        return said.contains("février 2026 : aucun paiement noté") &&
+               said.contains("mars 2026 : aucun paiement noté");
+    };
+    EXPECT_TRUE(namesBoth(life.user.told()));
     // Nor does the closing forget them.
-    const Periode mars = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    EXPECT_EQ(moisPrecedentOublie(mars, 0), "");
-    ASSERT_TRUE(closeMois().moisCloture);
-    EXPECT_TRUE(moisPrecedentOublie(mars, 0).startsWith("février 2026 : aucun paiement noté"));
+    const Periode avril = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    EXPECT_TRUE(namesBoth(moisOublies(avril.debut, 0).join('\n')));
 }
 
 TEST(AMonthThatNobodyWasPaidFor, IsNamedWhenItIsTheFirstOne)

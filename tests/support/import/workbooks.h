@@ -21,7 +21,7 @@ inline QString importWorkbookFile(const char* list, const QString& name,
     parametres.codeListe = list;
     parametres.valeurConfirmation = &report;
     parametres.procRapport = [](void* to, const LigneImportation& line) {
-        *static_cast<QStringList*>(to) << line.message.text();
+        *static_cast<QStringList*>(to) << line.message;
     };
     EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
     EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome));

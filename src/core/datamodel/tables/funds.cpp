@@ -2,6 +2,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 
 namespace ravo {
 
@@ -46,6 +48,18 @@ void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
     etablissement.ET_Caisse = caisse.KE_Intitule1;
     etablissement.ET_AdrCaisse = caisse.KE_Adr;
     etablissement.No_Cotisant = caisse.KE_No_Affiliation;
+}
+
+QString seuleRetraiteComplementaire()
+{
+    constexpr int complementaire = 0; // TA_TypeOrganismeDestinataire
+    QStringList codes;
+    for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
+        if (each.TA_TypeTable == TypeTable::OrganismeDestinataire &&
+            each.TA_TypeOrganismeDestinataire == complementaire)
+            codes << each.TA_Code.text().trimmed();
+    }
+    return codes.size() == 1 ? codes.front() : QString();
 }
 
 QString nomDeLaCaisse(int code)

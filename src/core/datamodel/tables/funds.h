@@ -27,6 +27,10 @@ void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
 // The form of its DUCS and break codes.
 TMasqueCode masqueDesCodesDucs(const F_KES& caisse);
 
+// The recipient of the pension contributions, in the annual declaration, of a fund that names none:
+// the only complementary scheme of the company's table. Empty when it has several, or none.
+QString seuleRetraiteComplementaire();
+
 // The short name; empty for an unknown fund.
 QString nomDeLaCaisse(int code);
 

@@ -145,6 +145,15 @@ std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
 // From that many on, most towns ask for a share of their transport.
 constexpr double seuilDeMobilite = 11;
 
+bool manqueLeVersementMobilite(DonneesDePaie& donnees)
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_VersementMobilite != 0)
+            return false;
+    }
+    return valeurDeLaSociete(donnees, "TP_MOBILIT") == 0.0;
+}
+
 // Whether the payslips would change with a headcount of that many: the plan compares it with the
 // thresholds of the law.
 bool franchitUnSeuil(double effectif, int payes)
@@ -246,7 +255,7 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
     if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
-    else if (effectif >= seuilDeMobilite && valeurDeLaSociete(donnees, "TP_MOBILIT") == 0.0)
+    else if (effectif >= seuilDeMobilite && manqueLeVersementMobilite(donnees))
         missing << programText(u"CALMOB");
     if (manqueLaTaxeSurLesSalaires(donnees))
         missing << programText(u"CALTXS");

@@ -15,11 +15,14 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -83,6 +86,23 @@ double salaireDUnMois(ContexteEvaluation& contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
+// Over the months that the payslips of these days pay: he may have come later, or several months of
+// another program may have one payslip.
+double parMois(const HistoriqueDePaie& paie, double total, const Periode& jours)
+{
+    std::set<DayNumber> mois;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const F_HAFF& paye = bulletin.affectation;
+        if (!contient(jours, paye.HA_Date))
+            continue;
+        const DayNumber debut = paye.HA_DebutPaiement != 0 ? paye.HA_DebutPaiement : paye.HA_Date;
+        for (DayNumber fin = DonneFinDeMois(debut); fin <= DonneFinDeMois(paye.HA_Date);
+             fin = DonneFinDeMois(addDays(fin, 1)))
+            mois.insert(fin);
+    }
+    return mois.empty() ? 0 : total / mois.size();
+}
+
 // What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
 // included, or that of its last months when they were better, with their part of the bonuses that
 // come once. An absence may have taken some of both.
@@ -98,8 +118,8 @@ double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
     const double total = paie.cumul(Cumul::Brut, last(months));
     const double once = std::max(0.0, total - paie.cumul(Cumul::BrutConges, last(months)));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
-    return std::max(
-        {salaireDUnMois(bulletin.contexte), total / months, recent / lastMonths + once / months});
+    return std::max({salaireDUnMois(bulletin.contexte), parMois(paie, total, last(months)),
+                     parMois(paie, recent, last(lastMonths)) + parMois(paie, once, last(months))});
 }
 
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and
@@ -172,7 +192,7 @@ void remarkRest(const BulletinCalcule& bulletin)
 {
     constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double hours = ArrondiDecimales(2, soldeDuRepos(contexte));
+    const double hours = reposDu(bulletin);
     const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
     if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
         return;

@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
@@ -534,12 +535,26 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkYearlyQuota(bulletin);
 }
 
+double reposDu(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    double hours = soldeDuRepos(contexte);
+    if (estSonDernierBulletin(fiche, bulletin.periode.fin)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        hours +=
+            fiche.FP_GHR_SoldeRCReel +
+            resteDeRepos(contexte, groupe, periodeDuRepos(fiche, groupe, bulletin.periode.fin));
+    }
+    return ArrondiDecimales(2, hours);
+}
+
 // It would be paid as work.
 void remarkUnearnedRest(const BulletinCalcule& bulletin)
 {
     if (CALCCST_LitValeurCumul(bulletin.contexte, Cumul::ReposPris) <= 0)
         return;
-    const double left = ArrondiDecimales(2, soldeDuRepos(bulletin.contexte));
+    const double left = reposDu(bulletin);
     if (left < 0)
         bulletin.say(u"CALRPN", formatAmount(-left));
 }

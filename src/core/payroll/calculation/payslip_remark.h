@@ -55,6 +55,10 @@ bool estApprenti(const BulletinCalcule& bulletin);
 // Who has no contract of employment.
 bool isOfficer(const BulletinCalcule& bulletin);
 
+// The hours of rest that he has earned and not taken; when he leaves, with those that don't make a
+// day yet.
+double reposDu(const BulletinCalcule& bulletin);
+
 // Absences, and what they do to the pay: absence_remarks.cpp
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);

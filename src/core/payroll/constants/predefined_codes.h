@@ -36,7 +36,8 @@ enum Code {
     Etablissement = 43,
     SemaineDePaie = 44,
     DeductionTVA = 45, // sub: the part that the establishment owes of the tax on wages,
-                       // of that for apprenticeship, of the contribution to training
+                       // of that for apprenticeship, of the contribution to training; then its
+                       // town's rate of the mobility levy
     Effectif = 46,
     TypeDeSalaire = 47,
     TauxAbattement = 48,

@@ -225,6 +225,26 @@ int paidMonths(const DemandePredefinie& demande)
     return int(paid.count());
 }
 
+constexpr int rateDecimals = 4; // of a rate that is kept as a short real
+
+// In percent.
+double dueByTheSite(const F_ETA& site, int sub)
+{
+    enum { Deduction, TaxeSurLesSalaires, TaxeDApprentissage, Formation, Mobilite };
+    switch (sub) {
+    case Deduction:
+        return site.ET_DeductionTVA;
+    case TaxeSurLesSalaires: // whoever charges VAT on all that he sells owes none
+        return site.ET_TaxeSurSalaire == 1 ? 0 : 100 - site.ET_DeductionTVA;
+    case TaxeDApprentissage:
+        return site.ET_AssujTaxeProf == TaxeApprentissage::Due ? 100 : 0;
+    case Mobilite:
+        return ArrondiDecimales(rateDecimals, site.ET_VersementMobilite);
+    default:
+        return site.ET_AssujFormationProf ? 100 : 0;
+    }
+}
+
 double establishmentValue(const DemandePredefinie& demande)
 {
     const std::size_t numeroAT = demande.fiche.FP_DAS_.Taux_AT;
@@ -233,20 +253,12 @@ double establishmentValue(const DemandePredefinie& demande)
     const F_ETA* site = demande.contexte.donnees->etablissement(demande.fiche.FP_Etab_.Code);
     if (!site)
         return 0;
-    // Whoever charges VAT on all that he sells owes no tax on wages; the others, on the rest.
-    if (demande.code == DeductionTVA && demande.sub == 1)
-        return site->ET_TaxeSurSalaire == 1 ? 0 : 100 - site->ET_DeductionTVA;
-    if (demande.code == DeductionTVA && demande.sub == 2)
-        return site->ET_AssujTaxeProf == TaxeApprentissage::Due ? 100 : 0;
-    if (demande.code == DeductionTVA && demande.sub != 0)
-        return site->ET_AssujFormationProf ? 100 : 0;
     if (demande.code == DeductionTVA)
-        return site->ET_DeductionTVA;
+        return dueByTheSite(*site, demande.sub);
     if (demande.code == HoraireCollectif)
         return CALCCST_CalculUneConstante(demande.contexte, site->ET_HeureCollectif);
-    constexpr int decimals = 4; // kept as a short real
     return numeroAT - 1 < site->ET_.AT_.size()
-               ? ArrondiDecimales(decimals, site->ET_.AT_[numeroAT - 1].Taux)
+               ? ArrondiDecimales(rateDecimals, site->ET_.AT_[numeroAT - 1].Taux)
                : 0;
 }
 

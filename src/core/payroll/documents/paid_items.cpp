@@ -53,13 +53,13 @@ double cumulOf(const BulletinPaye& bulletin, int numero)
 bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
     const double contrat = cumulOf(bulletin, Cumul::HoraireContrat);
+    const double absence = cumulOf(bulletin, Cumul::HeuresAbsence);
     // His planning may have changed since. A month has at least 4 weeks of the 52 / 12 that its
-    // payslip pays, and leaves no more than their difference.
+    // payslip pays: an absence of all of it leaves no more than their difference.
     const double ofAverageMonth = contrat / 13 + 0.5;
-    return cumulOf(bulletin, Cumul::HeuresTravaillees) <= ofAverageMonth &&
+    return contrat - absence <= ofAverageMonth &&
            cumulOf(bulletin, Cumul::HeuresPeriode) == contrat &&
-           prennentToutLeMois(contexte, bulletin.affectation.HA_DebutPaiement,
-                              cumulOf(bulletin, Cumul::HeuresAbsence), contrat);
+           prennentToutLeMois(contexte, bulletin.affectation.HA_DebutPaiement, absence, contrat);
 }
 
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,

@@ -104,6 +104,14 @@ void SuiviSituation::propose()
         motifChoisi = avant.FP_AutresDADSU_.MotifChangSit;
     if (detectes.none())
         return;
+    if (correctsLeaver()) {
+        // Only a payslip that is still to come would take his new pay for that of before.
+        const bool paidAgain = nouvelle_.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+        types &= EnsembleHistoriques().set(TypeHistorique::Salaire, paidAgain);
+        sansDeclaration = types.any() && parametresPaie().PP_HistoriquesNon.isEmpty();
+        computeDates();
+        return;
+    }
 
     lisJourSaisi(avant);
     if (sommeilChange_)
@@ -138,6 +146,22 @@ bool SuiviSituation::partChange() const
     const auto& apres = nouvelle_.FP_Societe_;
     return apres.DateDepart != 0 &&
            (apres.DateDepart != avant.DateDepart || apres.MotifDepart != avant.MotifDepart);
+}
+
+bool SuiviSituation::changesHisLaterPay() const
+{
+    return ancienne_.FP_AutresDADSU_.MotifChangSit != nouvelle_.FP_AutresDADSU_.MotifChangSit ||
+           ancienne_.FP_PortabiliteCouverture != nouvelle_.FP_PortabiliteCouverture ||
+           ancienne_.FP_EtatPaieComplementaire != nouvelle_.FP_EtatPaieComplementaire;
+}
+
+bool SuiviSituation::correctsLeaver() const
+{
+    const auto& avant = ancienne_.FP_Societe_;
+    const auto& apres = nouvelle_.FP_Societe_;
+    return avant.DateDepart != 0 && avant.DateDepart <= ancienne_.FP_Salaire_.DateDeCloture &&
+           apres.DateDepart == avant.DateDepart && apres.MotifDepart == avant.MotifDepart &&
+           !comesBack() && !sommeilChange_ && !changesHisLaterPay();
 }
 
 DayNumber SuiviSituation::prisDePoste() const
@@ -175,7 +199,9 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     // Another salary counts from the open payslip on.
     const bool paidOtherwise =
         detectes[TypeHistorique::Salaire] && day <= ancienne_.FP_Salaire_.DateDeCloture;
-    annonce_ = day > finDuProchainBulletin(&ancienne_) ? day : DayNumber(0);
+    // Whoever comes back still has the period of his last payslip.
+    const DayNumber fin = finDuProchainBulletin(comesBack() ? nullptr : &ancienne_);
+    annonce_ = day > fin ? day : DayNumber(0);
     jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                      ? day
                      : prisDePoste();
@@ -186,13 +212,14 @@ bool SuiviSituation::dateImposee() const
     return natures_ & (MotifChangement::Entree | MotifChangement::Sortie);
 }
 
+bool SuiviSituation::isUndated() const
+{
+    return aDeclarer && !dateImposee() && !comesBack() && !partChange() && jourSaisi_ == 0;
+}
+
 bool SuiviSituation::activiteModifiable() const
 {
-    const bool unchanged =
-        ancienne_.FP_AutresDADSU_.MotifChangSit == nouvelle_.FP_AutresDADSU_.MotifChangSit &&
-        ancienne_.FP_PortabiliteCouverture == nouvelle_.FP_PortabiliteCouverture &&
-        ancienne_.FP_EtatPaieComplementaire == nouvelle_.FP_EtatPaieComplementaire;
-    return !unchanged && aDeclarer && !motif.isEmpty();
+    return changesHisLaterPay() && aDeclarer && !motif.isEmpty();
 }
 
 bool SuiviSituation::coupeLeBulletin() const
@@ -314,11 +341,16 @@ void SuiviSituation::keepPayOnly()
 {
     if (comesBack() || !detectes[TypeHistorique::Salaire])
         return abandonne();
+    const bool otherActivity =
+        ancienne_.FP_InfosDADSU_.CaractActivite != nouvelle_.FP_InfosDADSU_.CaractActivite;
     EnsembleHistoriques ofPay;
     ofPay.set(TypeHistorique::Salaire);
-    ofPay.set(TypeHistorique::DADSU,
-              ancienne_.FP_InfosDADSU_.CaractActivite != nouvelle_.FP_InfosDADSU_.CaractActivite);
+    ofPay.set(TypeHistorique::DADSU, otherActivity);
     types &= ofPay;
+    // Of his pay, the annual declaration tells the hours alone.
+    if (aDeclarer && !otherActivity &&
+        anciennesValeurs_.HoraireBase == nouvellesValeurs_.HoraireBase)
+        declare(false);
 }
 
 bool SuiviSituation::save(F_RENSSAL& fiche) const
@@ -326,6 +358,9 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
     F_RENSSAL suivie = nouvelle_;
     if (sommeilChange_)
         suivie.FP_AutresDADSU_.MotifChangSit = motif;
+    // Whoever typed the day of a transfer here typed that of his entry there.
+    if (changementSaisi_ && aDeclarer && ancienne_.FP_Etab_.Code != nouvelle_.FP_Etab_.Code)
+        fiche.FP_Etab_.DateDEntree = suivie.FP_Etab_.DateDEntree = dateChangement;
     if (ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil)
         fiche.FP_AutresDADSU_.MotifChangSit = suivie.FP_AutresDADSU_.MotifChangSit;
 

@@ -40,11 +40,17 @@ public:
     // The open payslip, which knows one salary only, then pays its first days at the new one.
     bool coupeLeBulletin() const;
 
+    // His last payslip is closed, and he stays gone: nothing changes for him any more, so what is
+    // typed was so all along.
+    bool correctsLeaver() const;
     // The change comes after payslips that were closed without it.
     bool precedeLaCloture() const;
     // The day typed for his new establishment or contract, when the next payslip, which already has
     // it, ends before; otherwise 0.
     DayNumber annonce() const { return annonce_; }
+
+    // A change of situation that neither a hire, a departure nor a day that was typed dates.
+    bool isUndated() const;
 
     void declare(bool declaration);
     // Whether the former values may last until that day.
@@ -74,6 +80,7 @@ public:
 private:
     bool comesBack() const;
     bool partChange() const;
+    bool changesHisLaterPay() const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
     DayNumber prisDePoste() const;
     // The day that he typed for what this edit changes: his establishment, his contract or his

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
@@ -275,6 +276,7 @@ using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_Parametres
 struct HeuresDeLaPeriode {
     double total = 0;
     double payees = 0;
+    double part = 1; // of its weeks, those up to his departure
 };
 
 // What his contract has beyond the legal hours is in his salary: a threshold starts after it. Of a
@@ -296,10 +298,11 @@ double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites)
 {
     // The threshold's constant reads these as the first three values of the day.
+    const double part = heuresFaites.part;
     contexte.evenements.valeurs = {
         heuresFaites.total,
-        std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees),
-        CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+        part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees),
+        part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
     const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
     return std::abs(heures) > NegligibleHours ? heures : 0;
 }
@@ -455,6 +458,35 @@ double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode peri
            ecartDesAbsences(contexte, travail, periode);
 }
 
+// Of several weeks, the average is that of those up to his departure. Nobody has told here how he
+// worked in the weeks before the first month paid here: they are taken to make the average, so that
+// overtime is what he works beyond his planning since then.
+HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                                    Periode worked, Events base)
+{
+    HeuresDeLaPeriode heures{.payees = heuresDuContrat(contexte, heuresSup, worked)};
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    DayNumber connu = worked.debut;
+    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines > 1) {
+        const int semaines = daysBetween(worked.debut, worked.fin) / DaysInAWeek + 1;
+        heures.part = double(semaines) / periodicite.nbSemaines;
+        if (const DayNumber premier = premierJourRegleIci(*contexte.fiche); premier != 0)
+            connu = DonneLundiDeLaSemaine(premier);
+    }
+    if (connu <= worked.debut || connu > worked.fin) {
+        heures.total = heuresTravaillees(contexte, base, worked);
+        return heures;
+    }
+    const Periode connue{connu, worked.fin};
+    const auto first =
+        std::ranges::find_if(base, [=](const F_GHRSAL& e) { return e.EV_PeriodeFin >= connu; });
+    heures.total =
+        heures.part * heures.payees +
+        heuresTravaillees(contexte, Events(first, base.end()), connue) -
+        HeuresPrevues(contexte, connue).somme(connue, HeuresPrevues::CommeLesAutresJours);
+    return heures;
+}
+
 // Answers the period's share of the quota.
 double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode periode, Events all)
@@ -466,11 +498,9 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     if (!others || !worked)
         return entered;
     const Events base = upTo(*others, worked->fin);
-    HeuresDeLaPeriode heures{GHR_SommeBaseHS(contexte, base, *worked),
-                             heuresDuContrat(contexte, heuresSup, *worked)};
-    if (heures.total == 0)
+    if (GHR_SommeBaseHS(contexte, base, *worked) == 0)
         return entered;
-    heures.total = heuresTravaillees(contexte, base, *worked);
+    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
     const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -631,11 +661,10 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const Events base = upTo(all, worked->fin);
         if (std::ranges::none_of(base, isUncounted))
             return;
-        const double total = heuresTravaillees(contexte, base, *worked);
+        const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
         const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-        if (makesOvertime(contexte, heuresSup,
-                          {total, heuresDuContrat(contexte, heuresSup, *worked)}))
+        if (makesOvertime(contexte, heuresSup, heures))
             oubliees.push_back(periode);
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);

@@ -11,6 +11,8 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 #include <QScopedValueRollback>
 
@@ -497,6 +499,31 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
     contexte.evenements.periode = periode;
     generateDays(contexte, demande, periode);
     keepCounted(contexte, counted);
+}
+
+QString semainesGardees(const F_RENSSAL& fiche)
+{
+    const auto calendriers = openFile<F_GHRCAL>();
+    const QString code = fiche.FP_GHR_CodePAM;
+    const int modele = modeleDuPlanning(openFile<F_GHRTAB>(), code).value_or(0);
+    const CalendrierAnnuel duPlanning =
+        GHR_ConstruitCalendrierAnnuel(calendriers, {TypeCalendrier::PlanningModele, modele, code});
+    const CalendrierAnnuel siennes = GHR_ConstruitCalendrierAnnuel(
+        calendriers, {TypeCalendrier::PlanningSalarie, modele, code, fiche.SA_No_Salarie});
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    int gardees = 0;
+    Periode jours{};
+    for (size_t rang = 0; rang < siennes.size(); ++rang) {
+        const SemaineCalendrier& semaine = siennes[rang];
+        if (isBefore(semaine.debut, mois) || semaine.modele == duPlanning[rang].modele)
+            continue;
+        jours = {gardees == 0 ? semaine.debut : jours.debut, semaine.fin};
+        ++gardees;
+    }
+    return gardees == 0
+               ? QString()
+               : programText(u"SALSEM").arg(QString::number(gardees), FormateDate(jours.debut),
+                                            FormateDate(jours.fin));
 }
 
 } // namespace ravo

@@ -46,8 +46,12 @@ double interetsIntercalaires(const F_PRET& pret, const F_AMORTIS& due, const Dem
 
 // Each changes the loan and its instalments in memory, once it has checked what was typed.
 
-RefusPret release(F_PRET& pret, const DemandeDecision& d)
+RefusPret release(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
+    if (d.premiere != 0 && d.premiere != pret.PR_DatePremierEcheance) {
+        pret.PR_DatePremierEcheance = d.premiere;
+        echeances = computeEcheancier(pret);
+    }
     if (pret.PR_DatePremierEcheance < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
         return RefusPret::PremiereEcheancePassee;
     if (d.effet > pret.PR_DatePremierEcheance)
@@ -224,7 +228,7 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
     case DecisionPret::RemboursementTotal:
         return rembourseTotalement(pret, echeances, d);
     case DecisionPret::Deblocage:
-        return release(pret, d);
+        return release(pret, echeances, d);
     case DecisionPret::Report:
         return postpone(pret, echeances, d);
     }
@@ -309,6 +313,17 @@ private:
 QString texteDuRefus(RefusPret refus)
 {
     return LibelleCodeTable(TableDesRefus, int(refus));
+}
+
+DayNumber premiereEcheanceProposee(const F_PRET& pret, const F_SAL& salarie)
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    const bool isPaid = !paie.DonneMoisOuvert() || salarie.SA_Etat_Paie == EtatPaie::Cloture;
+    const DayNumber debut = AjouteMois(paie.DonneMoisDePaie().debut, isPaid ? 1 : 0);
+    DayNumber premiere = pret.PR_DatePremierEcheance;
+    while (premiere != 0 && premiere < debut)
+        premiere = PRET_L_DecaleDateEcheance(premiere, 1);
+    return premiere;
 }
 
 RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,

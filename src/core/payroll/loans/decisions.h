@@ -10,6 +10,8 @@
 
 namespace ravo {
 
+struct F_SAL;
+
 // Numbered as the operations of the loan screen.
 enum class DecisionPret {
     Arret = 2,
@@ -28,6 +30,7 @@ struct DemandeDecision {
     ShortString<10> motif;
     Real montant;
     Byte modePaiement = 0;
+    Day premiere;       // its first instalment, when a release changes it
     Int16 nombre;       // of instalments to postpone
     Byte franchise = 0; // the postponement costs no interest
     // A decision on many loans leaves out those that recompute themselves (PR_CalculAutomatique).
@@ -59,6 +62,10 @@ enum class RefusPret {
     EcheanceImpayee,
 };
 QString texteDuRefus(RefusPret refus);
+
+// The first instalment of a loan that is released now: the one that it has, or else the same day of
+// the first month whose payslip can still withhold it.
+DayNumber premiereEcheanceProposee(const F_PRET& pret, const F_SAL& salarie);
 
 // Whether a loan in that state may take the decision, whatever is then typed.
 RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,

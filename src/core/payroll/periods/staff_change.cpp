@@ -45,7 +45,8 @@ bool ChangementDuPersonnel::followChangement(const F_RENSSAL& avant, const Valeu
     if (options_.dateEffet > 0)
         suivi.setDateEffet(options_.dateEffet);
     // A declared change needs what he was before it.
-    suivi.types = suivi.aDeclarer ? types | suivi.detectes : types;
+    if (!suivi.correctsLeaver())
+        suivi.types = suivi.aDeclarer ? types | suivi.detectes : types;
     suivi.sansDeclaration = !suivi.aDeclarer;
     // Nobody asks for rows where what he was is back.
     suivi.detectes |= types;

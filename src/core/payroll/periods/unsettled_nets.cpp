@@ -85,17 +85,6 @@ QString nomDuMois(DayNumber debut)
     return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
 }
 
-// The line of a month that was left out whole, after one that was paid or as the first one here.
-// Older versions noted no payment, and another program's are not known.
-QString ligneDuMoisOublie(const Periode& mois, std::span<const Ecart> ecarts)
-{
-    const DayNumber paye = dernierNetSorti(Voie::Paiement, mois.fin);
-    const bool follows = paye != 0 ? isBefore(paye, mois.debut) : mois.debut == premierMoisPaye();
-    return follows && !ecarts.empty()
-               ? programText(u"NETMOI").arg(nomDuMois(mois.debut)).arg(ecarts.size())
-               : QString();
-}
-
 } // namespace
 
 double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
@@ -103,28 +92,32 @@ double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
     return reglementDuMois(donnees, salarie, periode).reste();
 }
 
-QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye)
+QStringList netsARegler(const Periode& mois, int fonction)
 {
     DonneesDePaie donnees;
     QStringList lignes;
-    const std::vector<Ecart> ecarts = ecartsDuMois(donnees, mois, fonction);
-    for (const Ecart& ecart : ecarts) {
+    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction)) {
         if (ecart.attendu)
             lignes << ecart.ligne;
     }
-    if (const QString oublie = ligneDuMoisOublie(mois, ecarts); suivantPaye && !oublie.isEmpty())
-        lignes << oublie;
     return lignes;
 }
 
-QString moisPrecedentOublie(const Periode& mois, int fonction)
+QStringList moisOublies(DayNumber avant, int fonction)
 {
-    const DayNumber fin = addDays(mois.debut, -1);
-    if (isBefore(dernierNetSorti(Voie::Paiement, mois.fin), mois.debut))
+    const DayNumber paye = dernierNetSorti(Voie::Paiement, addDays(avant, -1));
+    const DayNumber premier = paye != 0 ? AjouteMois(DonneDebutDeMois(paye), 1) : premierMoisPaye();
+    if (premier == PremierJour) // older versions noted no payment
         return {};
-    const Periode precedent{DonneDebutDeMois(fin), fin};
     DonneesDePaie donnees;
-    return ligneDuMoisOublie(precedent, ecartsDuMois(donnees, precedent, fonction));
+    QStringList lignes;
+    for (DayNumber debut = premier; isBefore(debut, avant); debut = AjouteMois(debut, 1)) {
+        const std::vector<Ecart> dus =
+            ecartsDuMois(donnees, {debut, DonneFinDeMois(debut)}, fonction);
+        if (!dus.empty())
+            lignes << programText(u"NETMOI").arg(nomDuMois(debut)).arg(dus.size());
+    }
+    return lignes;
 }
 
 QStringList netsAvantPurge(DayNumber limite, int fonction)

@@ -15,13 +15,13 @@ class DonneesDePaie;
 double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode);
 
 // A line for each employee, with what went out and his net; whoever that function hides is named
-// without them. Somebody who had nothing is named only when others who are
-// paid in the same way were: the company may pay later, or in a way that nothing notes. Once a
-// later month is paid, a month that was left out whole has one line, if an earlier one was paid.
-QStringList netsARegler(const Periode& mois, int fonction, bool suivantPaye = false);
+// without them. Somebody who had nothing is named only when others who are paid in the same way
+// were: the company may pay later, or in a way that nothing notes.
+QStringList netsARegler(const Periode& mois, int fonction);
 
-// That line of the month before, once this one is paid; empty when there is nothing to say.
-QString moisPrecedentOublie(const Periode& mois, int fonction);
+// To be asked once a later month is paid: a line for each month before that day of which no payment
+// is noted, since the last one that was paid.
+QStringList moisOublies(DayNumber avant, int fonction);
 
 // What is still to be paid out of the payslips that a purge up to that day would delete, the latest
 // first: the same lines, without those who have had too much. A month of which no payment is noted

@@ -65,7 +65,8 @@ int fundNamed(PlanWriter& writer, const PlanClause& clause)
 }
 
 // In the order of RU_das_avnat.
-constexpr std::array BenefitsInKind{"nourriture", "logement", "voiture"};
+constexpr std::array BenefitsInKind{"nourriture", "logement", "voiture", "outils",
+                                    "autre-avantage"};
 // In the order of RU_TypeAutresSommesExonerees.
 constexpr std::array ExemptSums{"titres-restaurant", "transport", "transport-personnel",
                                 "epargne-temps", "autre"};

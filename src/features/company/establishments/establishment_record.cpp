@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -105,6 +106,7 @@ public:
             return controlCode(call, NatureCode::Constante);
         });
         onValidate(Taux, upTo(wholePercentage));
+        onValidate(fiche.ET_VersementMobilite, upTo(wholePercentage));
         onValidate(fiche.ET_CodeContact,
                    [](FieldCall& call) { return controlCode(call, NatureCode::Contact); });
         bind("pays", pays_);
@@ -189,6 +191,9 @@ private:
             PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
         if (const double due = creating() ? 0 : duAuNouveauTaux(*fichier, fiche); due != 0)
             MAIN_AfficheBoite(Boite::Information, programText(u"ETATAT").arg(formatAmount(due)));
+        if (fiche.ET_VersementMobilite != fichier->ET_VersementMobilite &&
+            !DonneesDePaie().BSEL_D_LitConstante(QString("TX_MOBILIT")))
+            MAIN_AfficheBoite(Boite::Information, programText(u"ETAMOB"));
         if (creating() && std::ranges::all_of(
                               fiche.ET_.AT_, [](const TTarifAT& tarif) { return tarif.Taux == 0; }))
             MAIN_AfficheBoite(Boite::Information, programText(u"ETASAT"));

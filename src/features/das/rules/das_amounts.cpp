@@ -161,6 +161,9 @@ void DAS_X2_CumuleRubriquesSalarie(F_DAS& das, const PaieDAS& paie, std::span<co
 {
     for (const F_RUB& rubrique : items) {
         const bool cotisation = isCotisation(rubrique);
+        // Not by their cumul, which months paid by another program lack.
+        add(das.DS_VAvantagesNature, sensDuCumul(rubrique, Cumul::AvantagesEnNature), rubrique,
+            montantSalarial, paie);
         for (const Regle& regle : regles) {
             if (regle.rubriques != Rubriques::Toutes &&
                 (regle.rubriques == Rubriques::Cotisations) != cotisation)
@@ -184,7 +187,6 @@ void DAS_X2_CumuleRubriquesSalarie(F_DAS& das, const PaieDAS& paie, std::span<co
     }
     das.DS_Deduites = paie.cumul(Cumul::NetImposable);
     das.DS_RevenusDActivite += das.DS_Deduites;
-    das.DS_VAvantagesNature = paie.cumul(Cumul::AvantagesEnNature);
     das.DS_NonDeduites += paie.cumuls([&](int n) { return sensNonDeduit(parametres, n); });
     das.DS_HeureSalarie = paie.heures([&](int numero) {
         const int classe = BSEL_D_ClasseCumul(numero);

@@ -200,6 +200,9 @@ enum : int {
     PartsConservees = 987,
     LigneSansFin = 988,
     ModeDePaiement = 989,
+    MontantDuNombre = 990,
+    MontantSeul = 991,
+    SansBulletinAVenir = 992,
     TranchesVides = 995,
     PageInterdite = 996,
 };

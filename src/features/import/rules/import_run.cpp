@@ -61,6 +61,14 @@ public:
                 accepted =
                     parametres_.procConfirmation(parametres_.valeurConfirmation, fiche.toUtf8());
         }
+        const int code = pass();
+        if (undated_.isEmpty())
+            return report(code);
+        DayNumber depuis = 0;
+        if (!parametres_.procSituation(parametres_.valeurConfirmation, undated_.join('\n').toUtf8(),
+                                       depuis))
+            return report(CodeImportation::Arretee);
+        depuis_ = depuis;
         return report(pass());
     }
 
@@ -113,7 +121,7 @@ private:
         const HandlerScope scope;
         Transaction transaction;
         const auto confirm = [this](const QString& fiche) { return mayChange(fiche); };
-        ImportSalaries staff(journal_, parametres_, confirm);
+        ImportSalaries staff(journal_, parametres_, confirm, depuis_);
         ImportPaie pay(journal_, parametres_.toujoursCreer != 0);
         ImportFiches others(journal_, parametres_, confirm);
         ImportFichesDePaie payslips(others, parametres_.montants != 0);
@@ -153,6 +161,9 @@ private:
         const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
                           !reads.failed() && !transaction.failed();
         if (done && collecting_)
+            return 0;
+        undated_ = done && !depuis_ && parametres_.procSituation ? staff.sansDate() : QStringList();
+        if (!undated_.isEmpty()) // undone, and made again once the user has given their day
             return 0;
         if (done)
             pay.finish();
@@ -367,6 +378,8 @@ private:
     bool stopped_ = false;
     bool collecting_ = false;
     std::map<QString, bool> questions_; // by record: whether it may be changed
+    QStringList undated_;               // whose situation changes on a day that is to be asked
+    std::optional<DayNumber> depuis_;   // the answer
 };
 
 } // namespace

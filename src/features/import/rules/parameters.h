@@ -5,6 +5,7 @@
 
 namespace ravo {
 
+// The module is gone when the report is printed: who keeps a line copies its characters.
 struct LigneImportation {
     // A warning leaves the line imported. The last line of a report is its summary.
     enum Genre : Byte { Avertissement = 1, Refus = 2, Bilan = 3 };
@@ -13,7 +14,7 @@ struct LigneImportation {
     Int32 numero = 0; // of the line of the file, from 1
     ShortString<40> colonne;
     ShortString<10> cle; // the employee
-    ShortString<255> message;
+    QString message;
 };
 
 // What becomes of an employee who exists already.
@@ -35,7 +36,10 @@ struct TParamImportation {
     void (*procRapport)(void* proprietaire, const LigneImportation& ligne) = nullptr;
     // Whether that employee may be changed. Without it, nobody may.
     bool (*procConfirmation)(void* proprietaire, const char* salarie) = nullptr;
-    void* valeurConfirmation = nullptr; // the owner that the three procedures get
+    // From which day the new situation of those employees counts; 0 when it corrects what was
+    // declared of them until now. False stops the import. Without it, it is such a correction.
+    bool (*procSituation)(void* proprietaire, const char* salaries, DayNumber& depuis) = nullptr;
+    void* valeurConfirmation = nullptr; // the owner that the four procedures get
     Byte cleRib = 0;                    // a wrong key of an employee's RIB is put right
     Byte sourceExcel = 0;               // a workbook, whose first sheet has
     ShortString<10> codeListe;          // the columns of this list of the format

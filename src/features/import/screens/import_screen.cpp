@@ -5,9 +5,12 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/forms/named_values.h"
+#include "core/payroll/employees/situation_change.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "core/report-objects/report.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
@@ -19,6 +22,7 @@
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/progress.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_import.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -32,6 +36,7 @@ namespace {
 
 constexpr int ecranImportation = 239;
 constexpr int ecranImportationListe = 1289;
+constexpr int ecranSituation = 8310;
 constexpr int commandeImportation = 196;
 constexpr int droitImportation = 19600;
 enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
@@ -43,6 +48,38 @@ struct Ligne {
     QString colonne;
     QString message;
     bool refus = false;
+};
+
+// From which day the employees whose situation a file changes have the new one.
+class NouvelleSituation : public ContexteEcran {
+public:
+    explicit NouvelleSituation(const QStringList& salaries)
+        : salaries_(listeAbregee(salaries)), depuis_(DonneDebutDeMois(finDuProchainBulletin()))
+    {
+        bind("salaries", salaries_);
+        bind("depuis", depuis_);
+        onValidate(depuis_, [](FieldCall& call) {
+            const auto day = DayNumber(call.value.integer());
+            return yesIf(day != 0 &&
+                         (!call.changed() ||
+                          acceptDateEffet(addDays(day, -1), finDuProchainBulletin(), true)));
+        });
+    }
+
+    // 0 when it corrects the former one; nothing when the import is given up.
+    static std::optional<DayNumber> ask(const QStringList& salaries)
+    {
+        constexpr int corriger = 2;
+        const auto question = std::make_shared<NouvelleSituation>(salaries);
+        const int answer = OuvreEcran(ecranSituation, question, {.alwaysModal = true});
+        if (answer != Commande::Valider && answer != corriger)
+            return std::nullopt;
+        return answer == corriger ? DayNumber(0) : question->depuis_.get();
+    }
+
+private:
+    QString salaries_;
+    Day depuis_;
 };
 
 class ImportationDonnees : public ContexteStandard {
@@ -183,6 +220,11 @@ private:
             return MAIN_AfficheBoite(Boite::Question, programText(u"IMDQUE"),
                                      QString::fromUtf8(salarie)) == Reponse::Oui;
         };
+        parametres.procSituation = [](void*, const char* salaries, DayNumber& depuis) {
+            const auto answer = NouvelleSituation::ask(QString::fromUtf8(salaries).split('\n'));
+            depuis = answer.value_or(0);
+            return answer.has_value();
+        };
         parametres.procProgression = [](void* self, int lignes, int total) {
             return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
         };
@@ -216,11 +258,17 @@ private:
     // The module is gone when the lines are printed: they are copies.
     void note(const LigneImportation& line)
     {
-        if (line.genre == LigneImportation::Bilan)
-            bilan_ = line.message;
-        else
-            lignes_.push_back({line.numero, line.cle, line.colonne, line.message,
-                               line.genre == LigneImportation::Refus});
+        constexpr int longest = 250; // that a field of the report prints
+        const QString message(line.message.constData(), line.message.size());
+        if (line.genre == LigneImportation::Bilan) {
+            bilan_ = message;
+            return;
+        }
+        QStringList parts = enLignes(message, longest);
+        lignes_.push_back({line.numero, line.cle, line.colonne, parts.takeFirst(),
+                           line.genre == LigneImportation::Refus});
+        for (const QString& part : parts)
+            lignes_.push_back({.message = part});
     }
 
     // False when the user gave it up.
@@ -310,6 +358,7 @@ void registerImport()
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
     declareScreenSample(ecranImportation, openImport);
     declareScreenSample(ecranImportationListe, [] { openListImport(openFile<F_TAB>()); });
+    declareScreenSample(ecranSituation, [] { NouvelleSituation::ask({"0012 ROUX"}); });
 }
 
 } // namespace ravo

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/dates.h"
@@ -216,8 +217,11 @@ private:
             const QStringList nets = netsARegler(mois, droitMensuel);
             if (!nets.isEmpty())
                 lines << programText(u"NETREG").arg(duMoisDePaie()) + '\n' + listeAbregee(nets);
-            if (const QString oublie = moisPrecedentOublie(mois, droitMensuel); !oublie.isEmpty())
-                lines << programText(u"NETREG").arg(duMoisDePaie(-1)) + '\n' + oublie;
+            const QStringList oublies = moisPayes(mois.fin).contains(mois.debut)
+                                            ? moisOublies(mois.debut, droitMensuel)
+                                            : QStringList();
+            if (!oublies.isEmpty())
+                lines << programText(u"NETOUB") + '\n' + listeAbregee(oublies);
         }
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
                                 duMoisDePaie());

@@ -66,9 +66,12 @@ private:
         const DayNumber jour = individuel_ ? jusquAu_.get() : DayNumber(0);
         const Periode periode =
             repos_ ? periodeDuRepos(fiche, groupe, jour) : periodeDesHeuresSup(fiche, groupe, jour);
-        if (periode.fin < periode.debut)
-            return dejaEnregistre(contexte, repos_ ? ReposDejaFait : HeuresSupDejaFaites,
-                                  addDays(periode.debut, -1));
+        if (periode.fin < periode.debut) {
+            const DayNumber dernier = addDays(periode.debut, -1);
+            return !isBefore(dernier,
+                             fiche.FP_Societe_.DateDEmbauche) && // else his first week isn't over
+                   dejaEnregistre(contexte, repos_ ? ReposDejaFait : HeuresSupDejaFaites, dernier);
+        }
         if (repos_)
             GHR_TraiteRCSalarie(contexte, groupe, periode);
         else

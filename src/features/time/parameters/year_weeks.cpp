@@ -200,6 +200,10 @@ void SemainesDeLAnnee::declareRange()
                 jour = ChoisitSemaine(jour).value_or(Periode{jour, jour}).debut;
             if (jour == 0)
                 return refuseAvec(call, programText(u"TPSDAT"));
+            const Periode montrees{semaines_.front().debut, derniereSemaine().fin};
+            if (isBefore(jour, montrees.debut) || isBefore(montrees.fin, jour))
+                return refuseAvec(call, programText(u"TPSMON").arg(FormateDate(montrees.debut),
+                                                                   FormateDate(montrees.fin)));
             const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
             premierJour_ = first ? semaine.debut : std::min(premierJour_.get(), semaine.debut);
             dernierJour_ = first ? std::max(dernierJour_.get(), semaine.fin) : semaine.fin;
@@ -216,6 +220,11 @@ void SemainesDeLAnnee::declareRange()
             applyToRange();
         return ScreenAnswer::Redisplay;
     });
+}
+
+const SemaineCalendrier& SemainesDeLAnnee::derniereSemaine() const
+{
+    return semaines_[annees_[1].premiere + annees_[1].nombre - 1];
 }
 
 void SemainesDeLAnnee::applyToRange()

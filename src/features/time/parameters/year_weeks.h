@@ -44,6 +44,7 @@ private:
     QString summary(const Annee& annee) const;
     void declareRange();
     void applyToRange();
+    const SemaineCalendrier& derniereSemaine() const;
 
     ContexteStandard& contexte_;
     PlanningAnnuel planning_;

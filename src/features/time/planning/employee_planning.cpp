@@ -12,6 +12,7 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -115,6 +116,28 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
                : programText(u"SALHEB").arg(formatAmount(mean), formatAmount(contrat));
 }
 
+// A month that starts within a week joins the days of two plannings, whose hours together may be
+// overtime that he never works.
+QString semaineDesDeuxPlannings(ContexteEvaluation& contexte)
+{
+    constexpr double legales = 35;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const Periode semaine{DonneLundiDeLaSemaine(mois), DonneDimancheDeLaSemaine(mois)};
+    if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
+        return {};
+    const HeuresPrevues prevues(contexte, semaine);
+    double heures = 0, duNouveau = 0;
+    for (DayNumber jour = semaine.debut; jour <= semaine.fin; jour = addDays(jour, 1)) {
+        const double nouvelles = prevues.selonLePlanDu(mois, jour);
+        duNouveau += nouvelles;
+        heures += isBefore(jour, mois) ? prevues.employe(jour) : nouvelles;
+    }
+    return heures <= std::max(legales, duNouveau)
+               ? QString()
+               : programText(u"SALDEU").arg(FormateDate(semaine.debut), FormateDate(semaine.fin),
+                                            formatAmount(heures));
+}
+
 } // namespace
 
 void OuvrePlanningAnnuelSalarie(const DemandeSalarie& demande)
@@ -157,9 +180,12 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         if (hasJoursGeneres(fiche.SA_No_Salarie))
             contexte.report(programText(u"SALPLA"));
         if (const auto donne = readTableTemps(TableTemps::Plannings, code)) {
-            if (const QString autres = autresHeuresQueSonContrat(contexte, *donne);
-                !autres.isEmpty())
-                contexte.report(autres);
+            for (const QString& remarque :
+                 {autresHeuresQueSonContrat(contexte, *donne), semainesGardees(fiche),
+                  semaineDesDeuxPlannings(contexte)}) {
+                if (!remarque.isEmpty())
+                    contexte.report(remarque);
+            }
         }
         return kept;
     });

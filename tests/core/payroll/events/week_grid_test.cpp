@@ -1,5 +1,6 @@
 // The weekly grid, from the planning to the payslip.
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/event_entry.h"
@@ -144,6 +145,13 @@ protected:
         ASSERT_TRUE(written(SMODIFIER(fiches)));
     }
 
+    void changeRecord(const std::function<void(F_RENSSAL&)>& change)
+    {
+        const auto record = files().add<F_RENSSAL>();
+        change(*record);
+        ASSERT_TRUE(written(SMODIFIER(record)));
+    }
+
     void expectThreeHours(int lundi)
     {
         type(jan(lundi), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 0, 10); });
@@ -165,6 +173,42 @@ TEST_F(HoursOnAverage, SoDoDaysThatNobodyGenerated)
 {
     plan({jan(14), jan(31)});
     expectThreeHours(19);
+}
+
+// He was there before the first month paid here, and works 28 hours in one week, then 35.
+TEST_F(HoursOnAverage, AWeekBeforeTheFirstMonthMakesTheAverage)
+{
+    constexpr int usual = 0, short28 = 1;
+    changeRecord([](F_RENSSAL& fiche) {
+        fiche.FP_Societe_.DateDEmbauche = JourDepuisDate(22, 12, 2025);
+        fiche.FP_GHR_CodePAM = "0001";
+    });
+    const PlanningAnnuel planning{TypeCalendrier::PlanningSalarie, short28, "0001",
+                                  fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+    semaines.front().modele = usual;
+    semaines.front().saisie = true;
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
+    plan({jan(1), jan(31)});
+    overtime();
+    EXPECT_EQ(paid(200), 0);
+    type(jan(2), [this](ContexteEvaluation& c) { grille.enter(c, Heures, 4, 10); });
+    overtime();
+    EXPECT_EQ(paid(200), 3 * 20 * 1.25);
+}
+
+TEST_F(HoursOnAverage, WhoLeavesWithinThemHasTheOvertimeOfHisWeeks)
+{
+    plan({jan(1), jan(31)});
+    type(jan(12), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.enter(c, Heures, jour, 9);
+    });
+    changeRecord([](F_RENSSAL& fiche) { fiche.FP_Societe_.DateDepart = jan(16); });
+    overtime();
+    EXPECT_EQ(paid(200), 8 * 20 * 1.25);
+    EXPECT_EQ(value(210), 2 * 20 * 1.5);
 }
 
 // Typed in the grid, then corrected, cancelled or completed from the other screens

@@ -245,6 +245,28 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     EXPECT_THAT(repays(3107.50), ElementsAre(Says("dépasse de 100,00")));
 }
 
+TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
+{
+    const int numero = lend("0001", [](F_PRET& pret) {
+                           pret.PR_DatePremierEcheance = date(30, 11, 2025);
+                       }).PR_NoPret;
+    const auto release = [&](DayNumber premiere) {
+        return decide({numero}, DecisionPret::Deblocage, [=](DemandeDecision& d) {
+            d.effet = date(15, 1);
+            d.premiere = premiere;
+        });
+    };
+    EXPECT_THAT(release(0), ElementsAre(Says("précède le mois de paie")));
+    select("0001");
+    const DayNumber premiere = premiereEcheanceProposee(stored(numero), files().add<F_SAL>());
+    EXPECT_THAT(release(premiere), IsEmpty());
+    EXPECT_EQ(dates(numero).front(), "31/01/2026");
+    EXPECT_EQ(dates(numero).back(), "31/12/2026");
+    calculateAll();
+    select("0001");
+    EXPECT_EQ(value(remboursement), schedule(numero)[0].AP_Annuite);
+}
+
 TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
 {
     const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 2; }).PR_NoPret;

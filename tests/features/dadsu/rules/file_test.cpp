@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/maintenance/conversion/server_conversion.h"
 #include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/records/dictionary.h"
@@ -155,6 +157,12 @@ TEST_F(DeclarationFile, IsMadeAgainOnceItsPensionFundHasARecipient)
         }
     };
     setRecipient("", "");
+    EXPECT_THAT(messagesOf(declaration()), IsEmpty()) << "the company knows a single scheme";
+    const auto codes = openFile<F_TAB>();
+    *codes = {};
+    codes->TA_TypeTable = TypeTable::OrganismeDestinataire;
+    codes->TA_Code = "A0002";
+    ASSERT_TRUE(written(SCREER(codes)));
     const int without = declaration();
     EXPECT_THAT(messagesOf(without), ElementsAre(Contains("(établissement 2)")));
     setRecipient("A0001", "");

@@ -77,8 +77,14 @@ protected:
     }
 };
 
+// Months that another program paid come without the cumul of the benefits in kind.
 TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
 {
+    const auto paid = paidInTheYear();
+    const auto history = openFile<F_HCUM>();
+    for (const F_HCUM& each : records(history, 1)) {
+        EXPECT_TRUE(each.HU_Constante != Cumul::AvantagesEnNature || written(SDETRUIRE(history)));
+    }
     ASSERT_EQ(generate(yearToDeclare()), 0);
     std::map<QString, std::array<double, PaidKinds>> declared;
     std::map<QString, int> periods;
@@ -92,7 +98,7 @@ TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
     }
     ASSERT_EQ(declared.size(), 20u);
     std::array<int, PaidKinds> seen{};
-    for (const auto& [matricule, sums] : paidInTheYear()) {
+    for (const auto& [matricule, sums] : paid) {
         for (int kind = 0; kind < PaidKinds; ++kind) {
             EXPECT_NEAR(declared[matricule][kind], sums[kind], periods[matricule])
                 << matricule.toStdString() << ", amount " << kind;
@@ -674,6 +680,17 @@ TEST_F(AnnualDeclaration, TakesAContractWithoutNatureForAPermanentOneUnlessItHas
     EXPECT_EQ(periodsOf("0001").back().NatureContrat, "01");
     EXPECT_EQ(periodsOf("0018").back().NatureContrat, "01") << "he resigned";
     EXPECT_EQ(periodsOf("0002").back().NatureContrat, "");
+
+    for (const auto& [motif, nature] : {std::pair("RUP", "01"), {"FIN", ""}}) {
+        for (F_RENSSAL& fiche : records(fiches, 1)) {
+            if (fiche.SA_Matricule != "0018")
+                continue;
+            fiche.FP_Societe_.MotifDepart = motif;
+            ASSERT_TRUE(written(SMODIFIER(fiches)));
+        }
+        ASSERT_EQ(generate(yearToDeclare()), 0);
+        EXPECT_EQ(periodsOf("0018").back().NatureContrat, nature) << motif;
+    }
 }
 
 // His record gives the days of his year, and his contract the hours of his month.

@@ -89,12 +89,17 @@ void withholdTax()
     }
 }
 
-// To the cent, then rounded once to the euro.
+// To the cent, then rounded once to the euro. Months that another program paid come without the
+// cumul of the benefits in kind.
 TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
 {
     withholdTax();
-    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
     const auto paid = paidInTheYear();
+    const auto history = openFile<F_HCUM>();
+    for (const F_HCUM& each : records(history, 1)) {
+        EXPECT_TRUE(each.HU_Constante != Cumul::AvantagesEnNature || written(SDETRUIRE(history)));
+    }
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
     std::map<Person, F_DAS> declared;
     for (const F_DAS& das : all<F_DAS>())
         EXPECT_TRUE(declared.insert({{das.SA_Matricule, das.ET_Etablissement}, das}).second);

@@ -84,7 +84,7 @@ protected:
         parametres.valeurConfirmation = &said;
         parametres.procRapport = [](void* self, const LigneImportation& line) {
             if (line.numero != 0)
-                static_cast<Said*>(self)->texts << line.message.text();
+                static_cast<Said*>(self)->texts << line.message;
         };
     }
 

@@ -105,6 +105,17 @@ TEST_F(CorrectedWorkbook, SaysWhatAPayslipClosedAloneHasPaid)
     EXPECT_THAT(bonuses({"0002"}), Not(HasSubstr("s'y ajoute")));
 }
 
+// An extra comes for another evening of the month.
+TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
+{
+    importWorkbook("SALARIES", "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;FIN\n");
+    bonuses({"0001"});
+    closesAloneOn("0001", JourDepuisDate(15, 1, 2026));
+    importWorkbook("SALARIES", "Matricule;Date d'embauche;Date de départ;Motif de départ\n"
+                               "0001;22/01/2026;22/01/2026;FIN\n");
+    EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
+}
+
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
 {
     auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {

@@ -26,6 +26,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_DADSU.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
@@ -92,7 +93,7 @@ protected:
             report << QString("%1 %2 %3: %4")
                           .arg(line.genre == LigneImportation::Refus ? "refus" : "note")
                           .arg(line.numero)
-                          .arg(line.colonne.text(), line.message.text());
+                          .arg(line.colonne.text(), line.message);
         };
     }
 
@@ -590,8 +591,14 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
         {"PP", {{"Plafond de la tranche C", "2"}}, "Le plafond de la tranche B"},
         {"PQ", {{"Cumuls ajoutés à la participation", "BRUT"}}, "Cette valeur"},
         {"S3", {{"Matricule", "0001"}, {"Mode de paiement", "9"}}, "Cette valeur"},
-        {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "La formule"},
-        {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "La formule"},
+        {"LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Nombre", "2"}}, "n'a qu'un montant"},
+        {"ML", {{"Modèle", "1"}, {"Rubrique", "310"}, {"Base", "30"}}, "n'a qu'un montant"},
+        {"VALEURS",
+         {{"Matricule", "0001"},
+          {"Élément", "3"},
+          {"Rubrique ou constante", "8120"},
+          {"Valeur", "50"}},
+         "d'après un nombre"},
     };
     add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
     add("PA", {{"Numéro", "1"}, {"Intitulé", "Par établissement"}, {"Forme des codes", "AAA"}});
@@ -1049,6 +1056,48 @@ TEST_F(ImportDonnees, OtherHoursOfAPartTimerAreAChangeOfSituation)
     EXPECT_EQ(changesAfter({{"Matricule", "0002"}, {"Code postal", "49000"}}), 0);
     EXPECT_EQ(
         changesAfter({{"Matricule", "0002"}, {"Salaire", "1750"}, {"Horaire mensuel", "130"}}), 1);
+}
+
+// The declaration of the year splits it there, and has one answer for whom the file gives no day.
+TEST_F(ImportDonnees, ANewSituationHasTheDayThatTheUserGives)
+{
+    const DayNumber closed = JourDepuisDate(30, 6, 2026), april = JourDepuisDate(1, 4, 2026);
+    static DayNumber answer;
+    static QString asked;
+    parametres.procSituation = [](void*, const char* salaries, DayNumber& depuis) {
+        asked = salaries;
+        depuis = answer;
+        return true;
+    };
+    parametres.historiques = 0;
+    const auto daysOfChange = [&](const char* matricule, DayNumber since) {
+        hirePaid(matricule, 2500);
+        fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+        fiche().FP_InfosDADSU_.StatutCategoriel = 4;
+        fiche().FP_Salaire_.DateDeCloture = closed;
+        fiche().FP_Salaire_.DebutPeriodePaie = JourDepuisDate(1, 7, 2026);
+        fiche().FP_Salaire_.FinPeriodePaie = JourDepuisDate(31, 7, 2026);
+        save();
+        asked.clear();
+        answer = since;
+        file.clear();
+        add("S3", {{"Matricule", matricule}, {"Statut catégoriel", "1"}});
+        EXPECT_EQ(run(), 0) << said();
+        EXPECT_THAT(asked.toStdString(), HasSubstr(matricule));
+        std::vector<DayNumber> days;
+        for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>()) {
+            if (each.SA_Matricule == matricule && each.ACH_Date >= april) // after his hiring
+                days.push_back(each.ACH_Date);
+        }
+        for (const F_HST_DADSU& each : all<F_HST_DADSU>()) {
+            if (each.SA_Matricule == matricule)
+                days.push_back(addDays(each.ADU_Date, 1));
+        }
+        return days;
+    };
+    using testing::ElementsAre;
+    EXPECT_THAT(daysOfChange("0001", april), ElementsAre(april, april));
+    EXPECT_THAT(daysOfChange("0002", 0), testing::IsEmpty()) << "it corrects the former one";
 }
 
 // His former stay is nowhere else.

@@ -31,7 +31,7 @@ TEST(ImportModule, ImportsIntoOneCompanyThenAnotherWithNoProgramAround)
         parametres.fichierImport = QDir::current().filePath("salariés.txt");
         parametres.fichierDefinition = "STANDARD";
         parametres.procRapport = [](void*, const LigneImportation& line) {
-            EXPECT_NE(line.genre, LigneImportation::Refus) << line.message.text().toStdString();
+            EXPECT_NE(line.genre, LigneImportation::Refus) << line.message.toStdString();
         };
         return int(
             module.entry<ImportationDeDonneesPAIE_t>("ImportationDeDonneesPAIE")(&parametres));

@@ -31,7 +31,7 @@ protected:
         parametres.remplaceVentilations = 1;
         parametres.valeurConfirmation = this;
         parametres.procRapport = [](void* self, const LigneImportation& line) {
-            static_cast<ReplacedDetail*>(self)->report += line.message.text().toStdString() + '\n';
+            static_cast<ReplacedDetail*>(self)->report += line.message.toStdString() + '\n';
         };
     }
 

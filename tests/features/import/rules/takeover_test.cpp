@@ -1,6 +1,7 @@
 // A company that comes from another program in July pays on as if it had always been here. One life
 // is played twice: from January in one company, and from July in another, which gets the first half
 // from workbooks. Then a part is left out, and the first calculation must name it.
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -63,6 +64,9 @@ struct Workbooks {
     QString cumuls;
     QString oldLeave = {}; // the price of days of older years
 };
+
+// In August: one has more than the ceiling.
+constexpr const char* leavers[] = {"0001", "0003", "0004"};
 
 // What somebody has been paid in a month, item by item and cumul by cumul.
 using Pay = std::map<QString, double>;
@@ -221,7 +225,16 @@ protected:
         return pay;
     }
 
-    // July with leave, and August, in which two leave.
+    static void raiseMinimumWage()
+    {
+        const auto constants = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constants, "SMIC", 0);
+        EXPECT_TRUE(found(SCHERCHER(constants, 1)));
+        constants->CT_Constante1.setValue(12.4);
+        EXPECT_TRUE(written(SMODIFIER(constants)));
+    }
+
+    // July with leave, and August, in which the minimum wage rises and three leave.
     std::vector<Pay> secondHalf()
     {
         std::vector<Pay> pays;
@@ -235,7 +248,8 @@ protected:
         payAll();
         EXPECT_TRUE(closeMois().moisCloture);
         EXPECT_TRUE(openNextMonth());
-        for (const char* leaver : {"0001", "0004"}) {
+        raiseMinimumWage();
+        for (const char* leaver : leavers) {
             company->select(leaver);
             SaisieSalarie saisie(company->owner());
             EXPECT_TRUE(saisie.load());
@@ -243,6 +257,22 @@ protected:
             EXPECT_TRUE(!saisie.prepare() && saisie.write());
         }
         payAll();
+        return pays;
+    }
+
+    // A commission that the leavers get in January.
+    std::vector<Pay> lateCommissions()
+    {
+        std::vector<Pay> pays;
+        company->runMonths(5);
+        for (const char* leaver : leavers) {
+            enter(leaver, [this] {
+                company->fiche().FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+                company->enter(305, Element::MontantSalarial, 100);
+                EXPECT_TRUE(company->calculate());
+            });
+            pays.push_back(payOf(leaver));
+        }
         return pays;
     }
 
@@ -258,9 +288,11 @@ TEST_F(Takeover, PaysOnAsIfTheCompanyHadAlwaysBeenHere)
     const Workbooks books = firstHalf();
     std::vector<Pay> here = secondHalf();
     EXPECT_GT(here[std::size(people)]["rubrique 520"], 0) << "the leaver is paid his leave";
+    const std::vector<Pay> later = lateCommissions();
     startInJuly(books);
     EXPECT_EQ(secondHalf(), here);
     EXPECT_EQ(remarks, "") << "nothing is missing";
+    EXPECT_EQ(lateCommissions(), later);
 }
 
 // One line for the six months, of which only June is in the new year of leave.
@@ -375,7 +407,7 @@ TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
     for (const bool first : {true, false}) {
         const QString report = importWorkbook("HR", books.items);
         EXPECT_EQ(report.contains("Son dernier bulletin est clôturé"), first);
-        EXPECT_EQ(report.contains("Salariés : 0001, 0004"), first) << report.toStdString();
+        EXPECT_EQ(report.contains("Salariés : 0001, 0003, 0004"), first) << report.toStdString();
     }
 }
 

@@ -159,10 +159,13 @@ private:
             add(line, QString("Le code « %1 » est inconnu.").arg(line.valeur));
     }
 
-    // Whoever pays one that has no code is declared without a pension scheme. A site that has none
-    // of its own takes the fund's. Answers whether one is missing.
+    // Whoever pays one that has no code is declared without a pension scheme, unless the company
+    // knows a single one. A site that has none of its own takes the fund's. Answers whether one is
+    // missing.
     bool checkPensionFunds()
     {
+        if (!seuleRetraiteComplementaire().isEmpty())
+            return false;
         const std::size_t before = result_.anomalies.size();
         std::map<int, QStringList> sites; // those without, for each fund that has sites
         for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
@@ -180,8 +183,9 @@ private:
                 known == sites.end() ? QString()
                                      : QString(" (établissement %1)").arg(known->second.join(", "));
             add({}, QString("Caisse %1%2 : l'organisme destinataire manque, et la retraite de ses "
-                            "salariés n'est pas déclarée. Choisissez-le dans la caisse, à la page "
-                            "Déclaration annuelle.")
+                            "salariés n'est pas déclarée. Choisissez-le dans Paramètres › Caisses "
+                            "de cotisation, à la page Déclaration annuelle de la caisse : A0001 "
+                            "pour l'AGIRC-ARRCO.")
                         .arg(caisse.KE_Intitule1.text().trimmed(), where));
         }
         return result_.anomalies.size() > before;

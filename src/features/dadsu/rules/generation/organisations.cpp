@@ -1,6 +1,7 @@
 // The bodies that a period is declared to, its specific bases and its exemptions.
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 
@@ -55,9 +56,15 @@ const CaisseDeclaree& Generateur::fundIn(const QString& etablissement, int caiss
         take(organismes->EC_OrgDestin, organismes->EC_NumRattachement,
              organismes->EC_No_Affiliation, organismes->EC_OrganismeGestionnaire,
              organismes->EC_CodePrevoyance);
-    if (const F_KES* general = fund(caisse))
+    const F_KES* general = fund(caisse);
+    if (general)
         take(general->KE_OrgDestin, general->KE_NumRattachement, general->KE_No_Affiliation,
              general->KE_OrganismeGestionnaire, general->KE_CodePrevoyance);
+    if (general && general->KE_NatureOrganisme == NatureCaisse::Retraite &&
+        declared.destinataires.empty()) {
+        if (const QString seule = seuleRetraiteComplementaire(); !seule.isEmpty())
+            declared.destinataires.push_back({seule, general->KE_NumRattachement});
+    }
     return declared;
 }
 

@@ -95,7 +95,6 @@ void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)
             fiscal += sens * employee.paie.cumul(cumul, jours);
     }
     p.BaseFiscale = fiscal;
-    p.AvantagesNature = employee.paie.cumul(Cumul::AvantagesEnNature, jours);
     p.NetImposable = employee.paie.cumul(Cumul::NetImposable, jours) - totaux.aDeduire;
     p.HeuresChomage = std::int16_t(totaux.heuresChomage);
     const auto hours = [&](const std::array<TDefinitionHeures, 3>& cumuls) {
@@ -144,6 +143,10 @@ void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
         if (!employee.paie.contient(code, jours))
             continue;
         item.add(montants, employee.paie, jours, situation);
+        // Not by their cumul, which months paid by another program lack.
+        if (const int sens = sensDuCumul(rubrique, Cumul::AvantagesEnNature))
+            p.AvantagesNature +=
+                sens * employee.paie.rubrique(code, Colonne::MontantSalarial, jours);
         if (const int sens = sensDeclare(rubrique, Declaration::Divers2, salaireDesConges)) {
             const LignePayee* last =
                 employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});

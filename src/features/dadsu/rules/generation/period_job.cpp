@@ -62,10 +62,12 @@ QString classification(const auto& poste)
 // it was for that end.
 bool sansTerme(const F_RENSSAL& fiche, const F_TAB* motif)
 {
-    constexpr QStringView termeAtteint = u"1";
+    // A dismissal pays the indemnity of a fixed term as well, and declares another reason.
+    constexpr QStringView avecIndemnite = u"1", finDeCDD = u"008";
     const DayNumber fin = fiche.FP_Contrat_.DateFint;
     return fin == 0 || (fin == fiche.FP_Societe_.DateDepart && motif &&
-                        motif->TA_CodeBilanSocial.text().trimmed() != termeAtteint);
+                        (motif->TA_CodeBilanSocial.text().trimmed() != avecIndemnite ||
+                         motif->TA_CodeDADSU.text().trimmed() != finDeCDD));
 }
 
 } // namespace

@@ -552,11 +552,14 @@ Operand ImportPaie::saisie(ContexteEvaluation& contexte, int element, int numero
                : Operand();
 }
 
-// By a payslip of this month that was closed alone.
+// By a payslip of this month that was closed alone. The next contract of an extra has its own
+// values.
 double ImportPaie::dejaPaye(ContexteEvaluation& contexte, const Valeur& valeur)
 {
+    const F_RENSSAL& fiche = *contexte.fiche;
     const bool nothing = !valeur.operande.isCode() && valeur.operande.value() == 0;
-    if (nothing || !isDuMois(valeur.element, valeur.numero))
+    const bool isBack = fiche.FP_Societe_.DateDEmbauche > fiche.FP_Salaire_.DateDeCloture;
+    if (nothing || isBack || !isDuMois(valeur.element, valeur.numero))
         return 0;
     if (valeur.element == typeCumul)
         return CALCCST_LitValeurCumul(contexte, valeur.numero, ValeurCumul::Mois);
@@ -817,14 +820,16 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
                evenementStocke(stored, evenement, false)) {
         journal_.note(LigneImportation::Avertissement, texteErreur(EvenementRepete));
     }
-    if (lu.tardif) {
-        // What gives days back corrects an absence too, but can only be meant for the open payslip.
-        const bool corrige = valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
-        if (corrige)
-            evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    // What gives days back corrects an absence too, but can only be meant for the open payslip.
+    const bool corrige =
+        lu.tardif && valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
+    if (corrige)
+        evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    if (departDejaPaye(*contexte.fiche) && !isFrozen(evenement, &nature, *contexte.fiche))
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansBulletinAVenir));
+    else if (lu.tardif)
         journal_.note(LigneImportation::Avertissement,
                       corrige ? texteErreur(MoisClos) : programText(u"RAP972"));
-    }
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))
         return false;

@@ -85,8 +85,9 @@ std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
 } // namespace
 
 ImportSalaries::ImportSalaries(JournalImportation& journal, const TParamImportation& options,
-                               std::function<bool(const QString&)> confirme)
-    : journal_(journal), options_(options), confirme_(std::move(confirme))
+                               std::function<bool(const QString&)> confirme,
+                               std::optional<DayNumber> depuis)
+    : journal_(journal), options_(options), confirme_(std::move(confirme)), depuis_(depuis)
 {
 }
 
@@ -244,14 +245,16 @@ bool ImportSalaries::write()
     }
     noteBulletin();
     const bool hired = saisie_.creation();
-    if (!options_.historiques && saisie_.situation())
-        saisie_.situation()->keepPayOnly();
+    if (SuiviSituation* situation = saisie_.situation())
+        dateSaSituation(*situation);
     if (!createCompteAuxiliaire() || !saisie_.write()) {
         saisie_.cancel();
         journal_.echec = true;
         return false;
     }
     ecrits_.insert(saisie_.fiche.SA_Matricule);
+    if (hired)
+        embauches_.insert(saisie_.fiche.SA_Matricule);
     // Another line may give what this one lacks.
     const auto note = [&](std::map<QString, int>& lacking, bool lacks) {
         if (!lacks)
@@ -315,6 +318,27 @@ void ImportSalaries::noteBulletin()
     }
     for (const QString& remarque : remarques)
         journal_.note(LigneImportation::Avertissement, remarque);
+}
+
+// The annual declaration splits his year on the day that his situation changes: that of his new
+// post, if the line gives it, else the one that the user gives for all.
+void ImportSalaries::dateSaSituation(SuiviSituation& situation)
+{
+    const F_RENSSAL& lue = saisie_.lue;
+    const DayNumber embauche = saisie_.fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber poste = saisie_.fiche.FP_Affectation_.DateEntree;
+    const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
+    if (undated && poste != lue.FP_Affectation_.DateEntree && poste > embauche &&
+        poste <= finDuProchainBulletin(&lue))
+        return situation.setDateChangement(poste);
+    if (undated) {
+        if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
+            sansDate_ << nom;
+        if (depuis_ && *depuis_ > embauche)
+            return situation.setDateChangement(*depuis_);
+    }
+    if (!options_.historiques || (depuis_ && undated))
+        situation.keepPayOnly();
 }
 
 void ImportSalaries::finish()

@@ -18,8 +18,10 @@ inline constexpr std::array controlesAutresParties{31, 32, 33, 34};
 
 class ImportSalaries {
 public:
+    // `depuis`: what the user answered about those who change their situation.
     ImportSalaries(JournalImportation& journal, const TParamImportation& options,
-                   std::function<bool(const QString& salarie)> confirme);
+                   std::function<bool(const QString& salarie)> confirme,
+                   std::optional<DayNumber> depuis);
 
     // Registers the checks of the fields.
     void declare();
@@ -33,6 +35,8 @@ public:
     bool write();
     // At the end of the file.
     void finish();
+    // Whose new situation has no date in the file.
+    const QStringList& sansDate() const { return sansDate_; }
 
 private:
     int openExistant();
@@ -49,12 +53,15 @@ private:
     void accordeLesComptes();
     void completeIdentite();
     void noteBulletin();
+    void dateSaSituation(SuiviSituation& situation);
     void putSalaire();
     bool createCompteAuxiliaire();
 
     JournalImportation& journal_;
     const TParamImportation& options_;
     const std::function<bool(const QString&)> confirme_;
+    const std::optional<DayNumber> depuis_;
+    QStringList sansDate_;
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};
@@ -67,6 +74,7 @@ private:
     QStringList soldesGardes_;
     QStringList soldesRemplaces_;
     std::set<QString> ecrits_;            // by this import
+    std::set<QString> embauches_;         // whom it hired: other lines complete them
     std::map<QString, int> sansEmbauche_; // whom it hired without a date, and on which line
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;

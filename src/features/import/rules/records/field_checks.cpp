@@ -66,15 +66,20 @@ bool isCalculated(std::initializer_list<const Operand*> facteurs)
 
 int refusElement(const F_RUB& rubrique, int element)
 {
+    constexpr int typedAmount = 15;
+    constexpr int amount = int(Element::MontantSalarial);
     static const std::map<int, std::set<int>> unused = {
         {0, {4, 8, 11, 15, 16}}, {1, {2, 6, 12, 15, 16}}, {2, {1, 5, 15, 16}}};
     if (const auto formulas = unused.find(element);
         formulas != unused.end() && formulas->second.contains(rubrique.RU_Formule))
-        return SansFormule;
+        return rubrique.RU_Formule == typedAmount ? MontantSeul : SansFormule;
     if (element > int(Element::MontantSalarial) && rubrique.RU_type != RubriqueCotisation)
         return PasUneCotisation;
     const Operand& operande = operandeDeRubrique(rubrique, Element(element));
-    return operande.flags & IndicateurElement::Inutilise ? int(NonImportable) : 0;
+    if (!(operande.flags & IndicateurElement::Inutilise))
+        return 0;
+    return element == amount && refusElement(rubrique, int(Element::Nombre)) == 0 ? MontantDuNombre
+                                                                                  : NonImportable;
 }
 
 bool constanteExiste(const Operand& operande)
