@@ -280,7 +280,7 @@ private:
             return;
         constexpr Away kinds[] = {Away::UnpaidAbsence, Away::Illness, Away::WorkAccident};
         isAway(dice_.oneOf(kinds), dice_.dayBetween(*contract().left - days(3), last), last,
-               {1, 3, 5, 12, 26});
+               {2, 3, 5, 12, 26});
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
     }
 
