@@ -45,8 +45,8 @@ void accordeAuContrat(ContexteEvaluation& contexte, Periode periode);
 // For the context's employee. The caller holds the transaction.
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
 
-// Names the weeks that are his own, on top of whatever planning he follows: those of a rotation that
-// he has left would go on in silence. Nothing when there are none from the pay month on.
+// Names the weeks that are his own, on top of whatever planning he follows: those of a rotation
+// that he has left would go on in silence. Nothing when there are none from the pay month on.
 QString semainesGardees(const F_RENSSAL& fiche);
 
 } // namespace ravo
