@@ -412,7 +412,7 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
     EXPECT_EQ(value(2200, Element::Plafond), 4005 / 2.0);
 }
 
-// Thirteen months, at a quarter of 2,100 a year, of 2,400 after a busy December, or of 2,150 over
+// Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
 // the six months since another employer (article R1234-4).
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
@@ -436,7 +436,7 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
     for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "650,00"}, {"3", "582,29"}}) {
+         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);

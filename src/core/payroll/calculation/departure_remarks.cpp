@@ -104,8 +104,8 @@ double parMois(const HistoriqueDePaie& paie, double total, const Periode& jours)
 }
 
 // What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
-// included, or that of its last months when they were better, with their part of the bonuses that
-// come once. An absence may have taken some of both.
+// included, or that of its last months when they were better, with their part of the yearly bonuses
+// that these paid. An absence may have taken some of both.
 double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
 {
     constexpr int months = 12, lastMonths = 3;
@@ -116,8 +116,8 @@ double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
     HistoriqueDePaie paie;
     paie.read(*bulletin.contexte.salarie, last(months));
     const double total = paie.cumul(Cumul::Brut, last(months));
-    const double once = std::max(0.0, total - paie.cumul(Cumul::BrutConges, last(months)));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
+    const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
     return std::max({salaireDUnMois(bulletin.contexte), parMois(paie, total, last(months)),
                      parMois(paie, recent, last(lastMonths)) + parMois(paie, once, last(months))});
 }
