@@ -122,8 +122,10 @@ private:
             return;
         }
         same->D2_NbAssures = std::max(same->D2_NbAssures, ligne.D2_NbAssures);
-        if (!isForfait(tables_.code(ligne)))
+        if (!isForfait(tables_.code(ligne)) || !TObjetDUCS::EstCaisse(ligne.D2_CodeOrganisme))
             same->D2_BaseDUCS2 += ligne.D2_BaseDUCS2;
+        else if (enCentimes(same->D2_BaseDUCS2) != enCentimes(ligne.D2_BaseDUCS2))
+            same->D2_BaseDUCS2 = 0;
         same->D2_Montant += ligne.D2_Montant;
     }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/batch_calculation.h"
@@ -154,6 +155,13 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
         EXPECT_NEAR(found[key], montant, 0.005) << std::get<2>(key).toStdString();
     }
     EXPECT_LT((found[{Angers, 1, "668P"}]), 0);
+    // Its base is the amount of each employee, when they have the same.
+    for (const F_DUCS2& ligne : records(openFile<F_DUCS2>(), 1)) {
+        if (ligne.D2_BaseDUCS2 != 0 && ligne.D2_Montant < 0 &&
+            TObjetDUCS::EstCaisse(ligne.D2_CodeOrganisme)) {
+            EXPECT_NEAR(ligne.D2_BaseDUCS2 * ligne.D2_NbAssures, ligne.D2_Montant, 0.05);
+        }
+    }
     // The withheld income tax, which has no fund, is nowhere.
     EXPECT_EQ(found.size(), owed.size());
 }

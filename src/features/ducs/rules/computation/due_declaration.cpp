@@ -92,11 +92,13 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
         ligne.montantAT += cotisation.montant;
         return;
     }
-    // Of these funds, a flat line's base is the first amount it was given.
+    // Of these funds, a flat line's base is the amount of each employee, when they have the same.
     if (!forfait || !TObjetDUCS::EstCaisse(organisme))
         fiche.D2_BaseDUCS2 += cotisation.base;
     else if (isNew)
         fiche.D2_BaseDUCS2 = cotisation.montant;
+    else if (enCentimes(fiche.D2_BaseDUCS2) != enCentimes(cotisation.montant))
+        fiche.D2_BaseDUCS2 = 0;
     fiche.D2_Montant += cotisation.montant;
     std::set<int>& assures = assures_[cle];
     assures.insert(paie.salarie.SA_No_Salarie);
