@@ -256,7 +256,7 @@ constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxe
 const Remark remarks[] = {
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
-    {"doit lui laisser 646,52", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
+    {"des 1 800,00 demandés", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
     {"dépasse un dixième de son salaire net",
      {typed(8600, amount, 500)},
      {typed(8600, amount, 50)}},
@@ -625,22 +625,35 @@ TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
 
 // The parts of 373.33, 354.17, 355.83 and 352.50 of his pay, and what is left of it at a third, are
 // seized at the rates of the scale.
-TEST_F(PayslipRemarks, ASeizureIsNamedAboveThePartOfThePayThatMayBeSeized)
+TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
 {
     hired(day(1), 0, 2000)(him);
     typed(seizure, amount, 20)(him);
     EXPECT_EQ(said(), "");
-    const double net = totalsOf(him, Cumul::NetAPayer).Intermediaire + 20;
+    const auto paid = [this] { return totalsOf(him, Cumul::NetAPayer).Intermediaire.get(); };
+    const double net = paid() + 20;
     ASSERT_GT(net, 1435.83);
     ASSERT_LT(net, 1790);
     const double part =
         ArrondiDecimales(2, 18.6665 + 35.417 + 71.166 + 88.125 + (net - 1435.83) * 0.333333);
-    typed(seizure, amount, part + 1)(him);
-    EXPECT_THAT(said(), HasSubstr("est de " + formatAmount(part).toStdString()));
+    const std::string permitted = formatAmount(part).toStdString();
+    typed(seizure, amount, 900)(him);
+    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_NEAR(paid(), net - part, 0.001);
     typed(8100, amount, 300)(him); // a refund is no pay
-    EXPECT_THAT(said(), HasSubstr("est de " + formatAmount(part).toStdString()));
+    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
     typed(seizure, amount, part)(him);
     EXPECT_EQ(said(), "");
+
+    // A plan from before has no such limit.
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(*items, seizure);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)));
+    items->RU_plafond = {};
+    ASSERT_TRUE(written(SMODIFIER(items)));
+    typed(seizure, amount, part + 1)(him);
+    EXPECT_THAT(said(), HasSubstr("est de " + permitted));
+    EXPECT_NEAR(paid(), net + 300 - part - 1, 0.001);
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)

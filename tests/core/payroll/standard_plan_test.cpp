@@ -1025,6 +1025,36 @@ TEST_F(StandardPlan, AGarnishmentComesOffTheNetAloneAndComesBackEachMonth)
     EXPECT_NEAR(cumul(Cumul::NetAPayer), net - 180, 0.005);
 }
 
+TEST_F(StandardPlan, AGarnishmentLeavesWhatTheLawSaysAndAsksTheSameNextMonth)
+{
+    constexpr int seizure = 8560, alimony = 8565, absentHours = 100;
+    constexpr double leftInAnyCase = 646.52;
+    constexpr Element amount = Element::MontantSalarial;
+    hirePaid("1", 2000);
+    enter(8700, Element::TauxSalarial, 5); // the tax comes off first
+    enter(seizure, amount, 200);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(seizure, amount), 200);
+    enterCumul(absentHours, 60);
+    EXPECT_EQ(calculate().anomalies.size(), 1);
+    const double withheld = value(seizure, amount);
+    EXPECT_GT(withheld, 0);
+    EXPECT_LT(withheld, 200);
+    calculate();
+    EXPECT_EQ(value(seizure, amount), withheld);
+    save();
+    runMonths(1);
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(seizure, amount), 200);
+
+    // Alimony comes first, and may take all but that.
+    enter(alimony, amount, 5000);
+    EXPECT_EQ(calculate().anomalies.size(), 2);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), leftInAnyCase, 0.005);
+    EXPECT_EQ(value(seizure, amount), 0);
+}
+
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)
 {
     hirePaid("1", 0);

@@ -1133,7 +1133,7 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     leavesOn(day(20, 1))(him);
     runMonths(1);
     furtherPayslip(true)(him);
-    typed(variable, amount, 400)(him);
+    typed(variable, amount, 2000)(him);
     EXPECT_EQ(paid(), (std::array{0.0, 0.0, 0.0, 0.0, 50.0}));
     EXPECT_EQ(calculate().anomalies.size(), 1) << "the seizure may be too much for this payslip";
     typed(pass, amount, 18)(him);

@@ -37,8 +37,8 @@ struct ContexteCalcul : ContexteEvaluation {
     std::map<int, F_HCOM> libelles;
 };
 
-// The net before the income tax that is withheld: the guarantee keeps that one, since sickness
-// benefits bear a tax of their own.
+// The net before the income tax that is withheld, and before garnishments: the guarantee keeps that
+// one, since sickness benefits bear a tax of their own, and creditors get a part of what remains.
 double netAvantImpot(const ContexteCalcul& contexte);
 
 // A trial (`essai`) leaves out the valuation of events and the stamp, and writes to no file.

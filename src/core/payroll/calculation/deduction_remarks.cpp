@@ -3,9 +3,9 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/payments_made.h"
@@ -98,28 +98,9 @@ double montantDe(const ContexteEvaluation& contexte, int item)
     return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
 }
 
-// Each part of the pay has its rate in the scale. Nothing in a company whose plan has none.
-std::optional<double> partSaisissable(ContexteEvaluation& contexte)
-{
-    const F_CST* constante = contexte.donnees->BSEL_D_LitConstante("SAISIE_TX");
-    if (!constante || constante->CT_TypeCst != ConstanteBareme)
-        return std::nullopt;
-    const double salaire = valueOf(contexte, "SAISIE_BAS").value_or(0);
-    const std::vector<LigneBareme> bareme = readDetail(*constante).bareme;
-    double part = 0, debut = 0;
-    for (const LigneBareme& tranche : bareme) {
-        const double fin = &tranche == &bareme.back()
-                               ? salaire
-                               : CALCCST_CalculUneConstante(contexte, tranche.seuil);
-        const double taux = CALCCST_CalculUneConstante(contexte, tranche.valeur);
-        part += std::max(0.0, std::min(fin, salaire) - debut) * taux / 100;
-        debut = fin;
-    }
-    return ArrondiDecimales(contexte.decimales.montant, part);
-}
-
 } // namespace
 
+// Where the plan doesn't limit them by itself.
 void remarkSeizure(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.01;

@@ -71,6 +71,8 @@ public:
     {
         if (isContribution_)
             CALCUL_CalculePlafonds();
+        if (estLimitee(rubrique_))
+            limite_ = evaluateLimite();
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
@@ -136,6 +138,14 @@ private:
         ligne_.valeur(RapportTC) = bracketLimit(RapportTC, parametresPaie().PP_RapportTC);
         ligne_.valeur(BaseCotisation) = CALCUL_ChoisitOperande(BaseCotisation);
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
+    }
+
+    // Before the line has an amount, which the ceiling may count.
+    double evaluateLimite()
+    {
+        const double most =
+            CALCCST_CalculUneConstante(contexte_, operandeDeRubrique(rubrique_, Element::Plafond));
+        return ArrondiDecimales(contexte_.decimales.montant, std::max(0.0, most));
     }
 
     // The instalments are not typed, but who leaves may settle more than his, or less.
@@ -223,13 +233,30 @@ private:
         return 0;
     }
 
+    // Events add their amount afterwards.
+    double limited(double montant)
+    {
+        const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
+        const double asked = montant + ofEvents;
+        if (!limite_ || asked <= *limite_)
+            return montant;
+        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
+        const F_CST* named =
+            limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
+        const int decimals = contexte_.decimales.montant;
+        contexte_.report(programText(u"CALLIM").arg(
+            rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
+            formatAmount(*limite_, decimals), named ? named->CT_Intitule.text() : QString()));
+        return *limite_ - ofEvents;
+    }
+
     double CALCUL_CalculeMontantFormule(Share share)
     {
         const double sign = rubrique_.RU_gain ? 1 : -1;
         double& total = totals_[share.index];
         if (rubrique_.RU_Formule == FormuleTotal)
             return sign * std::exchange(total, 0) + 0.0; // never -0
-        const double result = checkedAmount(share);
+        const double result = limited(checkedAmount(share));
         if (rubrique_.RU_imprimable != Commentaire)
             total += sign * result;
         return result;
@@ -359,6 +386,7 @@ private:
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays
+    std::optional<double> limite_;    // of its amount
     double arrondiDeLaBase_ = 0;      // what it took off, if the amount counts it
 };
 

@@ -74,7 +74,9 @@ double netAvantImpot(const ContexteCalcul& contexte)
     double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const int sens = sensDuCumul(*rubrique, Cumul::NetAPayer);
-        if (sens == 0 || sensDeclare(*rubrique, Declaration::Das, bitImpotRetenu) == 0)
+        const bool followsNet =
+            sensDeclare(*rubrique, Declaration::Das, bitImpotRetenu) != 0 || estLimitee(*rubrique);
+        if (sens == 0 || !followsNet)
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (ligne.estActive())

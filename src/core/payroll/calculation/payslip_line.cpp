@@ -186,6 +186,12 @@ const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element)
     return operandeDeRubrique(const_cast<F_RUB&>(rubrique), element);
 }
 
+bool estLimitee(const F_RUB& rubrique)
+{
+    return rubrique.RU_type != RubriqueCotisation &&
+           operandeDeRubrique(rubrique, Element::Plafond).flags & IndicateurElement::Limite;
+}
+
 OperandesDuModele::OperandesDuModele(const Class_BulletinModele* modele, const F_RUB& rubrique)
 {
     if (modele && rubrique.RU_type == RubriqueCotisation)

@@ -20,11 +20,12 @@ struct F_RUB;
 // Flags of an item's operands.
 namespace IndicateurElement {
 constexpr Byte ApresContrat = 0x01; // typed on a payslip that follows the contract
-constexpr Byte Monetaire = 0x04;    // it is an amount of money
-constexpr Byte Inutilise = 0x08;    // the formula leaves it out
-constexpr Byte Exact = 0x10;        // the amount counts it as it was before it was rounded
-constexpr Byte Totalise = 0x20;     // it is printed, and an amount counts in the totals
-constexpr Byte Conserve = 0x40;     // what is typed on a payslip survives the closing
+constexpr Byte Limite = 0x02;    // the ceiling of an item that isn't a contribution: see estLimitee
+constexpr Byte Monetaire = 0x04; // it is an amount of money
+constexpr Byte Inutilise = 0x08; // the formula leaves it out
+constexpr Byte Exact = 0x10;     // the amount counts it as it was before it was rounded
+constexpr Byte Totalise = 0x20;  // it is printed, and an amount counts in the totals
+constexpr Byte Conserve = 0x40;  // what is typed on a payslip survives the closing
 } // namespace IndicateurElement
 
 // RU_imprimable.
@@ -69,6 +70,10 @@ private:
 // Not for Element::Assiette.
 Operand& operandeDeRubrique(F_RUB& rubrique, Element element);
 const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element);
+
+// Whether the item pays or withholds at most its ceiling of what is asked, as a garnishment does.
+// What was typed stays, and the next payslip starts from it.
+bool estLimitee(const F_RUB& rubrique);
 
 // A view of an item's line in a payslip model.
 class OperandesDuModele {

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
@@ -104,6 +105,7 @@ enum SubTempsDeTravail {
     PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
+    PartSaisissable = 45,    // partSaisissable()
 };
 
 // From the weekly model of the event's first day.
@@ -329,6 +331,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return partDesDeuxPremiersMois(demande.contexte.fichiers,
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
+    case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

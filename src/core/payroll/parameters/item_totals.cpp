@@ -151,7 +151,7 @@ QStringList completeCommeLesAutres(F_RUB& rubrique)
     }
     std::map<QString, int> plafonds;
     for (const F_RUB& autre : autres) {
-        if (autre.RU_plafond.isCode())
+        if (autre.RU_type == RubriqueCotisation && autre.RU_plafond.isCode())
             ++plafonds[autre.RU_plafond.code().text()];
     }
     // Of two that serve as often, the one that is made for contributions comes last.

@@ -109,8 +109,6 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
 {
     if (const std::optional<Element> element = elementNamed(clause.keyword)) {
         clause.expectWords(1, 1);
-        if (element == Element::Plafond && rubrique.RU_type != RubriqueCotisation)
-            clause.refuseKeyword();
         operandeDeRubrique(rubrique, *element) = writer.value(clause, 0);
     } else if (clause.keyword == "formule") {
         rubrique.RU_Formule = Byte(clause.integer(0, 1, FormuleTotal));
@@ -174,6 +172,8 @@ void flagElements(F_RUB& rubrique, const PlanEntry& entry)
     }
     setIndicateurElement(operandeDeRubrique(rubrique, Element::Base), IndicateurElement::Exact,
                          hasClause(entry, "prix-exact"));
+    setIndicateurElement(operandeDeRubrique(rubrique, Element::Plafond), IndicateurElement::Limite,
+                         rubrique.RU_type != RubriqueCotisation && hasClause(entry, "plafond"));
 }
 
 void addToModel(PlanWriter& writer, const PlanClause& clause, Class_BulletinModele& modele,

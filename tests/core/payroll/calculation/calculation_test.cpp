@@ -372,6 +372,13 @@ TEST_F(Calculation, GuaranteesTheNetAgainstExcludedItems)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(900), adjustment);
 
+    // Creditors take their part of the net that is kept, and the employer doesn't pay it.
+    enter(8560, Element::MontantSalarial, 5000);
+    EXPECT_EQ(calculate().anomalies.size(), 1);
+    EXPECT_EQ(value(900), adjustment);
+    EXPECT_NEAR(net(), usual - value(8560), 0.001);
+    enter(8560, Element::MontantSalarial, 0);
+
     // The fund pays the employee himself: his employer must not.
     enter(8510, Element::MontantSalarial, 373.20);
     ASSERT_TRUE(calculate());
