@@ -688,5 +688,23 @@ TEST_F(EmployeeEdit, AnotherPostAndAnotherMedicalVisitKeepTheFormerOnes)
     EXPECT_EQ(all<F_HST_MEDECINE>()[0].AM_Medecine_.DateVisite, january(5));
 }
 
+TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
+{
+    constexpr Byte married = 2;
+    startHire("0001");
+    saisie.fiche.FP_Identite_.Nom = "MARTN";
+    ASSERT_TRUE(write());
+    startChange("0001");
+    saisie.fiche.FP_Identite_.Nom = "MARTIN";
+    ASSERT_TRUE(write());
+    startChange("0001");
+    EXPECT_TRUE(saisie.fiche.FP_Identite_.NomJeuneFille.isBlank());
+    saisie.fiche.FP_Identite_.Nom = "DUBOIS";
+    saisie.fiche.FP_Famille_.Situation = married;
+    ASSERT_TRUE(write());
+    startChange("0001");
+    EXPECT_EQ(saisie.fiche.FP_Identite_.NomJeuneFille, "MARTIN");
+}
+
 } // namespace
 } // namespace ravo::test

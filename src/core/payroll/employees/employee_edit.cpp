@@ -387,6 +387,11 @@ void SaisieSalarie::completeFiche()
          (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
+    // Whoever takes another name by a marriage was born with the former one.
+    auto& identite = fiche.FP_Identite_;
+    if (!creation_ && fiche.FP_Famille_.Situation != lue.FP_Famille_.Situation &&
+        identite.Nom != lue.FP_Identite_.Nom && identite.NomJeuneFille.isBlank())
+        identite.NomJeuneFille = lue.FP_Identite_.Nom;
     // The register of staff names his nationality. Whoever was born abroad has the one that is
     // typed.
     constexpr auto abroad = "99";
