@@ -690,7 +690,7 @@ TEST_F(EmployeeEdit, AnotherPostAndAnotherMedicalVisitKeepTheFormerOnes)
 
 TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
 {
-    constexpr Byte married = 2;
+    constexpr Byte married = 1, divorced = 3;
     startHire("0001");
     saisie.fiche.FP_Identite_.Nom = "MARTN";
     ASSERT_TRUE(write());
@@ -704,6 +704,17 @@ TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
     ASSERT_TRUE(write());
     startChange("0001");
     EXPECT_EQ(saisie.fiche.FP_Identite_.NomJeuneFille, "MARTIN");
+
+    startHire("0002");
+    saisie.fiche.FP_Identite_.Nom = "DURAND";
+    saisie.fiche.FP_Famille_.Situation = married;
+    ASSERT_TRUE(write());
+    startChange("0002");
+    saisie.fiche.FP_Identite_.Nom = "PETIT";
+    saisie.fiche.FP_Famille_.Situation = divorced;
+    ASSERT_TRUE(write());
+    startChange("0002");
+    EXPECT_TRUE(saisie.fiche.FP_Identite_.NomJeuneFille.isBlank());
 }
 
 } // namespace

@@ -387,10 +387,13 @@ void SaisieSalarie::completeFiche()
          (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
-    // Whoever takes another name by a marriage was born with the former one.
+    // Whoever takes another name by a marriage was born with the former one. A divorce may give the
+    // name of birth back.
+    enum { Celibataire, Marie };
     auto& identite = fiche.FP_Identite_;
-    if (!creation_ && fiche.FP_Famille_.Situation != lue.FP_Famille_.Situation &&
-        identite.Nom != lue.FP_Identite_.Nom && identite.NomJeuneFille.isBlank())
+    if (!creation_ && lue.FP_Famille_.Situation == Celibataire &&
+        fiche.FP_Famille_.Situation == Marie && identite.Nom != lue.FP_Identite_.Nom &&
+        identite.NomJeuneFille.isBlank())
         identite.NomJeuneFille = lue.FP_Identite_.Nom;
     // The register of staff names his nationality. Whoever was born abroad has the one that is
     // typed.
