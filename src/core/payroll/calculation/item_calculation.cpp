@@ -1,14 +1,17 @@
 // The pass over the items: operands, ceilings, formula, totals.
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>
@@ -233,21 +236,50 @@ private:
         return 0;
     }
 
-    // Events add their amount afterwards.
+    // What the closed payslips of the same month have of it. One of a forgotten month is another's.
+    double alreadyTaken() const
+    {
+        const Periode month{DonneDebutDeMois(contexte_.finPeriode),
+                            DonneFinDeMois(contexte_.finPeriode)};
+        return UTILGA_CumulRubriquePeriode(contexte_.fichiers, *contexte_.salarie, rubrique_,
+                                           int(Element::MontantSalarial),
+                                           {.periode = month, .sansBulletinEnCours = true});
+    }
+
+    // What is typed is asked for the month, however many payslips it has, and none withholds more
+    // than it pays. Events add their amount afterwards.
     double limited(double montant)
     {
         const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
         const double asked = montant + ofEvents;
-        if (!limite_ || asked <= *limite_)
+        if (!limite_ || asked <= 0)
             return montant;
-        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
-        const F_CST* named =
-            limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
         const int decimals = contexte_.decimales.montant;
-        contexte_.report(programText(u"CALLIM").arg(
-            rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-            formatAmount(*limite_, decimals), named ? named->CT_Intitule.text() : QString()));
-        return *limite_ - ofEvents;
+        const double taken = alreadyTaken();
+        const double due = std::max(0.0, std::min(asked, *limite_) - taken);
+        const double paid = sensDuCumul(rubrique_, Cumul::NetAPayer) < 0
+                                ? std::max(0.0, CALCCST_LitValeurCumul(contexte_, Cumul::NetAPayer))
+                                : due;
+        const double result = ArrondiDecimales(decimals, std::min(due, paid));
+        const QString title = rubrique_.RU_Intitule.text();
+        if (asked < taken)
+            contexte_.report(programText(u"CALLID").arg(title, formatAmount(taken, decimals)));
+        else if (ArrondiDecimales(decimals, asked - taken - result) > 0 &&
+                 (paid > 0 || taken == 0)) // one that pays nothing more has nothing to say
+            contexte_.report(programText(u"CALLIM").arg(
+                title, formatAmount(asked, decimals), formatAmount(taken + result, decimals),
+                reasonOfLimit(paid < due)));
+        return result - ofEvents;
+    }
+
+    QString reasonOfLimit(bool isNet) const
+    {
+        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
+        const F_CST* named = isNet ? contexte_.donnees->constanteDuCumul(Cumul::NetAPayer)
+                             : limite.isCode()
+                                 ? contexte_.donnees->BSEL_D_LitConstante(limite.code())
+                                 : nullptr;
+        return named ? named->CT_Intitule.text() : QString();
     }
 
     double CALCUL_CalculeMontantFormule(Share share)
@@ -349,7 +381,7 @@ private:
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
         if (montant == 0 || givesBack || !isFurther ||
-            !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
+            limite_ || !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(
             rubrique_.RU_Intitule.text(), formatAmount(montant, contexte_.decimales.montant)));
