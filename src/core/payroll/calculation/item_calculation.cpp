@@ -236,14 +236,14 @@ private:
         return 0;
     }
 
-    // What the closed payslips of the same month have of it. One of a forgotten month is another's.
-    double alreadyTaken() const
+    // What the closed payslips of a month have of it, which is the one that they pay: one that was
+    // forgotten is another.
+    double takenIn(DayNumber month) const
     {
-        const Periode month{DonneDebutDeMois(contexte_.finPeriode),
-                            DonneFinDeMois(contexte_.finPeriode)};
+        const Periode days{DonneDebutDeMois(month), DonneFinDeMois(month)};
         return UTILGA_CumulRubriquePeriode(contexte_.fichiers, *contexte_.salarie, rubrique_,
                                            int(Element::MontantSalarial),
-                                           {.periode = month, .sansBulletinEnCours = true});
+                                           {.periode = days, .sansBulletinEnCours = true});
     }
 
     // What is typed is asked for the month, however many payslips it has, and none withholds more
@@ -255,21 +255,32 @@ private:
         if (!limite_ || asked <= 0)
             return montant;
         const int decimals = contexte_.decimales.montant;
-        const double taken = alreadyTaken();
+        const double taken = takenIn(contexte_.finPeriode);
         const double due = std::max(0.0, std::min(asked, *limite_) - taken);
         const double paid = sensDuCumul(rubrique_, Cumul::NetAPayer) < 0
                                 ? std::max(0.0, CALCCST_LitValeurCumul(contexte_, Cumul::NetAPayer))
                                 : due;
         const double result = ArrondiDecimales(decimals, std::min(due, paid));
-        const QString title = rubrique_.RU_Intitule.text();
+        const bool paysNothingMore = paid == 0 && (due == 0 || taken != 0);
         if (asked < taken)
-            contexte_.report(programText(u"CALLID").arg(title, formatAmount(taken, decimals)));
-        else if (ArrondiDecimales(decimals, asked - taken - result) > 0 &&
-                 (paid > 0 || taken == 0)) // one that pays nothing more has nothing to say
-            contexte_.report(programText(u"CALLIM").arg(
-                title, formatAmount(asked, decimals), formatAmount(taken + result, decimals),
-                reasonOfLimit(paid < due)));
+            contexte_.report(programText(u"CALLID").arg(rubrique_.RU_Intitule.text(),
+                                                        formatAmount(taken, decimals)));
+        else if (!paysNothingMore)
+            reportLimit(asked, ArrondiDecimales(decimals, taken + result), paid < due);
         return result - ofEvents;
+    }
+
+    // A debt is often more than any month can pay: that is said once.
+    void reportLimit(double asked, double ofTheMonth, bool isNet)
+    {
+        const double before = takenIn(AjouteMois(DonneDebutDeMois(contexte_.finPeriode), -1));
+        const bool isKnown = before > 0 && before < asked && ofTheMonth > 0;
+        if (ofTheMonth >= asked || isKnown)
+            return;
+        const int decimals = contexte_.decimales.montant;
+        contexte_.report(
+            programText(u"CALLIM").arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
+                                       formatAmount(ofTheMonth, decimals), reasonOfLimit(isNet)));
     }
 
     QString reasonOfLimit(bool isNet) const
@@ -380,8 +391,8 @@ private:
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
-        if (montant == 0 || givesBack || !isFurther ||
-            limite_ || !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
+        if (montant == 0 || givesBack || !isFurther || limite_ ||
+            !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(
             rubrique_.RU_Intitule.text(), formatAmount(montant, contexte_.decimales.montant)));

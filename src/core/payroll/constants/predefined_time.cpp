@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
@@ -106,6 +107,7 @@ enum SubTempsDeTravail {
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
+    AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
 };
 
 // From the weekly model of the event's first day.
@@ -332,6 +334,7 @@ double workingTimeValue(const DemandePredefinie& demande)
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
+    case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
