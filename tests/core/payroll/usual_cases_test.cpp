@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
@@ -1148,6 +1149,7 @@ TEST_F(UsualCases, AGarnishmentIsThatOfTheMonthAndNoMoreThanIsPaid)
     constexpr Element amount = Element::MontantSalarial;
     const auto withheld = [&] {
         select(him);
+        bringToPayMonth(fiche());
         calculate();
         return value(seizure);
     };
