@@ -1092,6 +1092,15 @@ void typesAConstant(const char* code, double value)
     ASSERT_TRUE(written(SMODIFIER(constantes)));
 }
 
+// 34.66 hours a month: the seventh brings 22.62 beyond 220.
+TEST_F(PayslipRemarks, TheOvertimeOfAContractUsesUpTheQuotaOfTheYear)
+{
+    hired(day(1))(him);
+    hoursAre(186.33, 2590)(him);
+    runMonths(6);
+    EXPECT_THAT(said(), AllOf(HasSubstr("(242,62 h)"), HasSubstr("11,31 h de repos")));
+}
+
 TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
 {
     hired(day(1))(him);
