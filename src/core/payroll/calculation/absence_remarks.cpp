@@ -632,7 +632,15 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)
 {
-    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::optional<double> typed = congesAjoutesTapes(contexte);
+    const int jours = joursDeFractionnement(contexte);
+    if (jours == 0 || typed == 0)
+        return;
+    const bool areGiven = !typed && contexte.donnees->BSEL_D_LitConstante("CP_HIVER");
+    if (areGiven)
+        bulletin.say(jours > 0 ? u"CALFRD" : u"CALFRR", QString::number(std::abs(jours)));
+    else if (jours > 0)
         bulletin.say(u"CALFRA", QString::number(jours));
 }
 
