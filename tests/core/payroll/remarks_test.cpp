@@ -997,9 +997,39 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), Not(named));
 }
 
-// His leave of the winter gives a day more, and what settles the rest of it is no such day.
-TEST_F(PayslipRemarks, SplitLeaveOfALeaverIsNamedWithoutTheDaysThatSettleIt)
+// Two days for 6 of the winter, whether he takes them at once or not, and until he gives them back.
+TEST_F(PayslipRemarks, TheWinterGivesItsDaysOfLeaveOnce)
 {
+    const auto left = [this] {
+        runMonths(1);
+        select(him);
+        return fiche().FP_Conges_.ResteAPrendre.get();
+    };
+    const auto named = HasSubstr("congé principal");
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 25; })(him);
+    typed(Cumul::CongesPris, 4)(him);
+    EXPECT_THAT(said(), HasSubstr("il a 1 jour"));
+    EXPECT_EQ(left(), 25 - 4 + 1);
+    typed(Cumul::CongesPris, 2)(him);
+    EXPECT_THAT(said(), HasSubstr("il a 1 jour"));
+    closesAloneOn(him, day(14, 2));
+    typed(Cumul::CongesPris, 3)(him);
+    EXPECT_THAT(said(), Not(named));
+    EXPECT_EQ(left(), 25 - 9 + 2);
+    typed(Cumul::CongesPris, -5)(him);
+    EXPECT_THAT(said(), HasSubstr("les 1 jour(s) de plus qu'ils donnaient sont repris"));
+    EXPECT_EQ(left(), 25 - 4 + 1);
+    typed(Cumul::CongesPris, 2)(him);
+    typed(Cumul::CongesSupplementaires, 0)(him);
+    EXPECT_THAT(said(), Not(named));
+    EXPECT_EQ(left(), 25 - 6 + 1);
+}
+
+// They are in the price of what is left, and his balance ends at 0.
+TEST_F(PayslipRemarks, TheDaysOfTheWinterArePaidToALeaver)
+{
+    constexpr auto number = Element::Nombre;
     hired(JourDepuisDate(1, 1, 2020))(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Conges_.ResteAPrendre = 25;
@@ -1007,7 +1037,34 @@ TEST_F(PayslipRemarks, SplitLeaveOfALeaverIsNamedWithoutTheDaysThatSettleIt)
     })(him);
     typed(Cumul::CongesPris, 12)(him);
     leavesOn(day(31))(him);
-    EXPECT_THAT(said(), HasSubstr("donnez-lui 2 jour(s) de plus"));
+    EXPECT_THAT(said(), HasSubstr("il a 2 jour"));
+    select(him);
+    EXPECT_EQ(value(untakenLeave, number), 25 + 20 - 12 + 2);
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre + fiche().FP_Conges_.AcquisEnCours, 0);
+
+    // He was back at work instead.
+    furtherPayslip(true)(him);
+    typed(Cumul::CongesPris, -8)(him);
+    said();
+    select(him);
+    EXPECT_EQ(value(untakenLeave, number), 8 - 1);
+}
+
+// Its clerk gives them, or not.
+TEST_F(PayslipRemarks, AnOlderPlanIsToldTheDaysOfTheWinter)
+{
+    const auto constants = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constants, "CP_HIVER", 0);
+    ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
+    constexpr auto asked = "donnez-lui 2 jour(s) de plus";
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 25; })(him);
+    typed(Cumul::CongesPris, 6)(him);
+    EXPECT_THAT(said(), HasSubstr(asked));
+    typed(Cumul::CongesSupplementaires, 2)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
 }
 
 // Eight months of four weeks earn a day more than the calendar does (article L3141-4), on a later
