@@ -795,9 +795,53 @@ TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
 }
 
 // A teacher without lessons, and employees on maternity leave and on paid leave.
-TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
+TEST_F(PayslipRemarks, AMonthlyPassIsNotPaidForAMonthWithoutJourneys)
+{
+    constexpr int pass = 8110, yearly = 8115;
+    constexpr auto absente = "0002", enConge = "0003";
+    for (const char* matricule : {him, absente, enConge}) {
+        hired(day(1))(matricule);
+        for (const int item : {pass, yearly}) {
+            has(item)(matricule);
+            typed(item, amount, 45.4)(matricule);
+        }
+    }
+    const auto paid = [&](int item) {
+        std::array<double, 3> amounts{};
+        for (double* each = amounts.data(); const char* matricule : {him, absente, enConge}) {
+            select(matricule);
+            *each++ = value(item, amount);
+        }
+        return amounts;
+    };
+    isPaidByTheHour(52, 25)(him);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 0)(him);
+    isAbsent(absente, "0130", {day(1, 2), day(28, 2)}, std::nullopt);
+    isAbsent(enConge, "0200", {day(2, 2), day(26, 2)}, std::nullopt);
+    said();
+    EXPECT_EQ(paid(pass), (std::array{0.0, 0.0, 45.4})) << "one of them worked on Friday";
+    isAbsent(enConge, "0200", {day(27, 2), day(28, 2)}, std::nullopt);
+    EXPECT_EQ(QString::fromStdString(said()).count("paie 0,00 au lieu de 45,40"), 3);
+    EXPECT_EQ(paid(pass), (std::array{0.0, 0.0, 0.0}));
+    EXPECT_EQ(paid(yearly), (std::array{45.4, 45.4, 45.4}));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("transport")));
+    EXPECT_EQ(paid(pass), (std::array{45.4, 45.4, 45.4}));
+}
+
+// The same three, until somebody types 0.
+TEST_F(PayslipRemarks, AnOlderPlanIsToldAPassWithoutJourneysAndAgainAtTheReturn)
 {
     constexpr int pass = 8110;
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(*items, pass);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)));
+    items->RU_plafond = {};
+    ASSERT_TRUE(written(SMODIFIER(items)));
     constexpr auto unused = "« Frais de transport » lui paie 45,40";
     constexpr auto absente = "0002", enConge = "0003";
     for (const char* matricule : {him, absente, enConge}) {
@@ -1423,6 +1467,7 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
                              "calculation/absence_remarks.cpp", "calculation/deduction_remarks.cpp",
                              "calculation/departure_remarks.cpp", "calculation/hours_remarks.cpp",
                              "calculation/wage_remarks.cpp", "calculation/split_leave.cpp",
+                             "calculation/month_away.cpp",
                              "calculation/former_rates.cpp", "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {

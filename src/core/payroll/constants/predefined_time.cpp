@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -108,6 +109,7 @@ enum SubTempsDeTravail {
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
     CongesDHiver,            // joursDeFractionnement(), unless others were typed
+    SansTrajet,              // 1 for a month of estSansTrajet()
 };
 
 // From the weekly model of the event's first day.
@@ -344,6 +346,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
+    case SansTrajet:            return estSansTrajet(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
