@@ -293,7 +293,7 @@ struct LeaveYear {
     double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
     double pay = 0;                                          // of which leave is the tenth
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
-    double more = 0; // days that come with what he took of them in the winter
+    double more = 0;               // days that come with what he took of them in the winter
     double taken = 0;
     double paid = 0; // for what was taken
 
@@ -539,8 +539,8 @@ private:
         if (year.entitled() <= 12)
             return;
         double& before = winters_[current];
-        double main = before - year.more - years_[current].taken -
-                      std::max(0.0, year.entitled() - 24);
+        double main =
+            before - year.more - years_[current].taken - std::max(0.0, year.entitled() - 24);
         for (std::size_t rank = 0; rank < current; ++rank)
             main += years_[rank].left();
         before += days;

@@ -1467,8 +1467,8 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
                              "calculation/absence_remarks.cpp", "calculation/deduction_remarks.cpp",
                              "calculation/departure_remarks.cpp", "calculation/hours_remarks.cpp",
                              "calculation/wage_remarks.cpp", "calculation/split_leave.cpp",
-                             "calculation/month_away.cpp",
-                             "calculation/former_rates.cpp", "employees/past_elsewhere.cpp"}) {
+                             "calculation/month_away.cpp", "calculation/former_rates.cpp",
+                             "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));

@@ -166,10 +166,14 @@ TEST_F(UsualCases, LeaveOfTheWinterGivesDaysMore)
         std::optional<double> typed;
         double added;
         const char* remark;
-    } cases[] = {{13, 2, {}, 0, ""},           {13, 5, {}, 1, "il a 1 jour"},
-                 {13, 6, {}, 2, "il a 2 jour"}, {13, 6, 1, 1, "donnez-lui 1 jour"},
-                 {13, 6, 2, 2, ""},            {13, 6, 0, 0, ""},
-                 {9, 9, {}, 1, "il a 1 jour"},  {8, 8, {}, 0, ""},
+    } cases[] = {{13, 2, {}, 0, ""},
+                 {13, 5, {}, 1, "il a 1 jour"},
+                 {13, 6, {}, 2, "il a 2 jour"},
+                 {13, 6, 1, 1, "donnez-lui 1 jour"},
+                 {13, 6, 2, 2, ""},
+                 {13, 6, 0, 0, ""},
+                 {9, 9, {}, 1, "il a 1 jour"},
+                 {8, 8, {}, 0, ""},
                  {6, 6, {}, 0, ""}};
     hirePaid("0001", 3000);
     const Operand usual =
@@ -177,8 +181,7 @@ TEST_F(UsualCases, LeaveOfTheWinterGivesDaysMore)
             ->VB_.ElementCum;
     const auto types = [&](std::optional<double> days) {
         CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
-            ->VB_.ElementCum =
-            days ? Operand::ofValue(*days, Operand::Entered) : usual;
+            ->VB_.ElementCum = days ? Operand::ofValue(*days, Operand::Entered) : usual;
     };
     for (const auto& [left, taken, typed, added, remark] : cases) {
         fiche().FP_Conges_.AcquisPrecedent = 30;

@@ -66,8 +66,7 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
 
 std::optional<double> congesAjoutesTapes(const ContexteEvaluation& contexte)
 {
-    const F_CUMSAL* cumul =
-        CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
     if (!cumul || !cumul->VB_.ElementCum.isEntered() || cumul->VB_.ElementCum.isCode())
         return std::nullopt;
     return cumul->VB_.ElementCum.value();
@@ -79,8 +78,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     const auto& conges = contexte.fiche->FP_Conges_;
     const DayNumber winter = startOfWinter(contexte.finPeriode);
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
-    if (taken == 0 || winter == 0 ||
-        contexte.donnees->moisClotureConges(*contexte.fiche) != may)
+    if (taken == 0 || winter == 0 || contexte.donnees->moisClotureConges(*contexte.fiche) != may)
         return 0;
     // Who comes from another program has his days of a whole year unless the record says otherwise.
     const double acquired = valueOf(contexte, u"CP_DROITS", conges.AcquisPrecedent);

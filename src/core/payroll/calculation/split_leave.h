@@ -7,8 +7,8 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-// Those that the leave of this payslip gives right to, and that he doesn't have yet. Below 0 when it
-// gives back the leave that they came with.
+// Those that the leave of this payslip gives right to, and that he doesn't have yet. Below 0 when
+// it gives back the leave that they came with.
 int joursDeFractionnement(ContexteEvaluation& contexte);
 
 // The days that were typed as added to his leave on this payslip: 0 if he does without them.
