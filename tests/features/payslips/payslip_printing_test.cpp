@@ -176,7 +176,8 @@ TEST_F(Payslips, TellOfNoHoursWhenThereAreNone)
 {
     constexpr Byte autre = 25, conventionDeForfait = 4, representant = 5;
     for (const auto& [activite, hours] :
-         {std::pair(autre, 151.67), std::pair(conventionDeForfait, 0.), std::pair(representant, 0.)}) {
+         {std::pair(autre, 151.67), std::pair(conventionDeForfait, 0.),
+          std::pair(representant, 0.)}) {
         SCOPED_TRACE(int(activite));
         hirePaid(QString::number(activite), 2100);
         fiche().FP_ModaliteDeLActivite = activite;

@@ -266,12 +266,11 @@ void Generateur::cutPeriods(Salarie& employee)
     // What he is still paid after his departure, as for a non-competition clause, is no work.
     const bool isLatePay =
         next.motifsDebut[0] == "095" && departure != 0 && departure < declaree_.fin;
-    const bool paidAfterLeaving = lastActivity == Interrompue &&
-                                  lastRecord.FP_PortabiliteCouverture &&
-                                  lastRecord.FP_EtatPaieComplementaire ==
-                                      EtatComplementaire::EnCours &&
-                                  employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
-                                  employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
+    const bool paidAfterLeaving =
+        lastActivity == Interrompue && lastRecord.FP_PortabiliteCouverture &&
+        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+        employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
+        employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
     next.jours.fin = declaree_.fin;
     const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
     if (isLeft && !isLatePay && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
