@@ -377,9 +377,12 @@ class Employment {
 public:
     explicit Employment(Day hired) : hired_(hired) {}
 
-    void keeps(const FormerLeave& leave)
+    // Its pay held what he has each month, as the first one here tells it.
+    void keeps(const FormerLeave& leave, const Brought& first)
     {
-        years_.front() = {.months = 12, .pay = leave.pay};
+        const double premiums = 12 * first.premium, cars = 12 * first.car;
+        years_.front() = {
+            .months = 12, .pay = leave.pay - premiums - cars, .premiums = premiums, .cars = cars};
         years_.front().taken = years_.front().entitled() - leave.left;
     }
 
@@ -653,7 +656,9 @@ std::vector<Due> due(const Life& life, Month last)
         if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
             employments.emplace_back(contract.hired);
         if (rank == 0 && life.formerLeave)
-            employments.back().keeps(*life.formerLeave);
+            employments.back().keeps(
+                *life.formerLeave,
+                broughtBy(life, contract, monthOf(contract.hired), monthOf(contract.hired)));
         employments.back().beginContract();
         const bool isKept = next && goesOn(contract, *next);
         double training = 0;

@@ -248,6 +248,19 @@ void worksInAHotel(const QString& matricule)
     });
 }
 
+void accidentsCost(const QString&)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_.AT_[0].Taux = 1.1F;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+}
+
+Geste accidentRateIs(Byte number)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.Taux_AT = number; });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -265,6 +278,9 @@ constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxe
               dismissal = 8050;
 
 const Remark remarks[] = {
+    {"taux d'accidents du travail n° 2 : ce bulletin a celui de « Valeurs des constantes », 1,00 %",
+     {accidentsCost, accidentRateIs(2)},
+     {accidentRateIs(1)}},
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
     {"des 1 800,00 demandés", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},

@@ -557,6 +557,22 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
     EXPECT_EQ(value(510), -(3900 / 26 + 10));
 }
 
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
+}
+
 // He was ill then, or had left already.
 TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
 {
