@@ -236,6 +236,42 @@ private:
         return 0;
     }
 
+    // Events add their amount afterwards.
+    double limited(double montant)
+    {
+        const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
+        const double asked = montant + ofEvents;
+        if (!limite_ || asked <= 0)
+            return montant;
+        if (!rubrique_.RU_gain)
+            return withheldOf(asked) - ofEvents;
+        if (asked <= *limite_)
+            return montant;
+        reportLimit(u"CALTRP", asked, *limite_, titleOfLimit());
+        return *limite_ - ofEvents;
+    }
+
+    // What is typed is asked for the month, however many payslips it has, and none withholds more
+    // than it pays.
+    double withheldOf(double asked)
+    {
+        const int decimals = contexte_.decimales.montant;
+        const double taken = takenIn(contexte_.finPeriode);
+        const double due = std::max(0.0, std::min(asked, *limite_) - taken);
+        const double paid = std::max(0.0, CALCCST_LitValeurCumul(contexte_, Cumul::NetAPayer));
+        const double result = ArrondiDecimales(decimals, std::min(due, paid));
+        const double ofTheMonth = ArrondiDecimales(decimals, taken + result);
+        const bool paysNothingMore = paid == 0 && (due == 0 || taken != 0);
+        if (asked < taken)
+            contexte_.report(programText(u"CALLID").arg(rubrique_.RU_Intitule.text(),
+                                                        formatAmount(taken, decimals)));
+        else if (ofTheMonth < asked && !paysNothingMore && !isToldAlready(asked, ofTheMonth))
+            reportLimit(u"CALLIM", asked, ofTheMonth,
+                        paid < due ? titleOf(contexte_.donnees->constanteDuCumul(Cumul::NetAPayer))
+                                   : titleOfLimit());
+        return result;
+    }
+
     // What the closed payslips of a month have of it, which is the one that they pay: one that was
     // forgotten is another.
     double takenIn(DayNumber month) const
@@ -246,51 +282,31 @@ private:
                                            {.periode = days, .sansBulletinEnCours = true});
     }
 
-    // What is typed is asked for the month, however many payslips it has, and none withholds more
-    // than it pays. Events add their amount afterwards.
-    double limited(double montant)
-    {
-        const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
-        const double asked = montant + ofEvents;
-        if (!limite_ || asked <= 0)
-            return montant;
-        const int decimals = contexte_.decimales.montant;
-        const double taken = takenIn(contexte_.finPeriode);
-        const double due = std::max(0.0, std::min(asked, *limite_) - taken);
-        const double paid = sensDuCumul(rubrique_, Cumul::NetAPayer) < 0
-                                ? std::max(0.0, CALCCST_LitValeurCumul(contexte_, Cumul::NetAPayer))
-                                : due;
-        const double result = ArrondiDecimales(decimals, std::min(due, paid));
-        const bool paysNothingMore = paid == 0 && (due == 0 || taken != 0);
-        if (asked < taken)
-            contexte_.report(programText(u"CALLID").arg(rubrique_.RU_Intitule.text(),
-                                                        formatAmount(taken, decimals)));
-        else if (!paysNothingMore)
-            reportLimit(asked, ArrondiDecimales(decimals, taken + result), paid < due);
-        return result - ofEvents;
-    }
-
-    // A debt is often more than any month can pay: that is said once.
-    void reportLimit(double asked, double ofTheMonth, bool isNet)
+    // A debt is often more than any month can pay.
+    bool isToldAlready(double asked, double ofTheMonth) const
     {
         const double before = takenIn(AjouteMois(DonneDebutDeMois(contexte_.finPeriode), -1));
-        const bool isKnown = before > 0 && before < asked && ofTheMonth > 0;
-        if (ofTheMonth >= asked || isKnown)
-            return;
-        const int decimals = contexte_.decimales.montant;
-        contexte_.report(
-            programText(u"CALLIM").arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-                                       formatAmount(ofTheMonth, decimals), reasonOfLimit(isNet)));
+        return before > 0 && before < asked && ofTheMonth > 0;
     }
 
-    QString reasonOfLimit(bool isNet) const
+    void reportLimit(QStringView key, double asked, double given, const QString& reason)
+    {
+        const int decimals = contexte_.decimales.montant;
+        contexte_.report(programText(key).arg(rubrique_.RU_Intitule.text(),
+                                              formatAmount(asked, decimals),
+                                              formatAmount(given, decimals), reason));
+    }
+
+    static QString titleOf(const F_CST* constante)
+    {
+        return constante ? constante->CT_Intitule.text() : QString();
+    }
+
+    QString titleOfLimit() const
     {
         const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
-        const F_CST* named = isNet ? contexte_.donnees->constanteDuCumul(Cumul::NetAPayer)
-                             : limite.isCode()
-                                 ? contexte_.donnees->BSEL_D_LitConstante(limite.code())
-                                 : nullptr;
-        return named ? named->CT_Intitule.text() : QString();
+        return limite.isCode() ? titleOf(contexte_.donnees->BSEL_D_LitConstante(limite.code()))
+                               : QString();
     }
 
     double CALCUL_CalculeMontantFormule(Share share)
@@ -391,7 +407,7 @@ private:
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
-        if (montant == 0 || givesBack || !isFurther || limite_ ||
+        if (montant == 0 || givesBack || !isFurther || (limite_ && !rubrique_.RU_gain) ||
             !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(

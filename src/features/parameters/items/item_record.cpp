@@ -124,8 +124,8 @@ void FicheRubrique::newRecord()
         formuleChoisie_ = false;
         proposeFormule();
     }
-    // A ceiling of the law counts one line: a rent, or a canteen, is another matter.
-    if (estLimitee(fiche))
+    // The law limits what creditors seize: a rent, or a canteen, is another matter.
+    if (estLimitee(fiche) && !fiche.RU_gain)
         operandeDeRubrique(fiche, Element::Plafond) = {};
     laisseSonCodeMemo(fiche);
     fiche.RU_NoDOrdre = 0;
