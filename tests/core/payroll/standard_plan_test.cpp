@@ -1053,6 +1053,9 @@ TEST_F(StandardPlan, AGarnishmentLeavesWhatTheLawSaysAndAsksTheSameNextMonth)
     EXPECT_EQ(calculate().anomalies.size(), 2);
     EXPECT_NEAR(cumul(Cumul::NetAPayer), leftInAnyCase, 0.005);
     EXPECT_EQ(value(seizure, amount), 0);
+    enter(600, amount, 500); // a car feeds nobody
+    calculate();
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), leftInAnyCase, 0.005);
 }
 
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)

@@ -239,9 +239,11 @@ private:
     // Events add their amount afterwards.
     double limited(double montant)
     {
+        if (!limite_)
+            return montant;
         const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
         const double asked = montant + ofEvents;
-        if (!limite_ || asked <= 0)
+        if (asked <= 0)
             return montant;
         if (!rubrique_.RU_gain)
             return withheldOf(asked) - ofEvents;
