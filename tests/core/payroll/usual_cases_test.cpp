@@ -441,15 +441,20 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
 }
 
 // Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
-// the six months since another employer (article R1234-4).
+// the six months since another employer (article R1234-4). The week of leave that a fund pays the
+// last one, 35 hours of March, is pay as well.
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
-    for (const char* matricule : {"1", "2"}) {
+    for (const char* matricule : {"1", "2", "4"}) {
         hirePaid(matricule, 2000);
         pays(bonus, 1200);
         save();
     }
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    addEvent("0200", {day(9, 3), day(14, 3)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    save();
     runMonths(6);
     hirePaid("3", 2000);
     fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
@@ -464,7 +469,7 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
     for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}}) {
+         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}, {"4", "568,91"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);
