@@ -533,6 +533,27 @@ TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
     EXPECT_NEAR(value(510), 10 * 111, 0.5);
 }
 
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    pays(190, 1000);
+    enterCumul(Cumul::CongesPris, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 1000. / 26, 0.01) << "in his first month";
+    enterCumul(Cumul::CongesPris, 0);
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
+}
+
 // 10 a day, also in the month when a week's absence took a quarter of them
 TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
 {
@@ -560,22 +581,6 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
     enterCumul(Cumul::CongesPris, -1);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), -(3900 / 26 + 10));
-}
-
-// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
-TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
-{
-    hirePaid("1", 0);
-    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
-    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
-        pays(190, sold);
-        save();
-        runMonths(1);
-        select("1");
-    }
-    enterCumul(Cumul::CongesPris, 6);
-    ASSERT_TRUE(calculate());
-    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
 }
 
 // He was ill then, or had left already.
