@@ -442,15 +442,20 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
 }
 
 // Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
-// the six months since another employer (article R1234-4).
+// the six months since another employer (article R1234-4). The week of leave that a fund pays the
+// last one, 35 hours of March, is pay as well.
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
-    for (const char* matricule : {"1", "2"}) {
+    for (const char* matricule : {"1", "2", "4"}) {
         hirePaid(matricule, 2000);
         pays(bonus, 1200);
         save();
     }
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    addEvent("0200", {day(9, 3), day(14, 3)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    save();
     runMonths(6);
     hirePaid("3", 2000);
     fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
@@ -465,7 +470,7 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
     for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}}) {
+         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}, {"4", "568,91"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);
@@ -529,6 +534,27 @@ TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
     EXPECT_NEAR(value(510), 10 * 111, 0.5);
 }
 
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    pays(190, 1000);
+    enterCumul(Cumul::CongesPris, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 1000. / 26, 0.01) << "in his first month";
+    enterCumul(Cumul::CongesPris, 0);
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
+}
+
 // 10 a day, also in the month when a week's absence took a quarter of them
 TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
 {
@@ -556,22 +582,6 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
     enterCumul(Cumul::CongesPris, -1);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), -(3900 / 26 + 10));
-}
-
-// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
-TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
-{
-    hirePaid("1", 0);
-    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
-    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
-        pays(190, sold);
-        save();
-        runMonths(1);
-        select("1");
-    }
-    enterCumul(Cumul::CongesPris, 6);
-    ASSERT_TRUE(calculate());
-    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
 }
 
 // He was ill then, or had left already.

@@ -8,6 +8,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -69,6 +70,21 @@ std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Per
     return mois;
 }
 
+// What a fund paid him in those months, at the price of his hours by now: leave is pay, whoever
+// pays it.
+double congesParLaCaisse(ContexteEvaluation& contexte, const Periode& jours)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double heures = 0;
+    for (const F_GHRSAL& conge :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
+        const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
+        if (nature && !isCancelled(conge) && estPayeParLaCaisse(donnees, *nature))
+            heures += conge.EV_Valeur;
+    }
+    return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+}
+
 // No absence and no raise has changed them, and either the whole year is known or nothing says that
 // the months before had more than the salary.
 bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double annees)
@@ -103,14 +119,17 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
     };
-    const double total = paie.cumul(Cumul::Brut, last(months));
+    const auto gross = [&](int cumul, int count) {
+        return paie.cumul(cumul, last(count)) + congesParLaCaisse(contexte, last(count));
+    };
+    const double total = gross(Cumul::Brut, months);
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
     const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
     const double salaire = salaireDUnMois(contexte);
-    const double reference =
-        std::max({salaire, parMois(total, bruts.size()),
-                  parMois(recent, brutsParMois(paie, last(lastMonths)).size()) +
-                      parMois(once, bruts.size())});
+    const double reference = std::max({salaire, parMois(total, bruts.size()),
+                                       parMois(gross(Cumul::BrutConges, lastMonths),
+                                               brutsParMois(paie, last(lastMonths)).size()) +
+                                           parMois(once, bruts.size())});
     const double annees = anneesDePresence(fiche);
     const bool isRetiring = indemniteLegale(fiche) == departVolontaire;
     return {ArrondiDecimales(contexte.decimales.montant,
