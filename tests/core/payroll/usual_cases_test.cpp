@@ -151,27 +151,55 @@ TEST_F(UsualCases, ComingLateTakesNoLeave)
 }
 
 // L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week, taken
-// last, doesn't.
-TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
+// last, doesn't. Whatever is typed stands for them.
+TEST_F(UsualCases, LeaveOfTheWinterGivesDaysMore)
 {
+    const auto said = [this] {
+        EXPECT_TRUE(calculate());
+        return remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
+            .filter("congé principal")
+            .join('|')
+            .toStdString();
+    };
     const struct {
-        double left, taken, given;
-        const char* due;
-    } cases[] = {{13, 2, 0, ""}, {13, 5, 0, "1 jour"}, {13, 6, 0, "2 jour"}, {13, 6, 1, "1 jour"},
-                 {13, 6, 2, ""}, {9, 9, 0, "1 jour"},  {8, 8, 0, ""},        {6, 6, 0, ""}};
+        double left, taken;
+        std::optional<double> typed;
+        double added;
+        const char* remark;
+    } cases[] = {{13, 2, {}, 0, ""},
+                 {13, 5, {}, 1, "il a 1 jour"},
+                 {13, 6, {}, 2, "il a 2 jour"},
+                 {13, 6, 1, 1, "donnez-lui 1 jour"},
+                 {13, 6, 2, 2, ""},
+                 {13, 6, 0, 0, ""},
+                 {9, 9, {}, 1, "il a 1 jour"},
+                 {8, 8, {}, 0, ""},
+                 {6, 6, {}, 0, ""}};
     hirePaid("0001", 3000);
-    for (const auto& [left, taken, given, due] : cases) {
+    const Operand usual =
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum;
+    const auto types = [&](std::optional<double> days) {
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum = days ? Operand::ofValue(*days, Operand::Entered) : usual;
+    };
+    for (const auto& [left, taken, typed, added, remark] : cases) {
         fiche().FP_Conges_.AcquisPrecedent = 30;
         fiche().FP_Conges_.ResteAPrendre = left;
         enterCumul(Cumul::CongesPris, taken);
-        enterCumul(Cumul::CongesSupplementaires, given);
-        ASSERT_TRUE(calculate());
-        const QString said = remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
-                                 .filter("congé principal")
-                                 .join('|');
-        EXPECT_EQ(said.isEmpty(), *due == 0) << taken << ' ' << said.toStdString();
-        EXPECT_TRUE(said.contains(due)) << taken << ' ' << said.toStdString();
+        types(typed);
+        const std::string its = said();
+        EXPECT_EQ(cumul(Cumul::CongesSupplementaires), added) << left << ' ' << taken;
+        EXPECT_EQ(its.empty(), *remark == 0) << its;
+        EXPECT_THAT(its, testing::HasSubstr(remark));
     }
+
+    // An agreement does without them for all.
+    fiche().FP_Conges_.ResteAPrendre = 13;
+    defineConstant("CP_HIV_MAX", ConstanteValeur,
+                   [](F_CST& most) { most.CT_Constante1 = Operand::ofValue(0); });
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(cumul(Cumul::CongesSupplementaires), 0);
 }
 
 TEST_F(UsualCases, GiveWhatIsDue)

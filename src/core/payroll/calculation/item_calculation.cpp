@@ -244,9 +244,10 @@ private:
         const F_CST* named =
             limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
         const int decimals = contexte_.decimales.montant;
-        contexte_.report(programText(u"CALLIM").arg(
-            rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-            formatAmount(*limite_, decimals), named ? named->CT_Intitule.text() : QString()));
+        contexte_.report(programText(rubrique_.RU_gain ? u"CALTRP" : u"CALLIM")
+                             .arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
+                                  formatAmount(*limite_, decimals),
+                                  named ? named->CT_Intitule.text() : QString()));
         return *limite_ - ofEvents;
     }
 
