@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -244,10 +245,11 @@ private:
         const F_CST* named =
             limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
         const int decimals = contexte_.decimales.montant;
-        contexte_.report(programText(rubrique_.RU_gain ? u"CALTRP" : u"CALLIM")
-                             .arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-                                  formatAmount(*limite_, decimals),
-                                  named ? named->CT_Intitule.text() : QString()));
+        contexte_.report(
+            programText(rubrique_.RU_CodeMemo.text() == memoTransport ? u"CALTRP" : u"CALLIM")
+                .arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
+                     formatAmount(*limite_, decimals),
+                     named ? named->CT_Intitule.text() : QString()));
         return *limite_ - ofEvents;
     }
 
