@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/categories.h"
@@ -170,6 +171,15 @@ Geste isPaidByTheHour(double hours, double wage)
     });
 }
 
+void drivesALorryOfARemover(const QString& matricule)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_CodeNAF2008 = "4942Z";
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.CodeINSEE = "641a"; });
+}
+
 void isIntermittent(const QString& matricule)
 {
     constexpr Byte intermittent = 2;
@@ -238,6 +248,19 @@ void worksInAHotel(const QString& matricule)
     });
 }
 
+void accidentsCost(const QString&)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_.AT_[0].Taux = 1.1F;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+}
+
+Geste accidentRateIs(Byte number)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.Taux_AT = number; });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -247,6 +270,7 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, overtimeBeyond = 91, complementaryHours = 92;
+constexpr int equivalentHours = 104;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
@@ -254,6 +278,9 @@ constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxe
               dismissal = 8050;
 
 const Remark remarks[] = {
+    {"taux d'accidents du travail n° 2 : ce bulletin a celui de « Valeurs des constantes », 1,00 %",
+     {accidentsCost, accidentRateIs(2)},
+     {accidentRateIs(1)}},
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
     {"des 1 800,00 demandés", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
@@ -582,6 +609,9 @@ const Remark remarks[] = {
      {typed(Cumul::HeuresPeriode, 151.67)}},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
+    {"a des heures d'équivalence",
+     {hoursAre(186.33, 2590), drivesALorryOfARemover},
+     {has(equivalentHours)}},
 };
 
 class Remarks : public ::testing::TestWithParam<Remark> {
@@ -638,10 +668,10 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
         ArrondiDecimales(2, 18.6665 + 35.417 + 71.166 + 88.125 + (net - 1435.83) * 0.333333);
     const std::string permitted = formatAmount(part).toStdString();
     typed(seizure, amount, 900)(him);
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     EXPECT_NEAR(paid(), net - part, 0.001);
     typed(8100, amount, 300)(him); // a refund is no pay
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     typed(seizure, amount, part)(him);
     EXPECT_EQ(said(), "");
 
@@ -654,6 +684,26 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
     typed(seizure, amount, part + 1)(him);
     EXPECT_THAT(said(), HasSubstr("est de " + permitted));
     EXPECT_NEAR(paid(), net + 300 - part - 1, 0.001);
+}
+
+// Five months at a quarter of 2 400 a year: his payslips leave no doubt.
+TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
+{
+    constexpr int agreed = 540, csg = 7190;
+    constexpr auto named = "paie 260,00, et la loi donne environ 250,00";
+    hired(day(1), 0, 2400)(him);
+    runMonths(4);
+    leavesOn(day(31, 5), "RUP")(him);
+    typed(agreed, amount, 250.5)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("la loi donne")));
+    typed(agreed, amount, 260)(him);
+    EXPECT_THAT(said(), HasSubstr(named));
+    const double net = totalsOf(him, Cumul::NetAPayer).Intermediaire;
+    has(csg)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
+    EXPECT_NEAR(totalsOf(him, Cumul::NetAPayer).Intermediaire, net - 0.97, 0.001);
+    typed(csg, Element::Base, 0)(him); // his collective agreement gives as much
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
@@ -1177,6 +1227,15 @@ void typesAConstant(const char* code, double value)
     ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
     constantes->CT_Constante1.setValue(value);
     ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+// 34.66 hours a month: the seventh brings 22.62 beyond 220.
+TEST_F(PayslipRemarks, TheOvertimeOfAContractUsesUpTheQuotaOfTheYear)
+{
+    hired(day(1))(him);
+    hoursAre(186.33, 2590)(him);
+    runMonths(6);
+    EXPECT_THAT(said(), AllOf(HasSubstr("(242,62 h)"), HasSubstr("11,31 h de repos")));
 }
 
 TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
