@@ -119,17 +119,15 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
     };
-    const auto gross = [&](int cumul, int count) {
-        return paie.cumul(cumul, last(count)) + congesParLaCaisse(contexte, last(count));
-    };
-    const double total = gross(Cumul::Brut, months);
+    const double total = paie.cumul(Cumul::Brut, last(months));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
     const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
     const double salaire = salaireDUnMois(contexte);
-    const double reference = std::max({salaire, parMois(total, bruts.size()),
-                                       parMois(gross(Cumul::BrutConges, lastMonths),
-                                               brutsParMois(paie, last(lastMonths)).size()) +
-                                           parMois(once, bruts.size())});
+    const auto leave = [&](int count) { return congesParLaCaisse(contexte, last(count)); };
+    const double reference =
+        std::max({salaire, parMois(total + leave(months), bruts.size()),
+                  parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +
+                      parMois(once, bruts.size())});
     const double annees = anneesDePresence(fiche);
     const bool isRetiring = indemniteLegale(fiche) == departVolontaire;
     return {ArrondiDecimales(contexte.decimales.montant,

@@ -334,9 +334,9 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+        presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
         fiche.FP_PortabiliteCouverture = avant.FP_PortabiliteCouverture;
         fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
-        presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
         if (contratSuit)
             fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
         for (const auto dates : {finsDuSejour, datesDuDepart}) {
