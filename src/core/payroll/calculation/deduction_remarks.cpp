@@ -17,6 +17,28 @@
 
 namespace ravo {
 
+namespace {
+
+// 0 without such a line.
+double montantDe(const ContexteEvaluation& contexte, int item)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+}
+
+// The plan of an older company leaves it to the user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    return rubrique && operandeDeRubrique(*rubrique, Element::MontantSalarial).isCode() &&
+           LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+}
+
+} // namespace
+
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
@@ -29,13 +51,19 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
     const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
-    // It waits for a month that pays him, unless there is none.
-    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0 ||
-                        bulletin.fiche().FP_Societe_.DateDepart != 0;
-    if (left > 0 && isPaid)
-        bulletin.say(u"CAL40", formatAmount(left, decimals));
-    else if (left < 0 && du.Intermediaire < 0)
+    if (left < 0 && du.Intermediaire < 0)
         bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
+    // It waits for a month that pays him, unless there is none.
+    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0;
+    if (left <= 0 || (!isPaid && bulletin.fiche().FP_Societe_.DateDepart == 0))
+        return;
+    const QString reste = formatAmount(left, decimals);
+    if (!reprendLeNetNegatif(contexte))
+        bulletin.say(u"CAL40", reste);
+    else if (estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        bulletin.say(u"CALNDP", reste);
+    else
+        bulletin.say(u"CALNDU", formatAmount(montantDe(contexte, repriseDuNet), decimals), reste);
 }
 
 namespace {
@@ -85,20 +113,6 @@ void remarkInstalment(const BulletinCalcule& bulletin)
     if (retenu > permis)
         bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
-
-namespace {
-
-// 0 without such a line.
-double montantDe(const ContexteEvaluation& contexte, int item)
-{
-    const F_RUB* rubrique = contexte.donnees->rubrique(item);
-    if (!rubrique)
-        return 0;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-}
-
-} // namespace
 
 // Where the plan doesn't limit them by itself.
 void remarkSeizure(const BulletinCalcule& bulletin)

@@ -71,8 +71,6 @@ public:
     {
         if (isContribution_)
             CALCUL_CalculePlafonds();
-        if (estLimitee(rubrique_))
-            limite_ = evaluateLimite();
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
@@ -138,14 +136,6 @@ private:
         ligne_.valeur(RapportTC) = bracketLimit(RapportTC, parametresPaie().PP_RapportTC);
         ligne_.valeur(BaseCotisation) = CALCUL_ChoisitOperande(BaseCotisation);
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
-    }
-
-    // Before the line has an amount, which the ceiling may count.
-    double evaluateLimite()
-    {
-        const double most =
-            CALCCST_CalculUneConstante(contexte_, operandeDeRubrique(rubrique_, Element::Plafond));
-        return ArrondiDecimales(contexte_.decimales.montant, std::max(0.0, most));
     }
 
     // The instalments are not typed, but who leaves may settle more than his, or less.
@@ -233,21 +223,42 @@ private:
         return 0;
     }
 
-    // Events add their amount afterwards.
+    // The ceiling may count the line, which has no amount yet.
+    double evaluateLimite()
+    {
+        ligne_.valeur(Element::MontantSalarial) = 0;
+        const double most =
+            CALCCST_CalculUneConstante(contexte_, operandeDeRubrique(rubrique_, Element::Plafond));
+        return ArrondiDecimales(contexte_.decimales.montant, std::max(0.0, most));
+    }
+
+    // Events add their amount afterwards. What the plan asks by itself may wait for another
+    // payslip, and what is typed in its place is meant.
     double limited(double montant)
     {
         const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
         const double asked = montant + ofEvents;
-        if (!limite_ || asked <= *limite_)
+        const bool ofPlan = operandeDeRubrique(rubrique_, Element::MontantSalarial).isCode();
+        if (!estLimitee(rubrique_) || asked <= 0 ||
+            (ofPlan && enteredOperand(Element::MontantSalarial)))
             return montant;
-        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
+        const double limite = evaluateLimite();
+        if (asked <= limite)
+            return montant;
+        if (!ofPlan)
+            reportLimite(asked, limite);
+        return limite - ofEvents;
+    }
+
+    void reportLimite(double asked, double limite)
+    {
+        const Operand& operand = operandeDeRubrique(rubrique_, Element::Plafond);
         const F_CST* named =
-            limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
+            operand.isCode() ? contexte_.donnees->BSEL_D_LitConstante(operand.code()) : nullptr;
         const int decimals = contexte_.decimales.montant;
         contexte_.report(programText(u"CALLIM").arg(
             rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-            formatAmount(*limite_, decimals), named ? named->CT_Intitule.text() : QString()));
-        return *limite_ - ofEvents;
+            formatAmount(limite, decimals), named ? named->CT_Intitule.text() : QString()));
     }
 
     double CALCUL_CalculeMontantFormule(Share share)
@@ -386,7 +397,6 @@ private:
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays
-    std::optional<double> limite_;    // of its amount
     double arrondiDeLaBase_ = 0;      // what it took off, if the amount counts it
 };
 

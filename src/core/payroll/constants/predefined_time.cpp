@@ -106,6 +106,7 @@ enum SubTempsDeTravail {
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
+    ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
 };
 
 // From the weekly model of the event's first day.
@@ -289,6 +290,12 @@ double partDuForfait(const DemandePredefinie& demande)
     return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
 }
 
+double leftByClosedPayslips(const DemandePredefinie& demande)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*demande.contexte.cumuls, demande.second);
+    return cumul ? std::max(0.0, cumul->VB_.ValeurCum_.Mois + cumul->VB_.ValeurCum_.Annee) : 0;
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -332,6 +339,7 @@ double workingTimeValue(const DemandePredefinie& demande)
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
+    case ResteDesClotures:      return leftByClosedPayslips(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
