@@ -129,11 +129,30 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
     return std::nullopt;
 }
 
+// What a payslip below 0 leaves is taken back once, by the next ones, as far as the law lets them.
+std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
+{
+    double owed = 0;
+    for (const Net& net : nets) {
+        const double whole = net.paid + net.takenBack;
+        const double due = std::min({owed, std::max(0.0, whole), seizable(whole + net.inKind)});
+        if (std::abs(net.takenBack - due) > 0.011)
+            return Difference{life, "negative net", net.takenBack > due,
+                              QString("%1: of %2, %3 owed, takes back %4 for %5")
+                                  .arg(textOf(life), euros(whole), euros(owed),
+                                       euros(net.takenBack), euros(due))};
+        owed -= net.takenBack + std::min(0.0, whole);
+    }
+    return std::nullopt;
+}
+
 std::optional<Difference> difference(const Life& life, const PaidLife& paid)
 {
     const std::vector<Due> due = law::due(life);
-    const std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
-    return found ? found : ofContributions(life, paid.payslips, due);
+    std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
+    if (!found)
+        found = ofContributions(life, paid.payslips, due);
+    return found ? found : ofNets(life, paid.nets);
 }
 
 // --- Simpler lives

@@ -609,6 +609,21 @@ double paidFor(const Terms& terms, double hours)
     return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
 }
 
+// By parts of the yearly pay, and never what a person alone has to live on (R3252-2, R3252-5).
+double seizable(double pay)
+{
+    constexpr double left = 646.52;
+    constexpr std::pair<double, double> parts[] = {
+        {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
+        {17230, 1. / 3}, {21480, 2. / 3}, {25810, 1.}};
+    double sum = 0, before = 0;
+    for (const auto& [from, part] : parts) {
+        sum += (part - before) * std::max(0.0, pay - from / 12);
+        before = part;
+    }
+    return std::min(sum, std::max(0.0, pay - left));
+}
+
 std::vector<Due> due(const Life& life, Month last)
 {
     std::vector<Due> months(last);
