@@ -66,47 +66,12 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         bulletin.say(u"CALNDU", formatAmount(montantDe(contexte, repriseDuNet), decimals), reste);
 }
 
-namespace {
-
-// What was withheld for the income tax.
-double impotRetenu(const ContexteEvaluation& contexte)
-{
-    double impot = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_CodeMemo.text() == memoImpot && ligne.estActive())
-            impot += ligne.valeur(Element::MontantSalarial);
-    }
-    return impot;
-}
-
-// A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
-// (article L3251-3 of the labour code).
-double retenuePermise(const ContexteEvaluation& contexte)
-{
-    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
-                           impotRetenu(contexte);
-    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
-}
-
-} // namespace
-
 // Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
 void remarkInstalment(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
-    double retenu = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (rubrique->RU_type != RubriqueNet)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
-            rubrique->RU_CodeMemo.text() == memoPret)
-            retenu += ligne.valeur(Element::MontantSalarial);
-    }
+    const double retenu = retenuPourSesPrets(contexte);
     if (retenu <= 0 || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         return;
     const double permis = retenuePermise(contexte);
