@@ -17,6 +17,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/payslip_content.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/platform/paths.h"
@@ -1050,6 +1051,34 @@ TEST_F(StandardPlan, WhoeverPaysANegativeNetBackHimselfOwesNothingAndHasHisWhole
     closeMonth();
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.005);
+}
+
+TEST_F(StandardPlan, ANegativeNetThatWasAnErrorOfItsPayslipIsNotTakenBack)
+{
+    constexpr int advance = 8500, takenBack = 8550;
+    constexpr auto amount = std::size_t(Element::MontantSalarial);
+    hirePaid("1", 2000);
+    enter(advance, Element::MontantSalarial, 2500);
+    closeMonth();
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const auto correctTo = [&](double typed) {
+        const F_HAFF payslip = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).back();
+        const auto lines = lignesDuBulletin(donnees, payslip);
+        const LigneCloturee line = *std::ranges::find(lines, advance, &LigneCloturee::code);
+        LigneCloturee corrected = line;
+        corrected.valeurs[amount] = typed;
+        std::vector<LigneCloturee> all = cumulsCorriges(donnees, payslip, line, corrected);
+        all.push_back(corrected);
+        EXPECT_FALSE(corrigeHistorique(salarie, all));
+    };
+    for (const auto& [typed, due] : {std::pair(1600, 38.75), {250, 0.0}}) {
+        correctTo(typed);
+        select("1");
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(takenBack, Element::MontantSalarial), due, 0.005);
+        save();
+    }
 }
 
 // The calculation names it, and the user types it.
