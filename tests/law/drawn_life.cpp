@@ -80,6 +80,7 @@ public:
         if (life_.contracts.front().byTheHour && dice_.percent(50))
             variesHours(life_.contracts.front());
         isAwayAfterHeLeft();
+        sells();
         return life_;
     }
 
@@ -282,6 +283,29 @@ private:
         isAway(dice_.oneOf(kinds), dice_.dayBetween(*contract().left - days(3), last), last,
                {2, 3, 5, 12, 26});
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+    }
+
+    // With a salary for the same work all along: an hour of overtime has another price then.
+    void sells()
+    {
+        const Contract& only = life_.contracts.front();
+        const bool isSimple = life_.contracts.size() == 1 && !only.byTheHour &&
+                              life_.moreHours.empty() && life_.secondPayslips.empty() &&
+                              std::ranges::all_of(only.terms, [](const Terms& terms) {
+                                  return terms.hours <= fullTime.hours;
+                              });
+        if (!isSimple || !dice_.percent(25))
+            return;
+        std::erase_if(life_.payments,
+                      [](const Payment& payment) { return payment.kind == Extra::Bonus; });
+        const Month last = monthOf(endOf(only).value_or(lastDay(lastMonth)));
+        for (Month month = monthOf(only.hired); month <= last; ++month) {
+            if (dice_.percent(60))
+                life_.payments.push_back({.kind = Extra::Commission,
+                                          .month = month,
+                                          .amount = 10.0 * dice_.between(1, 100)});
+        }
+        std::ranges::sort(life_.payments, {}, &Payment::month);
     }
 
     void drawMoreHours()

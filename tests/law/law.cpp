@@ -379,6 +379,7 @@ public:
     void beginContract()
     {
         settled_.clear();
+        sales_.clear();
         gross_ = endOfContract_ = untaken_ = 0;
     }
 
@@ -433,7 +434,8 @@ public:
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
-                                         contract.byTheHour ? salary : replaced,
+                                         (contract.byTheHour ? salary : replaced) +
+                                             salesOfADay(month - 12, month - 1),
                                          {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
                 .taken = all.leaveDays,
@@ -449,7 +451,10 @@ public:
         due.earned = earned;
         due.earnedBefore = earnedBefore;
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
-        const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
+        const double commission = paysExtras ? paid(life, Extra::Commission, month) : 0;
+        const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
+        sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
+                         month > of ? 0.0 : 1.0};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.more = more.hours;
         due.paidHours += more.hours;
@@ -469,7 +474,8 @@ public:
         // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
         const double before =
             settled_[of].employed < 1 ? premiumIn(life, monthOf(hired_), of - 1) / 26 : 0;
-        atWork_ = salary + std::max(premium, before) + carIn(life, of) / 26;
+        atWork_ =
+            salary + std::max(premium, before) + carIn(life, of) / 26 + salesOfADay(of - 11, month);
         return due;
     }
 
@@ -524,6 +530,18 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
+    // What they were of the salary that he worked for, which a year tells best: nobody sells while
+    // he is on leave (L3141-24).
+    double salesOfADay(Month from, Month to) const
+    {
+        Sales all;
+        for (auto each = sales_.lower_bound(from); each != sales_.end() && each->first <= to;
+             ++each)
+            all = sum(all, each->second);
+        return all.sold > 0 && all.salary > 0 ? all.sold / all.salary * all.pay / all.months / 26
+                                              : 0;
     }
 
     // The days that former years left come first, then those of this year, ahead (L3141-12).
@@ -581,8 +599,13 @@ private:
         double hours = 0, usual = 0;
     };
     std::map<Month, Worked> worked_;
+    struct Sales {
+        double sold = 0, salary = 0;
+        double pay = 0, months = 0; // of his contract
+    };
     // Of the contract:
     std::vector<Brought> settled_;
+    std::map<Month, Sales> sales_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 

@@ -32,6 +32,7 @@ using test::Recit;
 enum Item {
     Salary = 100,
     SalaryOfBefore = 110,
+    Commissions = 190,
     Overtime = 200,
     OvertimeBeyond = 210,
     ComplementaryHours = 220,
@@ -359,6 +360,7 @@ private:
     void tell(const Payment& payment)
     {
         const int item = payment.kind == Extra::Bonus         ? VariablePay
+                         : payment.kind == Extra::Commission  ? Commissions
                          : payment.kind == Extra::YearlyBonus ? SingleBonus
                                                               : premiumItem();
         in(payment.month, test::typed(item, Element::MontantSalarial, payment.amount));
@@ -515,6 +517,7 @@ double Due::*partOf(int item)
     case OvertimeBeyond:
     case ComplementaryHours:
     case ComplementaryBeyond:
+    case Commissions:
     case MonthlyPremium:
     case SeniorityPremium:
     case VariablePay:
