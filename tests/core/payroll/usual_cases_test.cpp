@@ -151,27 +151,55 @@ TEST_F(UsualCases, ComingLateTakesNoLeave)
 }
 
 // L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week, taken
-// last, doesn't.
-TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
+// last, doesn't. Whatever is typed stands for them.
+TEST_F(UsualCases, LeaveOfTheWinterGivesDaysMore)
 {
+    const auto said = [this] {
+        EXPECT_TRUE(calculate());
+        return remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
+            .filter("congé principal")
+            .join('|')
+            .toStdString();
+    };
     const struct {
-        double left, taken, given;
-        const char* due;
-    } cases[] = {{13, 2, 0, ""}, {13, 5, 0, "1 jour"}, {13, 6, 0, "2 jour"}, {13, 6, 1, "1 jour"},
-                 {13, 6, 2, ""}, {9, 9, 0, "1 jour"},  {8, 8, 0, ""},        {6, 6, 0, ""}};
+        double left, taken;
+        std::optional<double> typed;
+        double added;
+        const char* remark;
+    } cases[] = {{13, 2, {}, 0, ""},
+                 {13, 5, {}, 1, "il a 1 jour"},
+                 {13, 6, {}, 2, "il a 2 jour"},
+                 {13, 6, 1, 1, "donnez-lui 1 jour"},
+                 {13, 6, 2, 2, ""},
+                 {13, 6, 0, 0, ""},
+                 {9, 9, {}, 1, "il a 1 jour"},
+                 {8, 8, {}, 0, ""},
+                 {6, 6, {}, 0, ""}};
     hirePaid("0001", 3000);
-    for (const auto& [left, taken, given, due] : cases) {
+    const Operand usual =
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum;
+    const auto types = [&](std::optional<double> days) {
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum = days ? Operand::ofValue(*days, Operand::Entered) : usual;
+    };
+    for (const auto& [left, taken, typed, added, remark] : cases) {
         fiche().FP_Conges_.AcquisPrecedent = 30;
         fiche().FP_Conges_.ResteAPrendre = left;
         enterCumul(Cumul::CongesPris, taken);
-        enterCumul(Cumul::CongesSupplementaires, given);
-        ASSERT_TRUE(calculate());
-        const QString said = remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
-                                 .filter("congé principal")
-                                 .join('|');
-        EXPECT_EQ(said.isEmpty(), *due == 0) << taken << ' ' << said.toStdString();
-        EXPECT_TRUE(said.contains(due)) << taken << ' ' << said.toStdString();
+        types(typed);
+        const std::string its = said();
+        EXPECT_EQ(cumul(Cumul::CongesSupplementaires), added) << left << ' ' << taken;
+        EXPECT_EQ(its.empty(), *remark == 0) << its;
+        EXPECT_THAT(its, testing::HasSubstr(remark));
     }
+
+    // An agreement does without them for all.
+    fiche().FP_Conges_.ResteAPrendre = 13;
+    defineConstant("CP_HIV_MAX", ConstanteValeur,
+                   [](F_CST& most) { most.CT_Constante1 = Operand::ofValue(0); });
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(cumul(Cumul::CongesSupplementaires), 0);
 }
 
 TEST_F(UsualCases, GiveWhatIsDue)
@@ -413,15 +441,20 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
 }
 
 // Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
-// the six months since another employer (article R1234-4).
+// the six months since another employer (article R1234-4). The week of leave that a fund pays the
+// last one, 35 hours of March, is pay as well.
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
-    for (const char* matricule : {"1", "2"}) {
+    for (const char* matricule : {"1", "2", "4"}) {
         hirePaid(matricule, 2000);
         pays(bonus, 1200);
         save();
     }
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    addEvent("0200", {day(9, 3), day(14, 3)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    save();
     runMonths(6);
     hirePaid("3", 2000);
     fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
@@ -436,7 +469,7 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
     for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}}) {
+         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}, {"4", "568,91"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);
@@ -554,6 +587,38 @@ TEST_F(UsualCases, UntakenLeaveHasTheCommissionsOfTheLastMonthToo)
     calculateAll();
     select("2");
     EXPECT_NEAR(value(untaken), 4 * due, 0.01);
+}
+
+TEST_F(UsualCases, UntakenLeaveOfWhoHasNoOtherSalaryHasThemToo)
+{
+    hired(day(1, 1), 0, 0)("1");
+    editEmployee("1",
+                 [](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(TypeSalaire::Aucun); });
+    for (const double sold : {1000, 1000, 3000}) {
+        typed(190, Element::MontantSalarial, sold)("1");
+        if (sold < 3000)
+            runMonths(1);
+    }
+    leavesOn(day(31, 3))("1");
+    calculateAll();
+    select("1");
+    EXPECT_NEAR(value(520), 8 * (5000. / 3 / 26), 0.01); // 7.5 days make 8
+}
+
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
 }
 
 // He was ill then, or had left already.

@@ -16,6 +16,7 @@
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -103,6 +104,21 @@ double parMois(const HistoriqueDePaie& paie, double total, const Periode& jours)
     return mois.empty() ? 0 : total / mois.size();
 }
 
+// What a fund paid him in those months, at the price of his hours by now: leave is pay, whoever
+// pays it.
+double congesParLaCaisse(ContexteEvaluation& contexte, const Periode& jours)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double heures = 0;
+    for (const F_GHRSAL& conge :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
+        const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
+        if (nature && !isCancelled(conge) && estPayeParLaCaisse(donnees, *nature))
+            heures += conge.EV_Valeur;
+    }
+    return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+}
+
 // What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
 // included, or that of its last months when they were better, with their part of the yearly bonuses
 // that these paid. An absence may have taken some of both.
@@ -118,8 +134,11 @@ double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
     const double total = paie.cumul(Cumul::Brut, last(months));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
     const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
-    return std::max({salaireDUnMois(bulletin.contexte), parMois(paie, total, last(months)),
-                     parMois(paie, recent, last(lastMonths)) + parMois(paie, once, last(months))});
+    const auto leave = [&](int count) { return congesParLaCaisse(bulletin.contexte, last(count)); };
+    return std::max({salaireDUnMois(bulletin.contexte),
+                     parMois(paie, total + leave(months), last(months)),
+                     parMois(paie, recent + leave(lastMonths), last(lastMonths)) +
+                         parMois(paie, once, last(months))});
 }
 
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and

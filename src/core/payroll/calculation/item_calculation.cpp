@@ -256,9 +256,10 @@ private:
         const F_CST* named =
             operand.isCode() ? contexte_.donnees->BSEL_D_LitConstante(operand.code()) : nullptr;
         const int decimals = contexte_.decimales.montant;
-        contexte_.report(programText(u"CALLIM").arg(
-            rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-            formatAmount(limite, decimals), named ? named->CT_Intitule.text() : QString()));
+        contexte_.report(programText(rubrique_.RU_gain ? u"CALTRP" : u"CALLIM")
+                             .arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
+                                  formatAmount(limite, decimals),
+                                  named ? named->CT_Intitule.text() : QString()));
     }
 
     double CALCUL_CalculeMontantFormule(Share share)
