@@ -133,9 +133,16 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
 std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
 {
     double owed = 0;
+    Net month; // of its payslips so far
     for (const Net& net : nets) {
+        if (net.month != month.month)
+            month = {.month = net.month};
         const double whole = net.paid + net.takenBack;
-        const double due = std::min({owed, std::max(0.0, whole), seizable(whole + net.inKind)});
+        month.paid += std::max(0.0, whole); // one below 0 takes back earlier pay
+        month.inKind += net.inKind;
+        const double due = std::max(
+            0.0, std::min({owed, whole, seizable(month.paid + month.inKind) - month.takenBack}));
+        month.takenBack += net.takenBack;
         if (std::abs(net.takenBack - due) > 0.011)
             return Difference{life, "negative net", net.takenBack > due,
                               QString("%1: of %2, %3 owed, takes back %4 for %5")

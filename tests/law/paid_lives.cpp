@@ -610,8 +610,10 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
         else
             payslip.employer += line.HC_Montant_Patronal;
     }
-    for (const auto& [payslip, net] : nets)
+    for (auto& [payslip, net] : nets) {
+        net.month = monthOf(std::get<1>(payslip));
         paid[std::get<0>(payslip) - 1].nets.push_back(net);
+    }
     return paid;
 }
 

@@ -12,6 +12,7 @@ namespace ravo::law {
 
 // After income tax.
 struct Net {
+    Month month = 0;
     double paid = 0;      // below 0, he owes it
     double takenBack = 0; // of what earlier payslips left him to owe
     double inKind = 0;

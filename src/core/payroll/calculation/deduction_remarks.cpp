@@ -37,6 +37,15 @@ bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
            LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
 
+// It may take many months, and is said once.
+bool aDejaRepris(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    const auto totaux =
+        LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
+    return totaux && totaux->mois + totaux->annee > 0;
+}
+
 } // namespace
 
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
@@ -62,8 +71,9 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL40", reste);
     else if (estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         bulletin.say(u"CALNDP", reste);
-    else
-        bulletin.say(u"CALNDU", formatAmount(montantDe(contexte, repriseDuNet), decimals), reste);
+    else if (const double repris = montantDe(contexte, repriseDuNet);
+             repris == 0 || !aDejaRepris(contexte))
+        bulletin.say(u"CALNDU", formatAmount(repris, decimals), reste);
 }
 
 // Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.

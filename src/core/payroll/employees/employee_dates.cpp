@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
@@ -140,6 +141,8 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     }
     presence.DateDepart = 0;
     presence.MotifDepart.clear();
+    fiche.FP_PortabiliteCouverture = 0;
+    fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
     presence.DateDEmbauche = fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree =
         embauche;
 }
@@ -332,6 +335,8 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
         presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
+        fiche.FP_PortabiliteCouverture = avant.FP_PortabiliteCouverture;
+        fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
         if (contratSuit)
             fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
         for (const auto dates : {finsDuSejour, datesDuDepart}) {
@@ -449,6 +454,19 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     return debut != 0 && !isBefore(depart, debut) && isBefore(depart, mois);
 }
 
+bool attendSonComplementaire(const F_RENSSAL& fiche)
+{
+    if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours)
+        return fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    // After a month without any, it was asked for again.
+    if (depart == 0 || addDays(fiche.FP_Salaire_.DateDeCloture, 1) < mois)
+        return true;
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart);
+    return payes.bulletins().empty() || payes.bulletins().back().HA_DebutPaiement <= depart;
+}
+
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
 {
     const DayNumber depart = avant.FP_Societe_.DateDepart;
@@ -458,8 +476,7 @@ bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
     // Another program may have paid all of it.
     const bool isHere =
         cloture != 0 || depart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return avant.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-           (isHere && isBefore(cloture, depart));
+    return attendSonComplementaire(avant) || (isHere && isBefore(cloture, depart));
 }
 
 double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls, DayNumber embauche)
