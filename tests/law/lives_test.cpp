@@ -16,6 +16,8 @@ namespace {
 constexpr const char* kept[] = {
     "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, "
     "left 2026-12-31 resignation told 13, keeps 6.5 of 49000, leave 2026-12-12 2026-12-13",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-03-31 resignation, keeps 12 of 30000, "
+    "leave 2026-02-02 2026-02-04, leave 2026-02-23 2026-02-25, twice 2",
     "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",

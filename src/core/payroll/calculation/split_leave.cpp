@@ -94,9 +94,12 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     }
     // The fifth week gives no right, and is taken last.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
-    const double ofTheMonth =
-        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
-    const double onNovember1 = conges.ResteAPrendre - ofTheMonth + before.taken - before.added;
+    const auto ofTheMonth = [&](int cumul) {
+        return CALCCST_LitValeurCumul(contexte, cumul, ValeurCumul::Mois);
+    };
+    const double left = conges.ResteAPrendre + ofTheMonth(Cumul::CongesSupplementaires) -
+                        ofTheMonth(Cumul::CongesPris);
+    const double onNovember1 = left + before.taken - before.added;
     const double mainLeaveLeft = std::min(onNovember1 - fifthWeek, mainLeave);
     const double most = valueOf(contexte, u"CP_HIV_MAX", daysFor(mainLeave));
     const auto due = [&](double days) {
