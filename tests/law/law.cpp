@@ -389,6 +389,7 @@ public:
     void beginContract()
     {
         settled_.clear();
+        sales_.clear();
         gross_ = endOfContract_ = untaken_ = 0;
     }
 
@@ -444,7 +445,8 @@ public:
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
-                                         contract.byTheHour ? salary : replaced,
+                                         (contract.byTheHour ? salary : replaced) +
+                                             salesOfADay(month - 12, month - 1),
                                          {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
                 .taken = all.leaveDays,
@@ -461,7 +463,10 @@ public:
         due.earned = earned;
         due.earnedBefore = earnedBefore;
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
-        const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
+        const double commission = paysExtras ? paid(life, Extra::Commission, month) : 0;
+        const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
+        sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
+                         month > of ? 0.0 : 1.0};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.more = more.hours;
         due.paidHours += more.hours;
@@ -481,7 +486,8 @@ public:
         // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
         const double before =
             settled_[of].employed < 1 ? premiumIn(life, monthOf(hired_), of - 1) / 26 : 0;
-        atWork_ = salary + std::max(premium, before) + carIn(life, of) / 26;
+        atWork_ =
+            salary + std::max(premium, before) + carIn(life, of) / 26 + salesOfADay(of - 11, month);
         return due;
     }
 
@@ -536,6 +542,18 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
+    // What they were of the salary that he worked for, which a year tells best: nobody sells while
+    // he is on leave (L3141-24).
+    double salesOfADay(Month from, Month to) const
+    {
+        Sales all;
+        for (auto each = sales_.lower_bound(from); each != sales_.end() && each->first <= to;
+             ++each)
+            all = sum(all, each->second);
+        return all.sold > 0 && all.salary > 0 ? all.sold / all.salary * all.pay / all.months / 26
+                                              : 0;
     }
 
     // From November to April, 3 days of the main leave give one more and 6 give two, if it has more
@@ -614,8 +632,13 @@ private:
         double hours = 0, usual = 0;
     };
     std::map<Month, Worked> worked_;
+    struct Sales {
+        double sold = 0, salary = 0;
+        double pay = 0, months = 0; // of his contract
+    };
     // Of the contract:
     std::vector<Brought> settled_;
+    std::map<Month, Sales> sales_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
@@ -642,6 +665,21 @@ void contribute(Due& due, test::LawfulYear& year, int employment,
 double paidFor(const Terms& terms, double hours)
 {
     return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
+}
+
+// By parts of the yearly pay, and never what a person alone has to live on (R3252-2, R3252-5).
+double seizable(double pay)
+{
+    constexpr double left = 646.52;
+    constexpr std::pair<double, double> parts[] = {
+        {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
+        {17230, 1. / 3}, {21480, 2. / 3}, {25810, 1.}};
+    double sum = 0, before = 0;
+    for (const auto& [from, part] : parts) {
+        sum += (part - before) * std::max(0.0, pay - from / 12);
+        before = part;
+    }
+    return std::min(sum, std::max(0.0, pay - left));
 }
 
 std::vector<Due> due(const Life& life, Month last)

@@ -62,7 +62,8 @@ struct Absence {
 };
 
 enum class Extra {
-    Bonus,       // for the work of the month, as a commission: leave takes it into account
+    Bonus,       // for the work of the month: leave takes it into account
+    Commission,  // likewise for his own sales: a day of leave would have brought some
     YearlyBonus, // once, for work and leave alike
     Premium,     // each month from this one on, in full, until another amount or the departure
     Seniority,   // likewise; nobody has both

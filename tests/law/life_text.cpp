@@ -27,6 +27,7 @@ constexpr Name<Away> absences[] = {{Away::UnpaidAbsence, "unpaid"},
                                    {Away::WorkAccident, "accident"},
                                    {Away::PaidLeave, "leave"}};
 constexpr Name<Extra> extras[] = {{Extra::Bonus, "bonus"},
+                                  {Extra::Commission, "commission"},
                                   {Extra::YearlyBonus, "yearly"},
                                   {Extra::Premium, "premium"},
                                   {Extra::Seniority, "seniority"}};
