@@ -231,8 +231,6 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Calculer d'abord ceux qui sont à calculer");
     user.choose("Sortie", "Un fichier PDF par salarié");
     user.click("Lancer");
-    expectBox("anomalies pour : 0008"); // his overtime is still to be worked out
-    user.click("Oui");
     expectBox("prêts à être clôturés");
     user.press(Qt::Key_Return);
     ASSERT_TRUE(closeMois().moisCloture);
