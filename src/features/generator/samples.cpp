@@ -39,6 +39,13 @@ public:
         add(colonne);
     }
 
+    void addTitled(int groupe, int numero, const QString& titre)
+    {
+        ColonneGA colonne = colonneSur(entreeDictionnaire(groupe, numero));
+        colonne.titre = titre;
+        add(colonne);
+    }
+
     void addCalcul(const QString& titre, const QString& calcul)
     {
         ColonneGA colonne = colonneSur(nullptr);
@@ -147,8 +154,8 @@ std::optional<FETATS> soldesDeConges()
     Colonnes colonnes(GenreDocumentGA::Liste);
     colonnes.add(Identite::groupe, Identite::nom);
     colonnes.add(Identite::groupe, Identite::prenom);
-    colonnes.add(groupeConges, resteAPrendre);
-    colonnes.add(groupeConges, acquisDeLAnnee);
+    colonnes.addTitled(groupeConges, resteAPrendre, programText(u"GAXRES"));
+    colonnes.addTitled(groupeConges, acquisDeLAnnee, programText(u"GAXACQ"));
     if (const File<FETATS> catalogue = openCatalogueGA())
         add(catalogue, colonnes.liste(), titre);
     return find();
