@@ -237,6 +237,25 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
 }
 
+TEST_F(EmployeeDocuments, ThePapersOfADeathAreForTheHeirs)
+{
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "20/02/2026");
+    user.fill("Motif", "LIC");
+    user.fill("Motif", "DEC");
+    EXPECT_THAT(user.text("Préavis"), Holds("Sans objet"));
+    user.click("Suivant");
+    user.click("Fermer");
+    start("N'DIAYE", "Solde de tout compte");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("ayant droit de Awa N'DIAYE"), Holds("son contrat ayant pris")));
+    start("N'DIAYE", "Certificat de travail");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("CERTIFICAT"), Not(Holds("libre de tout engagement"))));
+}
+
 TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)
 {
     {

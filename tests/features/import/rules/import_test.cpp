@@ -1995,6 +1995,26 @@ TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
     EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 1900);
 }
 
+// His payslip has to give it.
+TEST_F(ImportDonnees, WhoLacksHisPlaceInTheAgreementIsNamed)
+{
+    create<F_COL>([](F_COL& agreement) {
+        agreement.CO_Code = "BOUL";
+        agreement.CO_CodeDADSU = "0843";
+    });
+    Cells hired = roux;
+    hired["Convention collective"] = "BOUL";
+    add("SALARIES", hired);
+    hired["Matricule"] = "0003";
+    hired["Coefficient"] = "185";
+    add("SALARIES", hired);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(report.filter("sa place dans la convention collective").join('\n').toStdString(),
+                AllOf(HasSubstr("0002"), Not(HasSubstr("0003"))));
+    select("0003");
+    EXPECT_EQ(fiche().FP_Affectation_.Coefficient, "185");
+}
+
 // Titles in place of codes, the key behind its number, a postal code without its zero
 TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
 {
