@@ -80,6 +80,7 @@ public:
         if (life_.contracts.front().byTheHour && dice_.percent(50))
             variesHours(life_.contracts.front());
         isAwayAfterHeLeft();
+        driveALorry();
         return life_;
     }
 
@@ -282,6 +283,16 @@ private:
         isAway(dice_.oneOf(kinds), dice_.dayBetween(*contract().left - days(3), last), last,
                {2, 3, 5, 12, 26});
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+    }
+
+    void driveALorry()
+    {
+        constexpr double hoursOfDrivers = 169;
+        const bool drives = dice_.percent(30);
+        for (Contract& contract : life_.contracts) {
+            for (Terms& terms : contract.terms)
+                terms.drives = drives && terms.hours == hoursOfDrivers;
+        }
     }
 
     void drawMoreHours()

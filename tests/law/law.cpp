@@ -115,7 +115,8 @@ double carIn(const Life& life, Month month)
     return value;
 }
 
-// The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36).
+// The hours of a contract above the legal ones are overtime, at 25 % (L3121-28, L3121-36). Those of
+// a lorry driver have that premium, and are none (L3121-13, Code des transports, D3312-45).
 double overtimeOf(const Terms& terms)
 {
     return std::max(0.0, terms.hours - legalHours);
@@ -163,6 +164,7 @@ struct Brought {
     double lostPay = 0; // which leave takes into account
 
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
+    double equivalent = 0;
 };
 
 bool isAwayAllOf(const Life& life, Month month)
@@ -185,6 +187,10 @@ void payHours(T& to, const Terms& terms, double hours, double pay)
 {
     const double more = overtimeOf(terms);
     to.paidHours += hours;
+    if (terms.drives) {
+        to.equivalent += hours * more / terms.hours;
+        return;
+    }
     to.overtime += hours * more / terms.hours;
     to.overtimePay += pay * 1.25 * more / (legalHours + 1.25 * more);
 }
@@ -441,7 +447,8 @@ public:
                 .ceiling = all.ceiling,
                 .paidHours = all.paidHours,
                 .overtime = all.overtime,
-                .overtimePay = all.overtimePay};
+                .overtimePay = all.overtimePay,
+                .equivalent = all.equivalent};
         if (contract.byTheHour)
             payHours(due, terms, all.leaveDays * part * terms.hours / 26, all.leaveDays * salary);
 
@@ -586,12 +593,14 @@ private:
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
+// The general reduction of 43 hours that are the equivalent of 35 is that of 45, and of 39 that of
+// 40 (CSS, D241-10).
 void contribute(Due& due, test::LawfulYear& year, int employment,
                 test::LawfulYear::Overtime& ofMonth)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
-                                                        .hours = due.paidHours,
+                                                        .hours = due.paidHours + due.equivalent / 4,
                                                         .overtime = due.overtime,
                                                         .overtimePay = due.overtimePay,
                                                         .contract = employment,

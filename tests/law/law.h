@@ -28,6 +28,7 @@ struct Due {
     double paidHours = 0;   // with these, and with leave
     double overtime = 0;    // of these hours
     double overtimePay = 0; // of the salary
+    double equivalent = 0;  // hours of a lorry driver that are paid more, and no overtime
 
     double employee = 0;  // contributions
     double employer = 0;  // likewise, before the general reduction

@@ -28,6 +28,7 @@ struct Terms {
     double hours = 151.67;         // a month
     double pay = 0;                // a month, or an hour, with the overtime of these hours
     std::optional<Week> week = {}; // his own planning; without one, his hours from Monday to Friday
+    bool drives = false; // a lorry: what he has above 35 hours a week is the equivalent of these
 };
 
 enum class Nature { Permanent, FixedTerm, Seasonal };

@@ -116,6 +116,8 @@ QString textOf(const Terms& terms, bool first)
         for (const double hours : *terms.week)
             text += ' ' + textOf(hours);
     }
+    if (terms.drives)
+        text += " driving";
     return first ? text : QString("from %1 ").arg(terms.from) + text;
 }
 
@@ -133,6 +135,7 @@ Terms readTerms(Words& words, Month from)
         for (double& hours : *terms.week)
             hours = words.number();
     }
+    terms.drives = words.next("driving");
     return terms;
 }
 

@@ -31,6 +31,7 @@ using test::Recit;
 // The items of the standard plan.
 enum Item {
     Salary = 100,
+    EquivalentHours = 104,
     SalaryOfBefore = 110,
     Overtime = 200,
     OvertimeBeyond = 210,
@@ -212,8 +213,11 @@ private:
                    conges.AcquisPrecedent = 30;
                    conges.CumulsBrutPrecedent = leave.pay;
                }));
-        for (const Terms& terms : contract.terms)
+        for (const Terms& terms : contract.terms) {
             in(terms.from, agreed(contract, terms));
+            if (terms.drives)
+                in(terms.from, given(EquivalentHours));
+        }
         if (!contract.free.empty())
             in(hired, [&plannings = plannings_, free = contract.free](const QString& matricule) {
                 test::onTime(matricule, [&](ContexteEvaluation& contexte) {
@@ -371,6 +375,15 @@ private:
         in(more.month, test::typed(partTime ? typedComplementary : typedOvertime, more.hours));
         if (more.stillMore != 0)
             in(more.month, test::typed(typedBeyond, more.stillMore));
+    }
+
+    static Geste given(int item)
+    {
+        return [=](const QString& matricule) {
+            test::enterPayslip(matricule, [=](BulletinEnSaisie& payslip) {
+                EXPECT_TRUE(payslip.addRubrique(test::itemOf(item)));
+            });
+        };
     }
 
     static Geste givenUp(int item)

@@ -246,6 +246,12 @@ TEST_F(Histories, AnEditAmountsToOneReason)
         EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, edited, mars}).code, entry.second)
             << &entry - cases;
     }
+    // What is learnt late of his last days ends with them.
+    fiche.FP_Societe_.DateDepart = mars;
+    F_RENSSAL paid = fiche;
+    paid.FP_EtatPaieComplementaire = 0;
+    EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, paid, mars}).code, "");
+    EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, paid, juin}).code, "096");
     EXPECT_THAT(all<F_HST_CHANGEMENT>(), IsEmpty());
 }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/tables/categories.h"
@@ -170,6 +171,15 @@ Geste isPaidByTheHour(double hours, double wage)
     });
 }
 
+void drivesALorryOfARemover(const QString& matricule)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_CodeNAF2008 = "4942Z";
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.CodeINSEE = "641a"; });
+}
+
 void isIntermittent(const QString& matricule)
 {
     constexpr Byte intermittent = 2;
@@ -247,6 +257,7 @@ struct Remark {
 
 const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, overtimeBeyond = 91, complementaryHours = 92;
+constexpr int equivalentHours = 104;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
@@ -586,6 +597,9 @@ const Remark remarks[] = {
      {typed(Cumul::HeuresPeriode, 151.67)}},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
+    {"a des heures d'équivalence",
+     {hoursAre(186.33, 2590), drivesALorryOfARemover},
+     {has(equivalentHours)}},
 };
 
 class Remarks : public ::testing::TestWithParam<Remark> {
@@ -1092,6 +1106,15 @@ void typesAConstant(const char* code, double value)
     ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
     constantes->CT_Constante1.setValue(value);
     ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+// 34.66 hours a month: the seventh brings 22.62 beyond 220.
+TEST_F(PayslipRemarks, TheOvertimeOfAContractUsesUpTheQuotaOfTheYear)
+{
+    hired(day(1))(him);
+    hoursAre(186.33, 2590)(him);
+    runMonths(6);
+    EXPECT_THAT(said(), AllOf(HasSubstr("(242,62 h)"), HasSubstr("11,31 h de repos")));
 }
 
 TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)

@@ -507,6 +507,28 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
         bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
 }
 
+// With carriers of goods and removers alone, such hours are the equivalent of 35 a week. On the
+// line of overtime they have its reliefs.
+bool remarkEquivalentHours(const BulletinCalcule& bulletin)
+{
+    constexpr int equivalences = 104, duContrat = 105; // of the standard plan
+    constexpr QStringView conducteurRoutier = u"641A";
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_DAS_.CodeINSEE.text().trimmed().toUpper() != conducteurRoutier)
+        return false;
+    const F_ETA* site = contexte.donnees->etablissement(bulletin.fiche().FP_Etab_.Code);
+    const QString activite = site ? site->ET_CodeNAF2008.text() : QString();
+    const F_RUB* dues = contexte.donnees->rubrique(equivalences);
+    const F_RUB* payees = contexte.donnees->rubrique(duContrat);
+    if (!dues || !payees || (!activite.startsWith(u"4941") && !activite.startsWith(u"4942")))
+        return false;
+    const LigneBulletin ligne(*contexte.bulletin, *payees);
+    if (!ligne || ligne.valeur(Element::MontantSalarial) == 0)
+        return false;
+    bulletin.say(u"CALEQU", payees->RU_Intitule.text(), dues->RU_Intitule.text());
+    return true;
+}
+
 } // namespace
 
 // The closing leaves them to the next payslip.
@@ -530,7 +552,8 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
     remarkPlanningBeyondContract(bulletin);
-    remarkYearlyQuota(bulletin);
+    if (!remarkEquivalentHours(bulletin))
+        remarkYearlyQuota(bulletin);
 }
 
 double reposDu(const BulletinCalcule& bulletin)

@@ -155,11 +155,9 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
         EXPECT_NEAR(found[key], montant, 0.005) << std::get<2>(key).toStdString();
     }
     EXPECT_LT((found[{Angers, 1, "668P"}]), 0);
-    // Its base is the amount of each employee, when they have the same.
     for (const F_DUCS2& ligne : records(openFile<F_DUCS2>(), 1)) {
-        if (ligne.D2_BaseDUCS2 != 0 && ligne.D2_Montant < 0 &&
-            TObjetDUCS::EstCaisse(ligne.D2_CodeOrganisme)) {
-            EXPECT_NEAR(ligne.D2_BaseDUCS2 * ligne.D2_NbAssures, ligne.D2_Montant, 0.05);
+        if (ligne.D2_Montant < 0 && TObjetDUCS::EstCaisse(ligne.D2_CodeOrganisme)) {
+            EXPECT_EQ(ligne.D2_BaseDUCS2, 0) << ligne.D2_Montant;
         }
     }
     // The withheld income tax, which has no fund, is nowhere.

@@ -8,6 +8,8 @@
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_payments.h"
 
+#include <algorithm>
+
 namespace ravo {
 
 DeclarationDue::DeclarationDue(const PlanDUCS::Partie& partie, bool edi)
@@ -92,11 +94,12 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
         ligne.montantAT += cotisation.montant;
         return;
     }
-    // Of these funds, a flat line's base is the amount of each employee, when they have the same.
+    // Of these funds, a flat line's base is the amount of each employee, when they have the same. A
+    // reduction isn't a price by head.
     if (!forfait || !TObjetDUCS::EstCaisse(organisme))
         fiche.D2_BaseDUCS2 += cotisation.base;
     else if (isNew)
-        fiche.D2_BaseDUCS2 = cotisation.montant;
+        fiche.D2_BaseDUCS2 = std::max(cotisation.montant, 0.0);
     else if (enCentimes(fiche.D2_BaseDUCS2) != enCentimes(cotisation.montant))
         fiche.D2_BaseDUCS2 = 0;
     fiche.D2_Montant += cotisation.montant;
