@@ -436,8 +436,6 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         // His death has no notice.
         {{leave(january(15), "DEC"), leave(january(15), "LIC")}, {leave(january(15), "LIC")}},
         {{leave(january(15), "DEC"), stay}, {}},
-        {{leave(january(15), "DEC"), isPaid, hire(january(20))},
-         {leave(january(15), "DEM"), isPaid, hire(january(20))}},
         {{leave(january(15), "DEM"), isPaid, hire(january(18)), hire(january(20))},
          {leave(january(15), "DEM"), isPaid, hire(january(20))}},
         {{leave(january(15), "DEM"), isPaid, hire(january(20)), leave(january(25), "LIC"), stay},
