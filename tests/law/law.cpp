@@ -299,6 +299,7 @@ struct LeaveYear {
     double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
     double pay = 0;                                          // of which leave is the tenth
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
+    double more = 0;               // days that come with what he took of them in the winter
     double taken = 0;
     double paid = 0; // for what was taken
 
@@ -316,7 +317,7 @@ struct LeaveYear {
         const double byWeeks = earnedIn(std::floor(weeks / 4 + 1e-6), illWeeks / 4);
         return std::max(earned(), byWeeks);
     }
-    double left() const { return entitled() - taken; }
+    double left() const { return entitled() + more - taken; }
 
     // A day is paid by the better of the tenth, which stands for all days of the year, and of what
     // he would have had at work (L3141-24). What he has meanwhile doesn't count (L3141-25).
@@ -376,9 +377,12 @@ class Employment {
 public:
     explicit Employment(Day hired) : hired_(hired) {}
 
-    void keeps(const FormerLeave& leave)
+    // Its pay held what he has each month, as the first one here tells it.
+    void keeps(const FormerLeave& leave, const Brought& first)
     {
-        years_.front() = {.months = 12, .pay = leave.pay};
+        const double premiums = 12 * first.premium, cars = 12 * first.car;
+        years_.front() = {
+            .months = 12, .pay = leave.pay - premiums - cars, .premiums = premiums, .cars = cars};
         years_.front().taken = years_.front().entitled() - leave.left;
     }
 
@@ -427,6 +431,7 @@ public:
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
         // who is paid by the hour has no hours on leave, and keeps his premium. Days that are
         // learnt late have the price, and the hours, of the payslip that pays them.
+        splitLeave(month, leaveYearOf(of), all.leaveDays);
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
         const PaidMore more =
@@ -510,7 +515,7 @@ public:
             // To the next hundredth, as the guide says of an incomplete month.
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
-            const double left = days - year.taken;
+            const double left = days + year.more - year.taken;
             due.left += left;
             untaken += left * (left < 0 ? year.paid / year.taken : year.day(days, atWork, {}));
         }
@@ -531,6 +536,26 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
+    // From November to April, 3 days of the main leave give one more and 6 give two, if it has more
+    // than 12. It has 24 at most, and the fifth week is taken last (L3141-17 to L3141-23).
+    void splitLeave(Month month, std::size_t current, double days)
+    {
+        const int ofYear = (month + 11) % 12 + 1;
+        if (days == 0 || (ofYear > 4 && ofYear < 11) || current == 0)
+            return;
+        LeaveYear& year = years_[current - 1];
+        if (year.entitled() <= 12)
+            return;
+        double& before = winters_[current];
+        double main =
+            before - year.more - years_[current].taken - std::max(0.0, year.entitled() - 24);
+        for (std::size_t rank = 0; rank < current; ++rank)
+            main += years_[rank].left();
+        before += days;
+        const double split = std::min({before, main, 24.0});
+        year.more = split >= 6 ? 2 : split >= 3 ? 1 : 0;
     }
 
     // The days that former years left come first, then those of this year, ahead (L3141-12).
@@ -578,6 +603,7 @@ private:
 
     Day hired_;
     std::array<LeaveYear, 4> years_{};
+    std::array<double, 4> winters_{}; // days of leave taken in that of each leave year
     struct Taken {
         std::size_t year;
         double days, pay;
@@ -630,7 +656,9 @@ std::vector<Due> due(const Life& life, Month last)
         if (rank == 0 || !goesOn(life.contracts[rank - 1], contract))
             employments.emplace_back(contract.hired);
         if (rank == 0 && life.formerLeave)
-            employments.back().keeps(*life.formerLeave);
+            employments.back().keeps(
+                *life.formerLeave,
+                broughtBy(life, contract, monthOf(contract.hired), monthOf(contract.hired)));
         employments.back().beginContract();
         const bool isKept = next && goesOn(contract, *next);
         double training = 0;

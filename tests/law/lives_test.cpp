@@ -14,6 +14,10 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, "
+    "left 2026-12-31 resignation told 13, keeps 6.5 of 49000, leave 2026-12-12 2026-12-13",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-03-31 resignation, keeps 12 of 30000, "
+    "leave 2026-02-02 2026-02-04, leave 2026-02-23 2026-02-25, twice 2",
     "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
@@ -236,6 +240,11 @@ constexpr const char* kept[] = {
     // The bonus of a former contract is no part of a day of the new one.
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation, "
     "fixed 2026-08-01 2026-08-28, pays 2000 for 151.67, seniority 2 100",
+    // Another car, and another bonus, than the year of that leave had.
+    "permanent 2026-01-01, pays 2000 for 151.67, keeps 12 of 36000, car 2026-01-01 2026-01-31 100, "
+    "car 2026-02-01 2026-12-31 400, leave 2026-03-02 2026-03-07",
+    "permanent 2026-01-01, pays 2000 for 151.67, keeps 12 of 36000, premium 1 100, premium 3 400, "
+    "leave 2026-04-20 2026-04-25",
     // A public holiday within his leave is paid, and isn't one that he didn't work.
     "permanent hourly 2026-01-01, pays 20.5 for 151.67, from 10 pays 33.7 for 151.67, "
     "left 2027-01-31 resignation, leave 2026-04-27 2026-05-01, hours 11 -112",

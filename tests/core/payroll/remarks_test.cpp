@@ -248,6 +248,19 @@ void worksInAHotel(const QString& matricule)
     });
 }
 
+void accidentsCost(const QString&)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
+    sites->ET_.AT_[0].Taux = 1.1F;
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+}
+
+Geste accidentRateIs(Byte number)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.Taux_AT = number; });
+}
+
 struct Remark {
     const char* text;
     std::vector<Geste> life;
@@ -265,6 +278,9 @@ constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxe
               dismissal = 8050;
 
 const Remark remarks[] = {
+    {"taux d'accidents du travail n° 2 : ce bulletin a celui de « Valeurs des constantes », 1,00 %",
+     {accidentsCost, accidentRateIs(2)},
+     {accidentRateIs(1)}},
     {"brut est négatif", {typed(bonus, amount, -5000)}, {typed(bonus, amount, 0)}},
     {"net à payer est négatif", {typed(8500, amount, 5000)}, {typed(8500, amount, 0)}},
     {"des 1 800,00 demandés", {typed(alimony, amount, 1800)}, {typed(alimony, amount, 100)}},
@@ -668,10 +684,10 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
         ArrondiDecimales(2, 18.6665 + 35.417 + 71.166 + 88.125 + (net - 1435.83) * 0.333333);
     const std::string permitted = formatAmount(part).toStdString();
     typed(seizure, amount, 900)(him);
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     EXPECT_NEAR(paid(), net - part, 0.001);
     typed(8100, amount, 300)(him); // a refund is no pay
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     typed(seizure, amount, part)(him);
     EXPECT_EQ(said(), "");
 
@@ -684,6 +700,26 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
     typed(seizure, amount, part + 1)(him);
     EXPECT_THAT(said(), HasSubstr("est de " + permitted));
     EXPECT_NEAR(paid(), net + 300 - part - 1, 0.001);
+}
+
+// Five months at a quarter of 2 400 a year: his payslips leave no doubt.
+TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
+{
+    constexpr int agreed = 540, csg = 7190;
+    constexpr auto named = "paie 260,00, et la loi donne environ 250,00";
+    hired(day(1), 0, 2400)(him);
+    runMonths(4);
+    leavesOn(day(31, 5), "RUP")(him);
+    typed(agreed, amount, 250.5)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("la loi donne")));
+    typed(agreed, amount, 260)(him);
+    EXPECT_THAT(said(), HasSubstr(named));
+    const double net = totalsOf(him, Cumul::NetAPayer).Intermediaire;
+    has(csg)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
+    EXPECT_NEAR(totalsOf(him, Cumul::NetAPayer).Intermediaire, net - 0.97, 0.001);
+    typed(csg, Element::Base, 0)(him); // his collective agreement gives as much
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
@@ -825,9 +861,53 @@ TEST_F(PayslipRemarks, WhatWasTakenOffForAnAbsenceIsNamedInTheMonthOfTheReturn)
 }
 
 // A teacher without lessons, and employees on maternity leave and on paid leave.
-TEST_F(PayslipRemarks, APassIsNamedInAMonthWithoutJourneysAndAgainAtTheReturn)
+TEST_F(PayslipRemarks, AMonthlyPassIsNotPaidForAMonthWithoutJourneys)
+{
+    constexpr int pass = 8110, yearly = 8115;
+    constexpr auto absente = "0002", enConge = "0003";
+    for (const char* matricule : {him, absente, enConge}) {
+        hired(day(1))(matricule);
+        for (const int item : {pass, yearly}) {
+            has(item)(matricule);
+            typed(item, amount, 45.4)(matricule);
+        }
+    }
+    const auto paid = [&](int item) {
+        std::array<double, 3> amounts{};
+        for (double* each = amounts.data(); const char* matricule : {him, absente, enConge}) {
+            select(matricule);
+            *each++ = value(item, amount);
+        }
+        return amounts;
+    };
+    isPaidByTheHour(52, 25)(him);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 0)(him);
+    isAbsent(absente, "0130", {day(1, 2), day(28, 2)}, std::nullopt);
+    isAbsent(enConge, "0200", {day(2, 2), day(26, 2)}, std::nullopt);
+    said();
+    EXPECT_EQ(paid(pass), (std::array{0.0, 0.0, 45.4})) << "one of them worked on Friday";
+    isAbsent(enConge, "0200", {day(27, 2), day(28, 2)}, std::nullopt);
+    EXPECT_EQ(QString::fromStdString(said()).count("paie 0,00 au lieu de 45,40"), 3);
+    EXPECT_EQ(paid(pass), (std::array{0.0, 0.0, 0.0}));
+    EXPECT_EQ(paid(yearly), (std::array{45.4, 45.4, 45.4}));
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 48)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("transport")));
+    EXPECT_EQ(paid(pass), (std::array{45.4, 45.4, 45.4}));
+}
+
+// The same three, until somebody types 0.
+TEST_F(PayslipRemarks, AnOlderPlanIsToldAPassWithoutJourneysAndAgainAtTheReturn)
 {
     constexpr int pass = 8110;
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(*items, pass);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)));
+    items->RU_plafond = {};
+    ASSERT_TRUE(written(SMODIFIER(items)));
     constexpr auto unused = "« Frais de transport » lui paie 45,40";
     constexpr auto absente = "0002", enConge = "0003";
     for (const char* matricule : {him, absente, enConge}) {
@@ -1027,9 +1107,39 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), Not(named));
 }
 
-// His leave of the winter gives a day more, and what settles the rest of it is no such day.
-TEST_F(PayslipRemarks, SplitLeaveOfALeaverIsNamedWithoutTheDaysThatSettleIt)
+// Two days for 6 of the winter, whether he takes them at once or not, and until he gives them back.
+TEST_F(PayslipRemarks, TheWinterGivesItsDaysOfLeaveOnce)
 {
+    const auto left = [this] {
+        runMonths(1);
+        select(him);
+        return fiche().FP_Conges_.ResteAPrendre.get();
+    };
+    const auto named = HasSubstr("congé principal");
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 25; })(him);
+    typed(Cumul::CongesPris, 4)(him);
+    EXPECT_THAT(said(), HasSubstr("il a 1 jour"));
+    EXPECT_EQ(left(), 25 - 4 + 1);
+    typed(Cumul::CongesPris, 2)(him);
+    EXPECT_THAT(said(), HasSubstr("il a 1 jour"));
+    closesAloneOn(him, day(14, 2));
+    typed(Cumul::CongesPris, 3)(him);
+    EXPECT_THAT(said(), Not(named));
+    EXPECT_EQ(left(), 25 - 9 + 2);
+    typed(Cumul::CongesPris, -5)(him);
+    EXPECT_THAT(said(), HasSubstr("les 1 jour(s) de plus qu'ils donnaient sont repris"));
+    EXPECT_EQ(left(), 25 - 4 + 1);
+    typed(Cumul::CongesPris, 2)(him);
+    typed(Cumul::CongesSupplementaires, 0)(him);
+    EXPECT_THAT(said(), Not(named));
+    EXPECT_EQ(left(), 25 - 6 + 1);
+}
+
+// They are in the price of what is left, and his balance ends at 0.
+TEST_F(PayslipRemarks, TheDaysOfTheWinterArePaidToALeaver)
+{
+    constexpr auto number = Element::Nombre;
     hired(JourDepuisDate(1, 1, 2020))(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Conges_.ResteAPrendre = 25;
@@ -1037,7 +1147,34 @@ TEST_F(PayslipRemarks, SplitLeaveOfALeaverIsNamedWithoutTheDaysThatSettleIt)
     })(him);
     typed(Cumul::CongesPris, 12)(him);
     leavesOn(day(31))(him);
-    EXPECT_THAT(said(), HasSubstr("donnez-lui 2 jour(s) de plus"));
+    EXPECT_THAT(said(), HasSubstr("il a 2 jour"));
+    select(him);
+    EXPECT_EQ(value(untakenLeave, number), 25 + 20 - 12 + 2);
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre + fiche().FP_Conges_.AcquisEnCours, 0);
+
+    // He was back at work instead.
+    furtherPayslip(true)(him);
+    typed(Cumul::CongesPris, -8)(him);
+    said();
+    select(him);
+    EXPECT_EQ(value(untakenLeave, number), 8 - 1);
+}
+
+// Its clerk gives them, or not.
+TEST_F(PayslipRemarks, AnOlderPlanIsToldTheDaysOfTheWinter)
+{
+    const auto constants = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constants, "CP_HIVER", 0);
+    ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
+    constexpr auto asked = "donnez-lui 2 jour(s) de plus";
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 25; })(him);
+    typed(Cumul::CongesPris, 6)(him);
+    EXPECT_THAT(said(), HasSubstr(asked));
+    typed(Cumul::CongesSupplementaires, 2)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(asked)));
 }
 
 // Eight months of four weeks earn a day more than the calendar does (article L3141-4), on a later
@@ -1405,7 +1542,8 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
                              "calculation/absence_remarks.cpp", "calculation/deduction_remarks.cpp",
                              "calculation/departure_remarks.cpp", "calculation/hours_remarks.cpp",
                              "calculation/wage_remarks.cpp", "calculation/split_leave.cpp",
-                             "calculation/former_rates.cpp", "employees/past_elsewhere.cpp"}) {
+                             "calculation/month_away.cpp", "calculation/former_rates.cpp",
+                             "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));

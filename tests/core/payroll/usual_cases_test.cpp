@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
@@ -151,27 +152,55 @@ TEST_F(UsualCases, ComingLateTakesNoLeave)
 }
 
 // L3141-23: 3 days of the main leave in the winter give one more, 6 give two. The fifth week, taken
-// last, doesn't.
-TEST_F(UsualCases, LeaveOfTheWinterGivesDaysThatTheCalculationNames)
+// last, doesn't. Whatever is typed stands for them.
+TEST_F(UsualCases, LeaveOfTheWinterGivesDaysMore)
 {
+    const auto said = [this] {
+        EXPECT_TRUE(calculate());
+        return remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
+            .filter("congé principal")
+            .join('|')
+            .toStdString();
+    };
     const struct {
-        double left, taken, given;
-        const char* due;
-    } cases[] = {{13, 2, 0, ""}, {13, 5, 0, "1 jour"}, {13, 6, 0, "2 jour"}, {13, 6, 1, "1 jour"},
-                 {13, 6, 2, ""}, {9, 9, 0, "1 jour"},  {8, 8, 0, ""},        {6, 6, 0, ""}};
+        double left, taken;
+        std::optional<double> typed;
+        double added;
+        const char* remark;
+    } cases[] = {{13, 2, {}, 0, ""},
+                 {13, 5, {}, 1, "il a 1 jour"},
+                 {13, 6, {}, 2, "il a 2 jour"},
+                 {13, 6, 1, 1, "donnez-lui 1 jour"},
+                 {13, 6, 2, 2, ""},
+                 {13, 6, 0, 0, ""},
+                 {9, 9, {}, 1, "il a 1 jour"},
+                 {8, 8, {}, 0, ""},
+                 {6, 6, {}, 0, ""}};
     hirePaid("0001", 3000);
-    for (const auto& [left, taken, given, due] : cases) {
+    const Operand usual =
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum;
+    const auto types = [&](std::optional<double> days) {
+        CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), Cumul::CongesSupplementaires)
+            ->VB_.ElementCum = days ? Operand::ofValue(*days, Operand::Entered) : usual;
+    };
+    for (const auto& [left, taken, typed, added, remark] : cases) {
         fiche().FP_Conges_.AcquisPrecedent = 30;
         fiche().FP_Conges_.ResteAPrendre = left;
         enterCumul(Cumul::CongesPris, taken);
-        enterCumul(Cumul::CongesSupplementaires, given);
-        ASSERT_TRUE(calculate());
-        const QString said = remarquesDuBulletin(owner(), {day(1, 1), day(31, 1)})
-                                 .filter("congé principal")
-                                 .join('|');
-        EXPECT_EQ(said.isEmpty(), *due == 0) << taken << ' ' << said.toStdString();
-        EXPECT_TRUE(said.contains(due)) << taken << ' ' << said.toStdString();
+        types(typed);
+        const std::string its = said();
+        EXPECT_EQ(cumul(Cumul::CongesSupplementaires), added) << left << ' ' << taken;
+        EXPECT_EQ(its.empty(), *remark == 0) << its;
+        EXPECT_THAT(its, testing::HasSubstr(remark));
     }
+
+    // An agreement does without them for all.
+    fiche().FP_Conges_.ResteAPrendre = 13;
+    defineConstant("CP_HIV_MAX", ConstanteValeur,
+                   [](F_CST& most) { most.CT_Constante1 = Operand::ofValue(0); });
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(cumul(Cumul::CongesSupplementaires), 0);
 }
 
 TEST_F(UsualCases, GiveWhatIsDue)
@@ -413,15 +442,20 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
 }
 
 // Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
-// the six months since another employer (article R1234-4).
+// the six months since another employer (article R1234-4). The week of leave that a fund pays the
+// last one, 35 hours of March, is pay as well.
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
-    for (const char* matricule : {"1", "2"}) {
+    for (const char* matricule : {"1", "2", "4"}) {
         hirePaid(matricule, 2000);
         pays(bonus, 1200);
         save();
     }
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    addEvent("0200", {day(9, 3), day(14, 3)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+    save();
     runMonths(6);
     hirePaid("3", 2000);
     fiche().FP_Societe_.DateDEmbauche = fiche().FP_Salaire_.DebutPeriodePaie = day(1, 7);
@@ -436,7 +470,7 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
     for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}}) {
+         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}, {"4", "568,91"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);
@@ -498,6 +532,27 @@ TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
     enterCumul(Cumul::CongesPris, 10);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(value(510), 10 * 111, 0.5);
+}
+
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    pays(190, 1000);
+    enterCumul(Cumul::CongesPris, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 1000. / 26, 0.01) << "in his first month";
+    enterCumul(Cumul::CongesPris, 0);
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
 }
 
 // 10 a day, also in the month when a week's absence took a quarter of them
@@ -1135,10 +1190,42 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     furtherPayslip(true)(him);
     typed(variable, amount, 2000)(him);
     EXPECT_EQ(paid(), (std::array{0.0, 0.0, 0.0, 0.0, 50.0}));
-    EXPECT_EQ(calculate().anomalies.size(), 1) << "the seizure may be too much for this payslip";
+    EXPECT_EQ(calculate().anomalies.size(), 0);
     typed(pass, amount, 18)(him);
     EXPECT_EQ(paid()[0], 18) << "the same amount, typed again";
-    EXPECT_EQ(calculate().anomalies.size(), 1);
+    EXPECT_EQ(calculate().anomalies.size(), 0);
+}
+
+TEST_F(UsualCases, AGarnishmentIsThatOfTheMonthAndNoMoreThanIsPaid)
+{
+    constexpr auto him = "0001";
+    constexpr int seizure = 8560, variable = 305, advance = 8500;
+    constexpr Element amount = Element::MontantSalarial;
+    const auto withheld = [&] {
+        select(him);
+        bringToPayMonth(fiche());
+        calculate();
+        return value(seizure);
+    };
+    hired(day(1, 1), 0, 2000)(him);
+    typed(seizure, amount, 900)(him);
+    typed(variable, amount, 600)(him);
+    const double ofTheMonth = withheld();
+    typed(variable, amount, 0)(him);
+    const double first = withheld();
+    EXPECT_LT(first, ofTheMonth);
+    EXPECT_LT(ofTheMonth, 900);
+    closesAloneOn(him, 0);
+    typed(variable, amount, 600)(him);
+    EXPECT_NEAR(withheld(), ofTheMonth - first, 0.05);
+    typed(seizure, amount, first)(him);
+    EXPECT_EQ(withheld(), 0) << "the first payslip withheld it";
+
+    runMonths(1);
+    EXPECT_EQ(withheld(), first);
+    typed(advance, amount, 1400)(him);
+    EXPECT_GT(withheld(), 0);
+    EXPECT_EQ(cumul(Cumul::NetAPayer), 0);
 }
 
 } // namespace

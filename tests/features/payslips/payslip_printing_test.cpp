@@ -171,6 +171,28 @@ TEST_F(Payslips, TheOfficialModelAddsUpWhateverIsGroupedOrHidden)
     }
 }
 
+// The pay of a month by 151.67 would be no price of an hour.
+TEST_F(Payslips, TellOfNoHoursWhenThereAreNone)
+{
+    constexpr Byte autre = 25, conventionDeForfait = 4, representant = 5;
+    for (const auto& [activite, hours] :
+         {std::pair(autre, 151.67), std::pair(conventionDeForfait, 0.),
+          std::pair(representant, 0.)}) {
+        SCOPED_TRACE(int(activite));
+        hirePaid(QString::number(activite), 2100);
+        fiche().FP_ModaliteDeLActivite = activite;
+        save();
+        calculateAll();
+        select(fiche().SA_Matricule);
+        const ContenuBulletin payslip = content();
+        EXPECT_EQ(std::ranges::any_of(payslip.situation,
+                                      [](const auto& each) { return each.titre == "Horaire"; }),
+                  hours != 0);
+        EXPECT_EQ(PageRead(payslip).lines["Salaire de base"].nombre, hours);
+        EXPECT_EQ(payslip.cumuls.front().periode, hours);
+    }
+}
+
 TEST_F(Payslips, TheMemoCodeOfAnItemSaysItsLineElseItsFund)
 {
     hirePaid("0001", 2000);

@@ -102,6 +102,12 @@ bool estAuForfait(const F_RENSSAL& fiche)
            fiche.FP_InfosDADSU_.CaractActivite == activiteEnJours;
 }
 
+bool estRepresentant(const F_RENSSAL& fiche)
+{
+    constexpr Byte representant = 5;
+    return fiche.FP_ModaliteDeLActivite == representant;
+}
+
 bool estIntermittent(const F_RENSSAL& fiche)
 {
     constexpr Byte exerciceIntermittent = 2, activiteIntermittente = 1;

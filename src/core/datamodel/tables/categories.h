@@ -37,6 +37,9 @@ void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice);
 // Whether he is paid for so much work a year, whatever his hours.
 bool estAuForfait(const F_RENSSAL& fiche);
 
+// A representative, who has no hours and no minimum wage.
+bool estRepresentant(const F_RENSSAL& fiche);
+
 // Whether he works some weeks of the year and not others (article L3123-33). His contract counts
 // the hours of the year, and those of a month aren't beyond it.
 bool estIntermittent(const F_RENSSAL& fiche);

@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -512,50 +513,13 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
     return std::nullopt;
 }
 
-// With the days of another absence, if he has both.
-bool estEnCongeToutLeMois(const BulletinCalcule& bulletin)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) +
-            CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois) <=
-        0)
-        return false;
-    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
-                       DonneFinDeMois(bulletin.periode.debut)};
-    const auto away = joursDAbsence(contexte,
-                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                          contexte.salarie->SA_No_Salarie, mois),
-                                    mois);
-    const HeuresPrevues prevues(contexte, mois);
-    for (int jour = mois.debut; jour <= mois.fin; ++jour) {
-        if (!away.contains(DayNumber(jour)) && prevues.employe(DayNumber(jour)) > 0)
-            return false;
-    }
-    return true;
-}
-
 } // namespace
 
-// Who works no day of a month makes no journey, and the price of his pass is kept from month to
-// month.
+// The price of his pass is kept from month to month. A plan may pay it for the others alone.
 void remarkUnusedPass(const BulletinCalcule& bulletin)
 {
-    constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
-    constexpr double rounding = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto heures = [&](int cumul, ValeurCumul bulletins = ValeurCumul::Intermediaire) {
-        return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
-    };
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const bool isAbsent =
-        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire
-            ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
-                  rounding
-            : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
-                  value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
-    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
-    if ((depart != 0 && depart < bulletin.periode.debut) ||
-        !(isAbsent || estEnCongeToutLeMois(bulletin)))
+    if (!estSansTrajet(contexte))
         return;
     for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
         const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
@@ -586,7 +550,7 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const bool mayLack = mayLackLines(contexte, lines, aMonth);
     if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
         valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0) ||
-        estEnCongeToutLeMois(bulletin))
+        estEnCongeToutLeMois(contexte))
         return;
     const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
     const double joursDuMois = valueOf(contexte, "JOURSMOIS").value_or(0); // of leave
@@ -632,7 +596,15 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)
 {
-    if (const int jours = joursDeFractionnement(bulletin.contexte, bulletin.periode); jours > 0)
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::optional<double> typed = congesAjoutesTapes(contexte);
+    const int jours = joursDeFractionnement(contexte);
+    if (jours == 0 || typed == 0)
+        return;
+    const bool areGiven = !typed && contexte.donnees->BSEL_D_LitConstante("CP_HIVER");
+    if (areGiven)
+        bulletin.say(jours > 0 ? u"CALFRD" : u"CALFRR", QString::number(std::abs(jours)));
+    else if (jours > 0)
         bulletin.say(u"CALFRA", QString::number(jours));
 }
 

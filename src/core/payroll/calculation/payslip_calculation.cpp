@@ -74,8 +74,8 @@ double netAvantImpot(const ContexteCalcul& contexte)
     double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const int sens = sensDuCumul(*rubrique, Cumul::NetAPayer);
-        const bool followsNet =
-            sensDeclare(*rubrique, Declaration::Das, bitImpotRetenu) != 0 || estLimitee(*rubrique);
+        const bool followsNet = sensDeclare(*rubrique, Declaration::Das, bitImpotRetenu) != 0 ||
+                                (estLimitee(*rubrique) && !rubrique->RU_gain);
         if (sens == 0 || !followsNet)
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);

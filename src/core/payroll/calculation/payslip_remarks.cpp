@@ -300,6 +300,20 @@ void remarkTooManyMeals(const BulletinCalcule& bulletin)
     }
 }
 
+// His record has the number of a rate of accidents, which another establishment may not have: then
+// his payslip has the rate of the constants, though that establishment has its own.
+void remarkAccidentRate(const BulletinCalcule& bulletin)
+{
+    const std::size_t numero = bulletin.fiche().FP_DAS_.Taux_AT;
+    const F_ETA* site = bulletin.contexte.donnees->etablissement(bulletin.fiche().FP_Etab_.Code);
+    const auto isTyped = [](const TTarifAT& tarif) { return tarif.Taux != 0; };
+    if (!site || numero == 0 || numero > site->ET_.AT_.size() ||
+        isTyped(site->ET_.AT_[numero - 1]) || std::ranges::none_of(site->ET_.AT_, isTyped))
+        return;
+    if (const auto taux = valueOf(bulletin.contexte, "TX_AT"))
+        bulletin.say(u"CALTAT", QString::number(numero), formatAmount(*taux));
+}
+
 // In the first month, whoever has a past must bring it. Later only his leave may still tell that it
 // was never given; others may take theirs in advance.
 void remarkPastElsewhere(const BulletinCalcule& bulletin)
@@ -379,6 +393,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkUntypedHours,
                               remarkTypedVariables,
                               remarkTooManyMeals,
+                              remarkAccidentRate,
                               remarkForgottenOvertime,
                               remarkUnearnedRest,
                               remarkUnrecordedEvents,

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -137,8 +138,7 @@ namespace {
 // Officers have no unemployment insurance, and representatives no hours. Apprentices are paid less.
 bool hasMinimumWage(const BulletinCalcule& bulletin)
 {
-    constexpr int representant = 5; // of the activities that his record offers
-    return bulletin.fiche().FP_ModaliteDeLActivite != representant && !isExempted(bulletin) &&
+    return !estRepresentant(bulletin.fiche()) && !isExempted(bulletin) &&
            natureDeclaree(bulletin) != apprentissage &&
            valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
 }

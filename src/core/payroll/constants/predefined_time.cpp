@@ -7,7 +7,10 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -106,6 +109,9 @@ enum SubTempsDeTravail {
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
+    CongesDHiver,            // joursDeFractionnement(), unless others were typed
+    SansTrajet,              // 1 for a month of estSansTrajet()
+    AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
 };
 
 // From the weekly model of the event's first day.
@@ -289,6 +295,15 @@ double partDuForfait(const DemandePredefinie& demande)
     return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
 }
 
+double daysOfWinter(ContexteEvaluation& contexte)
+{
+    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 || congesAjoutesTapes(contexte))
+        return 0;
+    const auto count = [&] { return std::optional<double>(joursDeFractionnement(contexte)); };
+    return contexte.garderResultats() ? contexte.donnees->cache.value("winter leave", count)
+                                      : *count();
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -332,6 +347,9 @@ double workingTimeValue(const DemandePredefinie& demande)
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
+    case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
+    case CongesDHiver:          return daysOfWinter(demande.contexte);
+    case SansTrajet:            return estSansTrajet(demande.contexte);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
@@ -15,6 +16,7 @@
 #include "core/runtime/texts.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ravo {
 
@@ -54,8 +56,21 @@ Duree dureeDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
     return duree;
 }
 
-// A number that was typed for a part of its days, as half of one, or that gives some back, stays
-// such a part. Any other follows from the dates.
+// How many days of work a number of days of leave takes: a whole week of leave has six.
+double joursDeTravail(ContexteEvaluation& contexte, DayNumber debut, double jours)
+{
+    constexpr int joursOuvrables = 6;
+    const Periode semaine{DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(debut)};
+    const HeuresPrevues prevues(contexte, semaine);
+    double parSemaine = 0;
+    for (int jour = semaine.debut; jour <= semaine.fin; ++jour)
+        parSemaine += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) > 0;
+    const double semaines = std::floor(jours / joursOuvrables);
+    return semaines * parSemaine + std::min(jours - semaines * joursOuvrables, parSemaine);
+}
+
+// A number that was typed for a part of its days, as half of one, stays such a part. Any other
+// follows from the dates, also when it gives them back.
 void convertitLeNombre(ContexteEvaluation& contexte, const Operand& saisi, bool enHeures,
                        F_GHRSAL& conge)
 {
@@ -64,9 +79,39 @@ void convertitLeNombre(ContexteEvaluation& contexte, const Operand& saisi, bool 
     const Duree duree = dureeDuConge(contexte, conge);
     const double avant = enHeures ? duree.jours : duree.heures;
     const double apres = enHeures ? duree.heures : duree.jours;
-    if (avant > 0 && saisi.value() < avant)
-        conge.CT_Nombre =
-            Operand::ofValue(ArrondiDecimales(2, saisi.value() * apres / avant), saisi.flags);
+    const double nombre = std::abs(saisi.value());
+    const double pris = enHeures ? joursDeTravail(contexte, conge.EV_PeriodeDebut, nombre) : nombre;
+    double converti = 0;
+    if (avant > 0 && pris < avant)
+        converti = pris * apres / avant;
+    else if (saisi.value() < 0)
+        converti = enHeures ? duree.heures : joursOuvrablesDuConge(contexte, conge);
+    if (converti != 0)
+        conge.CT_Nombre = Operand::ofValue(
+            std::copysign(ArrondiDecimales(2, converti), saisi.value()), saisi.flags);
+}
+
+// Whether the fund is to pay it, as his record says by now. Days that are given back are those of a
+// leave, and of whoever has paid that one.
+bool revientALaCaisse(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    if (!conge.CT_Nombre.isCode() && conge.CT_Nombre.value() < 0) {
+        for (const F_GHRSAL& pris :
+             evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                                   {conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
+            const F_GHR* nature = donnees.nature(pris.NE_CodeNature);
+            if (!nature || pris.EV_Valeur <= 0 || isCancelled(pris) ||
+                !isFrozen(pris, nature, *contexte.fiche))
+                continue;
+            if (estPayeParLaCaisse(donnees, *nature))
+                return true;
+            if (estPayeParLEmployeur(donnees, *nature))
+                return false;
+        }
+    }
+    // An officer keeps his pay on the days when the others are on leave.
+    return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0 && !estMandataire(*contexte.fiche);
 }
 
 } // namespace
@@ -81,13 +126,13 @@ bool confieLeConge(ContexteEvaluation& contexte, F_GHRSAL& conge)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
-    // An officer keeps his pay on the days when the others are on leave.
-    const bool caisse =
-        contexte.fiche->FP_CodeCaisseDeCongesPayes != 0 && !estMandataire(*contexte.fiche);
+    if (!nature || conge.EV_PeriodeDebut == 0 || !nature->NE_ImprimableBulletin)
+        return false;
+    const bool caisse = revientALaCaisse(contexte, conge);
     const auto isPaidBy = [&](bool fund, const F_GHR& each) {
         return fund ? estPayeParLaCaisse(donnees, each) : estPayeParLEmployeur(donnees, each);
     };
-    if (!nature || conge.EV_PeriodeDebut == 0 || !isPaidBy(!caisse, *nature))
+    if (!isPaidBy(!caisse, *nature))
         return false;
     const auto& natures = donnees.natures();
     const auto sienne =

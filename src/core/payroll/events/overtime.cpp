@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -743,8 +744,10 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
     double feries = 0, retenues = 0;
     for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
         const auto absence = away.find(DayNumber(jour));
-        const bool withheld =
-            absence != away.end() && compteEnHeures(*contexte.donnees, *absence->second);
+        // The hours worked have those of leave, whoever pays it.
+        const bool withheld = absence != away.end() &&
+                              compteEnHeures(*contexte.donnees, *absence->second) &&
+                              !estPayeParLaCaisse(*contexte.donnees, *absence->second);
         const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
             return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
                    countsAsWork(contexte, e) && !(withheld && estCommePrevu(e));

@@ -218,7 +218,7 @@ private:
         // left out of an amount that was typed, when it is not theirs.
         const double hours = cumul(Cumul::HeuresPeriode);
         if (rubrique.RU_CodeMemo.text() == codeBase && line.nombre == 0 && line.base == 0 &&
-            hours != 0 && !forfaitEnJours(salarie_.fiche)) {
+            hours != 0 && aDesHeures(salarie_.fiche)) {
             constexpr double halfACentime = 0.005;
             const double price = cumul(Cumul::SalaireHoraire);
             const bool theirs = std::abs(hours * price - gross) <= (hours + 2) * halfACentime;

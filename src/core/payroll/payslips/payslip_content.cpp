@@ -117,7 +117,6 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
         return value == 0 ? QString() : formatAmount(value);
     };
 
-    const std::optional<QString> forfait = forfaitEnJours(fiche);
     const std::pair<QStringView, QString> mentions[] = {
         {u"BULMAT", salarie.salarie->SA_Matricule},
         {u"BULNIR", socialSecurityNumber(fiche)},
@@ -130,11 +129,11 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
          joined({FormateDate(presence.DateDEmbauche), labelled(u"BULANC", FormateDate(seniority))},
                 " ")},
         {u"BULSOR", FormateDate(left)},
-        {u"BULFOR", forfait.value_or(QString())},
-        {u"BULHOR", forfait ? QString()
-                            : joined({labelled(u"BULHEU", amount(Cumul::HeuresPeriode)),
-                                      labelled(u"BULTAU", amount(Cumul::SalaireHoraire))},
-                                     ", ")},
+        {u"BULFOR", forfaitEnJours(fiche).value_or(QString())},
+        {u"BULHOR", aDesHeures(fiche) ? joined({labelled(u"BULHEU", amount(Cumul::HeuresPeriode)),
+                                                labelled(u"BULTAU", amount(Cumul::SalaireHoraire))},
+                                               ", ")
+                                      : QString()},
         {u"BULCCN", agreementOf(salarie, site)},
     };
     auto place = contenu.situation.begin();
@@ -214,7 +213,7 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
         {u"BULCU7", Cumul::NetImposable}};
     std::ranges::transform(columns, contenu.cumuls.begin(), [&](const auto& column) {
         const TValeursPeriodes cumul = salarie.cumul(column.second);
-        if (column.second == Cumul::HeuresRemunerees && forfaitEnJours(salarie.fiche))
+        if (column.second == Cumul::HeuresRemunerees && !aDesHeures(salarie.fiche))
             return CumulImprime();
         return CumulImprime{programText(column.first), cumul.Intermediaire,
                             totalOf(cumul, DeLAnnee)};

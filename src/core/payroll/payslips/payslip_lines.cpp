@@ -207,6 +207,11 @@ std::optional<QString> forfaitEnJours(const F_RENSSAL& fiche)
                       : programText(u"BULFJA").arg(QLocale(QLocale::French).toString(jours));
 }
 
+bool aDesHeures(const F_RENSSAL& fiche)
+{
+    return !forfaitEnJours(fiche) && !estRepresentant(fiche);
+}
+
 void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte)
 {
     if (!texte.trimmed().isEmpty())

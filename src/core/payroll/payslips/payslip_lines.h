@@ -47,6 +47,8 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
 // "218 jours par an", of whoever is paid by days a year: his payslip tells of no hours. Nothing of
 // others.
 std::optional<QString> forfaitEnJours(const F_RENSSAL& fiche);
+// Neither has a representative any: his monthly pay by 151,67 would be no price of an hour.
+bool aDesHeures(const F_RENSSAL& fiche);
 
 void addTexte(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& texte);
 // The comments of his model and his own, after `notes`, under their title.

@@ -1,5 +1,6 @@
 #include "annual_company.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
@@ -534,6 +535,21 @@ TEST_F(AnnualDeclaration, PutsAllPaidTimeInAPeriod)
          {{first, day(31, 10), "097", "010"},
           {first, first, "095", "096"},
           {first, first, "095", "096"}}},
+        {"pay after a departure that goes on next year",
+         [&] {
+             fiche->FP_Societe_.DateDepart = day(31, 10);
+             fiche->FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+             change(day(31, 10), "010", 1);
+             change(day(1, 11), "096", 2);
+         },
+         {{first, day(31, 10), "097", "010"}, {first, first, "095", "096"}}},
+        {"the same, that no history tells",
+         [&] {
+             fiche->FP_Societe_.DateDepart = day(31, 10);
+             fiche->FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+             change(day(31, 10), "010", 1);
+         },
+         {{first, day(31, 10), "097", "010"}, {first, first, "095", "096"}}},
     };
     const std::vector<RecordNumber> one = only("0001");
     auto parametres = yearToDeclare();

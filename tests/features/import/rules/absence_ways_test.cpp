@@ -18,6 +18,7 @@
 #include "features/import/rules/import_run.h"
 #include "support/core/sandbox.h"
 #include "support/import/import_lines.h"
+#include "support/import/workbooks.h"
 #include "support/payroll/month_fixture.h"
 
 #include <random>
@@ -388,6 +389,77 @@ TEST_F(AbsenceWays, TheLeaveThatAFundPaysIsAnUnpaidAbsence)
                                  << " to " << FormateDate(jours.fin).toStdString()
                                  << difference(leave, unpaid);
     }
+}
+
+// A number of days stands for its share of the dates, by each one's own hours: a whole week has
+// six, of which he works five.
+TEST_F(AbsenceWays, TheLeaveOfAFundHasTheHoursOfItsDaysTakenOrGivenBack)
+{
+    const std::pair<const char*, double> people[] = {{"0001", 7}, {"0002", 7.8}, {"0003", 4.8}};
+    for (const auto& [person, contract] : {std::pair("0002", 169), {"0003", 104}}) {
+        hirePaid(person, 2600);
+        enterCumul(Cumul::HoraireContrat, contract);
+        save();
+    }
+    const auto enter = [&](const char* days, const char* number) {
+        QString rows = "Matricule;Nature;Du;Au;Nombre\n";
+        for (const auto& [person, hours] : people)
+            rows += QString("%1;0200;%2;%3\n").arg(person, days, number);
+        importWorkbook("ABSENCES", rows);
+    };
+    const auto expectDays = [&](const QString& days, double number) {
+        const DayNumber start = date(days.left(2).toInt(), days.mid(3, 2).toInt());
+        for (const auto& [person, hours] : people) {
+            select(person);
+            const int salarie = fiche().SA_No_Salarie;
+            const auto stored = all<F_GHRSAL>();
+            const auto last =
+                std::ranges::find_if(stored.rbegin(), stored.rend(), [&](const F_GHRSAL& e) {
+                    return e.SA_No_Salarie == salarie && e.EV_PeriodeDebut == start;
+                });
+            ASSERT_NE(last, stored.rend());
+            EXPECT_EQ(last->NE_CodeNature.text(), parLaCaisse);
+            EXPECT_NEAR(last->EV_Valeur, number * hours, 0.01)
+                << person << " on " << days.toStdString();
+        }
+    };
+    for (const auto& [person, hours] : people) {
+        select(person);
+        fiche().FP_CodeCaisseDeCongesPayes = 1;
+        save();
+    }
+    const struct {
+        const char *days, *number;
+        double worked;
+    } taken[] = {{"05/01/2026;10/01/2026", "6", 5},
+                 {"12/01/2026;24/01/2026", "6", 5},
+                 {"26/01/2026;26/01/2026", "0,5", 0.5}},
+      back[] = {{"05/01/2026;10/01/2026", "-6", -5}, {"15/01/2026;17/01/2026", "-3", -2}};
+    for (const auto& c : taken) {
+        enter(c.days, c.number);
+        expectDays(c.days, c.worked);
+    }
+    runMonths(1);
+    for (const auto& c : back) {
+        enter(c.days, c.number);
+        expectDays(c.days, c.worked);
+    }
+}
+
+// He became a member after it.
+TEST_F(AbsenceWays, LeaveThatTheEmployerPaidIsGivenBackToHim)
+{
+    const char* days = "Matricule;Nature;Du;Au;Nombre\n0001;0200;05/01/2026;10/01/2026;%1\n";
+    importWorkbook("ABSENCES", QString(days).arg(6));
+    runMonths(1);
+    const double paid = totalsOf("0001", Cumul::Brut).Annee;
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    save();
+    importWorkbook("ABSENCES", QString(days).arg(-6));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400), 0);
+    EXPECT_NEAR(paid + cumul(Cumul::Brut), 2 * 3033.40, 0.01);
 }
 
 // On any days, by whoever may correct it without a question; the same in each test.

@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
+#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
@@ -169,6 +170,23 @@ TEST_F(WorkedHours, TheFinalHoursGiveThePayWhateverTheRoadAndTheOrder)
         EXPECT_THAT(first, testing::ElementsAre(5, 0, 10, testing::_));
         EXPECT_EQ(paid(), first);
         std::ranges::shuffle(order, random);
+    }
+}
+
+// Two more on Monday and a Saturday, in the week of two days of leave.
+TEST_F(WorkedHours, OvertimeBesideLeaveIsPaidOnceWhoeverPaysTheLeave)
+{
+    for (const Byte fund : {0, 1}) {
+        SCOPED_TRACE(int(fund));
+        select("0001");
+        fiche().FP_CodeCaisseDeCongesPayes = fund;
+        save();
+        if (fund == 0)
+            enterEvent("0200", {jan(13), jan(14)}, 2);
+        type(jan(12), 9);
+        type(jan(17), 4);
+        EXPECT_EQ(paid()[0], 6);
+        EXPECT_EQ(remarquesDuBulletin(owner(), {jan(1), jan(31)}), QStringList());
     }
 }
 

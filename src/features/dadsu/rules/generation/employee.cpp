@@ -261,14 +261,19 @@ void Generateur::cutPeriods(Salarie& employee)
                 {}};
     }
 
-    const bool paidAfterLeaving = lastActivity == Interrompue &&
-                                  asOf(employee, declaree_.fin).fiche.FP_EtatPaieComplementaire ==
-                                      EtatComplementaire::EnCours &&
-                                  employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
-                                  employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
+    const F_RENSSAL& lastRecord = asOf(employee, declaree_.fin).fiche;
+    const DayNumber departure = lastRecord.FP_Societe_.DateDepart;
+    // What he is still paid after his departure, as for a non-competition clause, is no work.
+    const bool isLatePay =
+        next.motifsDebut[0] == "095" && departure != 0 && departure < declaree_.fin;
+    const bool paidAfterLeaving =
+        lastActivity == Interrompue && lastRecord.FP_PortabiliteCouverture &&
+        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+        employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
+        employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
     next.jours.fin = declaree_.fin;
     const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
-    if (isLeft && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
+    if (isLeft && !isLatePay && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
         if (paidAfterLeaving)
             next.motifsDebut = {"143"};
         next.motifsFin = lastMotifs;

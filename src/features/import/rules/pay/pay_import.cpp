@@ -248,6 +248,7 @@ void ImportPaie::takeEvenement(bool pointage)
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texteErreur(DateEvenement));
     if (nature->NE_ImprimableBulletin) { // as the leave that it may repeat is stored
+        LIRE_SAL(owner_.files(), salarie_->SA_No_Salarie, LireSal::Cumuls); // his contract's hours
         ContexteEvaluation contexte(owner_);
         confieLeConge(contexte, evenement_);
         nature = donnees_.nature(evenement_.NE_CodeNature);
