@@ -65,12 +65,14 @@ TEST_F(CompanyChecks, FindWhatIsWrong)
 {
     const File<F_ETA> establishments = openFile<F_ETA>();
     SPREMIERE(establishments, 1);
-    establishments->CO_Convention = "@BSENTE";
+    establishments->CO_Convention = "ABSENTE";
+    establishments->ET_Adr.Rue1 = "À l'angle d’Île-aux-Cœurs [n° 2_b] @";
+    establishments->ET_Adr.Commune = "Angers\x02";
     establishments->ET_DeductionTVA = 1e10F;
     establishments->ET_TaxeSurSalaire = 2;
     establishments->ET_TypeDas = 99;
     ASSERT_TRUE(written(SMODIFIER(establishments)));
-    EXPECT_THAT(checkCoherence(), Holds("la convention collective @BSENTE n'existe pas"));
+    EXPECT_THAT(checkCoherence(), Holds("la convention collective ABSENTE n'existe pas"));
     const QStringList impossible = checkValues();
     EXPECT_EQ(impossible.size(), 4);
     EXPECT_THAT(impossible.join(u'\n'), Holds("Taxe sur les salaires : 2"));

@@ -231,12 +231,29 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Calculer d'abord ceux qui sont à calculer");
     user.choose("Sortie", "Un fichier PDF par salarié");
     user.click("Lancer");
-    expectBox("anomalies pour : 0008"); // his overtime is still to be worked out
-    user.click("Oui");
     expectBox("prêts à être clôturés");
     user.press(Qt::Key_Return);
     ASSERT_TRUE(closeMois().moisCloture);
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
+}
+
+TEST_F(EmployeeDocuments, ThePapersOfADeathAreForTheHeirs)
+{
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "20/02/2026");
+    user.fill("Motif", "LIC");
+    user.fill("Motif", "DEC");
+    EXPECT_THAT(user.text("Préavis"), Holds("Sans objet"));
+    user.click("Suivant");
+    user.click("Fermer");
+    start("N'DIAYE", "Solde de tout compte");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("ayant droit de Awa N'DIAYE"), Holds("son contrat ayant pris")));
+    start("N'DIAYE", "Certificat de travail");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("CERTIFICAT"), Not(Holds("libre de tout engagement"))));
 }
 
 TEST_F(EmployeeDocuments, TheAssistantPaysTheLeaveThatALeaverHasNotTaken)

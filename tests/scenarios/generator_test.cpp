@@ -47,6 +47,19 @@ TEST_F(ReportGenerator, ADocumentIsNotPrintedWithoutACompany)
     }
 }
 
+TEST_F(ReportGenerator, EverybodysLeaveIsPrintedFromTheMenuByAListThatIsMadeOnce)
+{
+    const PrintedPdf pdf;
+    for (int time = 0; time < 2; ++time) {
+        user.command("Soldes de congés");
+        user.click("Imprimer");
+        EXPECT_THAT(pdf.text(), Holds("MARCHAND Claire 10,00 20,00"));
+        user.press(Qt::Key_Escape);
+    }
+    user.command("Listes et documents");
+    EXPECT_EQ(user.rows().filter("Soldes de congés").size(), 1);
+}
+
 TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
 {
     user.command("Sélections de salariés");

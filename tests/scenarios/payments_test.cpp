@@ -133,7 +133,7 @@ TEST_F(Payments, AreThoseOfTheClosedMonthUntilTheNextOneIsOpened)
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");
-    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 478,63")));
+    EXPECT_THAT(print(), AllOf(Holds("12 30 840,97"), Holds("6 11 912,65"), Holds("20 45 571,36")));
 
     // January is paid again from its closed payslips.
     double january = 0;
@@ -164,11 +164,11 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     EXPECT_THAT(user.boxText(), Says("déjà les virements d'un autre compte"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.boxText(),
-                AllOf(Says("Angers, Banque de la Maine : 12 paiement(s), 30 748,24"),
+                AllOf(Says("Angers, Banque de la Maine : 12 paiement(s), 30 840,97"),
                       Says("Nantes, Banque de la Maine : 6 paiement(s), 11 912,65")));
     user.press(Qt::Key_Return);
     leaveUnpaidJanuary();
-    EXPECT_EQ(announced(angers), "12 30748.24");
+    EXPECT_EQ(announced(angers), "12 30840.97");
     EXPECT_EQ(announced(nantes), "6 11912.65");
 
     // Whoever gives up the second file is told that its employees are not paid.
@@ -198,7 +198,7 @@ TEST_F(Payments, TwoSitesThatPayFromOneAccountHaveOneFile)
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), AllOf(Says("Angers, "), Says("Nantes, "), Says("18 paiement(s)")));
-    EXPECT_EQ(announced(path), "18 42660.89");
+    EXPECT_EQ(announced(path), "18 42753.62");
 }
 
 // The second file would replace the first.
@@ -210,7 +210,7 @@ TEST_F(Payments, ADateInTheNameOfAFileIsNotItsExtension)
     user.files = {files.begin(), files.end()};
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
-    EXPECT_EQ(announced(files[0] + ".xml"), "12 30748.24");
+    EXPECT_EQ(announced(files[0] + ".xml"), "12 30840.97");
     EXPECT_EQ(announced(files[1] + ".xml"), "6 11912.65");
 }
 
@@ -250,7 +250,7 @@ TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
 {
     const QString path = productPath("TOUS.xml");
     payFromOneAccount(user, "ABCDFRPPXXX", path);
-    EXPECT_EQ(announced(path), "18 42660.89");
+    EXPECT_EQ(announced(path), "18 42753.62");
     EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
     for (const F_RIB& compte : records(openFile<F_RIB>(), 1))
         EXPECT_NE(compte.RI_.Bic.text(), "ABCDFRPPXXX");
@@ -260,7 +260,7 @@ TEST_F(Payments, AnIBANIsEnoughToPayFrom)
 {
     const QString path = productPath("IBAN.xml");
     payFromOneAccount(user, "", path);
-    EXPECT_EQ(announced(path), "18 42660.89");
+    EXPECT_EQ(announced(path), "18 42753.62");
     EXPECT_TRUE(contentOf(path).contains("<DbtrAgt><FinInstnId><Othr><Id>NOTPROVIDED</Id></Othr>"
                                          "</FinInstnId></DbtrAgt>"));
 }
@@ -289,7 +289,7 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     leaveUnpaidJanuary();
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(),
-                AllOf(Says("payés deux fois"), Says("30 748,24"), Says("11 912,65")));
+                AllOf(Says("payés deux fois"), Says("30 840,97"), Says("11 912,65")));
     user.press(Qt::Key_Return);
     EXPECT_EQ(portal.requests.size(), 2u);
 }
@@ -580,7 +580,7 @@ TEST_F(Payments, WhoHasNoAccountIsLeftOutOfTheFileAndNamed)
     user.fill("Date d'exécution", "27/02/2026");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), AllOf(Says("ne sont pas payés"), Says("0001 AUBRY")));
-    EXPECT_EQ(announced(angers), "11 24569.18");
+    EXPECT_EQ(announced(angers), "11 24661.91");
     EXPECT_TRUE(contentOf(angers).contains("<Dt>2026-02-27</Dt>"));
 }
 

@@ -48,8 +48,6 @@ protected:
         if (!folder.isEmpty())
             user.fill("Dossier des PDF", QDir::current().filePath(folder));
         user.click("Lancer");
-        if (showsBox("anomalies pour : 0008")) // his overtime is still to be worked out
-            user.click("Oui");
     }
 
     bool showsBox(const QString& words)

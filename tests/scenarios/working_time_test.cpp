@@ -448,7 +448,7 @@ TEST_F(WorkingTime, OvertimeThatIsTypedAndWorkedOutForOneWeekIsNamed)
     EXPECT_THAT(finish("Calculer"), AllOf(Says("PERRIN"), Says("payées deux fois")));
 }
 
-TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrectionIsNamed)
+TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndSoDoesALaterCorrection)
 {
     typeFirstDays(5, "9");
     user.command("Feuilles de temps et grilles");
@@ -468,14 +468,15 @@ TEST_F(WorkingTime, AnAbsenceOfSeveralEmployeesTakesTheirOvertimeAndALaterCorrec
     select("0006");
     EXPECT_NEAR(paid(200), 14.18 * 1.25, 0.01);
 
-    // The payslips alone are calculated again.
+    // The payslips alone are calculated again, and follow.
     openWeek("ÉTIENNE");
     type(Heures, 0, "7");
     user.command("Enregistrer");
     leave();
     user.command("Calculer les bulletins");
-    EXPECT_THAT(finish("Calculer"),
-                AllOf(Says("ÉTIENNE Lucas"), Says("ont changé depuis le calcul des heures")));
+    EXPECT_THAT(finish("Calculer"), Not(Says("ont changé depuis le calcul des heures")));
+    select("0006");
+    EXPECT_EQ(paid(200), 0);
 }
 
 TEST_F(WorkingTime, ACorrectedDayKeepsItsTypedBreakAndItsEnd)
@@ -834,20 +835,21 @@ TEST_F(WorkingTime, OvertimeOfAWeekAcrossTwoMonthsIsPaidInTheSecond)
     EXPECT_EQ(paid(210), 0);
 }
 
-TEST_F(WorkingTime, OvertimeThatNobodyWorkedOutIsNamedAndPaidByTheNextPayslip)
+TEST_F(WorkingTime, OvertimeTypedAfterThePayslipIsNamedAndPaidByTheNext)
 {
-    typeFirstDays(5, "9");
     user.command("Calculer les bulletins");
     finish("Calculer");
     leave();
+    typeFirstDays(5, "9");
     markAllPrinted();
     user.command("Clôturer le mois");
     user.choose("Compte rendu", "Aucun");
     EXPECT_THAT(finish("Clôturer"), Says("0006 : semaine du 02/02/2026 au 08/02/2026"));
     user.command("Ouvrir le mois");
     finish("Ouvrir");
+    user.command("Calculer les bulletins");
+    finish("Calculer");
     leave();
-    calculateOvertimeAndPayslips();
     select("0006");
     EXPECT_NEAR(paid(200), 141.80, 0.001);
     EXPECT_NEAR(paid(210), 42.54, 0.001);
@@ -905,7 +907,7 @@ TEST_F(WorkingTime, TheWeeksOfWhoComesBackBeginWithHisReturn)
 }
 
 // The week ends after his last payslip does.
-TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgain)
+TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsOnHisLastPayslip)
 {
     typeFirstDays(2, "10");
     calculateOvertimeAndPayslips();
@@ -914,12 +916,9 @@ TEST_F(WorkingTime, OvertimeOfTheWeekThatHeLeavesInIsNamedUntilItIsWorkedOutAgai
     fiche->FP_Societe_.DateDepart = JourDepuisDate(6, 2, 2026);
     ASSERT_TRUE(written(SMODIFIER(fiche)));
     user.command("Calculer les bulletins");
-    EXPECT_THAT(finish("Calculer"), Says("du 02/02/2026 au 08/02/2026 : refaites-le"));
-    leave();
-    user.command("Calculer les heures supplémentaires");
-    finish("Calculer");
-    user.command("Calculer les bulletins");
     EXPECT_THAT(finish("Calculer"), Not(Says("refaites-le")));
+    select("0006");
+    EXPECT_NEAR(paid(200), 6 * 14.18 * 1.25, 0.01);
 }
 
 TEST_F(WorkingTime, APlanningGeneratedAgainKeepsItsOvertimeUnlessItsHoursChange)
@@ -945,7 +944,9 @@ TEST_F(WorkingTime, APlanningGeneratedAgainKeepsItsOvertimeUnlessItsHoursChange)
     user.fill("Planning modèle", "28 heures, mercredi libre");
     EXPECT_THAT(finish("OK"), Says("28,00 heures en moyenne, et son contrat 35,00"));
     leave();
-    EXPECT_THAT(remarksOnceGenerated(), Says("refaites-le"));
+    EXPECT_THAT(remarksOnceGenerated(), Not(Says("refaites-le")));
+    select("0006");
+    EXPECT_EQ(paid(200), 0);
 }
 
 TEST_F(WorkingTime, APlanningIsComparedWithTheHoursOfTheRecordBeforeTheirFirstPayslip)
@@ -992,7 +993,7 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     EXPECT_EQ(user.beeps(), 1);
     user.fill("Du lundi", "02/02/2026");
     user.fill("au dimanche", "29/03/2026");
-    user.fill("Modèle", "1");
+    user.fill("Modèle", "28 heures"); // that of "28 heures, mercredi libre"
     user.fill("Une semaine sur", "2");
     user.click("OK");
     user.command("Enregistrer");
@@ -1017,9 +1018,9 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     for (int turn = 0; turn < 2; ++turn) // it has more pages than a hire goes through
         NewCompany(user).turnTo("Planning modèle");
     user.fill("Planning modèle", "0002");
-    user.press(Qt::Key_Return); // his planning is generated
     user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), Says("garde 4 semaine(s) d'un autre modèle"));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Son planning est déjà généré"),
+                                      Says("garde 4 semaine(s) d'un autre modèle")));
 }
 
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)

@@ -7,8 +7,8 @@ namespace {
 
 QChar capital(QChar character)
 {
-    static constexpr QStringView accented = u"éêëèÉâäàåÄÅáªüûùÜúïîìíôöòÖóºÇçñÑÿ";
-    static constexpr QStringView plain = u"EEEEEAAAAAAAAUUUUUIIIIOOOOOOCCNNY";
+    static constexpr QStringView accented = u"éêëèÉâäàåÄÅáªüûùÜúïîìíôöòÖóºÇçñÑÿãõýšžœæø";
+    static constexpr QStringView plain = u"EEEEEAAAAAAAAUUUUUIIIIOOOOOOCCNNYAOYSZŒÆØ";
     static_assert(accented.size() == plain.size());
     if (character.unicode() < 128)
         return character.toUpper();

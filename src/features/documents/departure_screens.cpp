@@ -373,6 +373,12 @@ private:
 
 constexpr int monsieur = 0;
 
+// His heirs are given the papers.
+bool isDead(const F_RENSSAL& fiche)
+{
+    return motifDeclare(fiche) == MotifDeclare::Deces;
+}
+
 bool isWoman(const F_RENSSAL& fiche)
 {
     return fiche.FP_Identite_.Civilite != monsieur;
@@ -401,7 +407,7 @@ public:
         bind("fin", shown_.fin);
         bind("emploi", shown_.emploi);
         bind("accord", accord_);
-        bind("pronom", pronom_);
+        bind("libre", free_);
         bind("accordSignataire", signatoryAccord_);
         bind("portabilite", portabilite_);
         edition_.onLevel(1,
@@ -432,14 +438,14 @@ private:
         const F_RENSSAL& fiche = dossier_.fiche();
         const bool woman = isWoman(fiche);
         accord_ = woman ? "e" : "";
-        pronom_ = woman ? "Elle" : "Il";
+        free_ = isDead(fiche) ? QString() : programText(u"DOCLIB").arg(woman ? "Elle" : "Il");
         // Whoever signs may be no contact, and then has no title of his own.
         const std::optional<F_CONTACT> signatory = readContact(document_.image.CodeContact);
         signatoryAccord_ = !signatory ? "(e)" : signatory->CNT_Civilite != monsieur ? "e" : "";
         portabilite_ = document_.image.portabilite ? programText(u"DOCPOR") : QString();
     }
 
-    QString accord_, pronom_, signatoryAccord_, portabilite_;
+    QString accord_, free_, signatoryAccord_, portabilite_;
     std::vector<CertificatDeTravail::PeriodeEmploi> held_;
     CertificatDeTravail::PeriodeEmploi shown_;
 };
@@ -461,6 +467,8 @@ public:
         bind("reconnait", reconnait_);
         bind("net", net_);
         bind("accord", accord_);
+        bind("soussigne", signatory_);
+        bind("son", his_);
         bind("domicile", home_);
         bind("finDuContrat", contractEnd_);
         declareTable(5, zones.SomPercues_, [](auto& line) {
@@ -489,7 +497,7 @@ private:
 
     ShortString<10> contact_;
     Byte employeur_ = Societe;
-    QString nom_, adresse_, siret_, ape_, accord_, home_;
+    QString nom_, adresse_, siret_, ape_, accord_, signatory_, his_, home_;
     QString reconnait_; // having received that net amount, or owing it
     double net_ = 0;
     Day contractEnd_;
@@ -506,11 +514,17 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
-    accord_ = isWoman(dossier_.fiche()) ? "e" : "";
+    const F_RENSSAL& fiche = dossier_.fiche();
+    const bool byHeirs = isDead(fiche);
+    const QString name = fiche.FP_Identite_.Prenom.text() + ' ' + fiche.FP_Identite_.Nom.text();
+    accord_ = byHeirs ? "(e)" : isWoman(fiche) ? "e" : "";
+    signatory_ =
+        byHeirs ? programText(u"DOCAYA").arg(name) : programText(u"DOCSOU").arg(accord_, name);
+    his_ = byHeirs ? "son" : "mon";
     const double net = document_.image.SC_.NetAPayer;
     reconnait_ = programText(net < 0 ? u"DOCDOI" : u"DOCRCU");
     net_ = std::abs(net);
-    home_ = address(dossier_.fiche().FP_Adr_);
+    home_ = byHeirs ? QString() : address(fiche.FP_Adr_);
     if (home_.isEmpty() && !enFichier())
         home_ = QString(lineToFillIn, '.');
     contractEnd_ = document_.image.SC_.SC_DernierJour;

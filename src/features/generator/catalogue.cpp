@@ -13,6 +13,7 @@
 #include "core/session/processings.h"
 #include "features/generator/list_designer.h"
 #include "features/generator/list_mask.h"
+#include "features/generator/samples.h"
 #include "features/generator/template_files.h"
 #include "features/generator/template_report.h"
 #include "toolkit/common/text_choice.h"
@@ -36,6 +37,7 @@ enum Traitement {
     Etats = 423,
     Imports = 501,
     AutresDocuments = 518,
+    SoldesDeConges = 565,
 };
 constexpr int ListeDocuments = 7605;
 constexpr int parNom = 2;
@@ -323,6 +325,16 @@ void registerCatalogue()
     registerCommand({.numero = Execution,
                      .prealables = {Prealable::Societe, Prealable::EspaceDisque},
                      .run = execute,
+                     .droit = 100 * Execution});
+    registerCommand({.numero = SoldesDeConges,
+                     .prealables = {Prealable::Societe, Prealable::EspaceDisque},
+                     .run =
+                         [] {
+                             if (const auto etat = soldesDeConges())
+                                 printDocumentGA(*etat);
+                             else
+                                 bip_erreur();
+                         },
                      .droit = 100 * Execution});
     // No menu shows these two.
     for (const int commande : {EditionsGenerales, EditionsGA})

@@ -20,6 +20,7 @@ constexpr int groupe = 31, nom = 3, prenom = 5;
 }
 constexpr int groupePresence = 33, dateDEmbauche = 1, etablissement = 11;
 constexpr int groupeAffectation = 34, qualification = 6;
+constexpr int groupeConges = 37, resteAPrendre = 2, acquisDeLAnnee = 4;
 constexpr int valeurConstante = 254;
 
 class Colonnes {
@@ -35,6 +36,13 @@ public:
             colonne.titre = programText("GAX" + constante.left(3));
         }
         colonne.nomFusion = nomFusion;
+        add(colonne);
+    }
+
+    void addTitled(int groupe, int numero, const QString& titre)
+    {
+        ColonneGA colonne = colonneSur(entreeDictionnaire(groupe, numero));
+        colonne.titre = titre;
         add(colonne);
     }
 
@@ -129,6 +137,28 @@ ListeGA listeBrutEtNet()
     colonnes.add(GroupeGA::Constantes, valeurConstante, {}, "NET_PAYER");
     colonnes.addCalcul(programText(u"GAXRET"), "#3-#4");
     return colonnes.liste();
+}
+
+std::optional<FETATS> soldesDeConges()
+{
+    const QString titre = programText(u"GAXCON");
+    const auto find = [&]() -> std::optional<FETATS> {
+        for (const FETATS& etat : records(openCatalogueGA(), 1)) {
+            if (etat.ET_Genre == GenreDocumentGA::Liste && etat.ET_Titre.text().trimmed() == titre)
+                return etat;
+        }
+        return std::nullopt;
+    };
+    if (const std::optional<FETATS> etat = find())
+        return etat;
+    Colonnes colonnes(GenreDocumentGA::Liste);
+    colonnes.add(Identite::groupe, Identite::nom);
+    colonnes.add(Identite::groupe, Identite::prenom);
+    colonnes.addTitled(groupeConges, resteAPrendre, programText(u"GAXRES"));
+    colonnes.addTitled(groupeConges, acquisDeLAnnee, programText(u"GAXACQ"));
+    if (const File<FETATS> catalogue = openCatalogueGA())
+        add(catalogue, colonnes.liste(), titre);
+    return find();
 }
 
 void installExemplesGA()

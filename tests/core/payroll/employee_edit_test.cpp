@@ -390,7 +390,7 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
     const auto leave = [](DayNumber date, const char* motif) {
         return [=](SaisieSalarie& saisie) {
             saisie.changeDepart(date);
-            saisie.fiche.FP_Societe_.MotifDepart = motif;
+            putMotifDeDepart(saisie.fiche, codeDeTableComplet(TypeTable::MotifDepart, motif));
             carryDateDeDepart(saisie.fiche);
         };
     };
@@ -433,6 +433,9 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
         {{leave(january(15), "DEM"), isPaid, hire(january(20)), hire(hired)},
          {leave(january(15), "DEM"), isPaid, hire(hired)}},
         {{leave(january(15), "DEM"), leave(january(22), "LIC")}, {leave(january(22), "LIC")}},
+        // His death has no notice.
+        {{leave(january(15), "DEC"), leave(january(15), "LIC")}, {leave(january(15), "LIC")}},
+        {{leave(january(15), "DEC"), stay}, {}},
         {{leave(january(15), "DEM"), isPaid, hire(january(18)), hire(january(20))},
          {leave(january(15), "DEM"), isPaid, hire(january(20))}},
         {{leave(january(15), "DEM"), isPaid, hire(january(20)), leave(january(25), "LIC"), stay},
@@ -463,6 +466,21 @@ TEST_F(CorrectedEdits, LeaveWhatTheRightValuesWouldHaveLeft)
     edit(leave(january(25), "LIC"));
     edit(hire(january(20)));
     EXPECT_EQ(fiche().FP_Societe_.DateDepart, january(25)) << "but for the one saved before it";
+}
+
+TEST_F(CorrectedEdits, GiveTheNoticeOfTheReasonUnlessAnotherIsTyped)
+{
+    select("0001");
+    const auto noticeFor = [this](const char* motif) {
+        putMotifDeDepart(fiche(), codeDeTableComplet(TypeTable::MotifDepart, motif));
+        return Preavis(fiche().FP_TypeReaEtPaiementPreavis);
+    };
+    for (const char* motif : {"DEM", "LIC", "RET", "MRE"})
+        EXPECT_EQ(noticeFor(motif), Preavis::Effectue) << motif;
+    for (const char* motif : {"RUP", "FIN", "ACC", "POU", "FAU", "ESS", "TRA", "MAR", "DEC"})
+        EXPECT_EQ(noticeFor(motif), Preavis::SansObjet) << motif;
+    fiche().FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
+    EXPECT_EQ(noticeFor("DEM"), Preavis::NonEffectuePaye);
 }
 
 // The dates that the program proposes for a change, and whether it declares one.

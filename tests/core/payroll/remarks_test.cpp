@@ -410,7 +410,9 @@ const Remark remarks[] = {
      {absent("0100", 12, 7), typed(absentHours, -10)},
      {typed(absentHours, 0)}},
     {"sans effet sur la paie", {lacks(400), absent("0100", 12, 7)}, {has(400)}},
-    {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {overtimeIsWorkedOut}},
+    {"les heures saisies par jour donnent des heures supplémentaires",
+     {works(8), typed(overtime, 5)},
+     {typed(overtime, 0)}},
     {"6,00 heures au-delà de son contrat",
      {hoursAre(104, 1300), works(6)},
      {typed(complementaryHours, 6), typed(220, amount, 33), typed(230, amount, 56.25)}},
@@ -495,7 +497,9 @@ const Remark remarks[] = {
      {absent("0100", 5, 5)}},
     // His contract begins in the middle of the week, or after it.
     {"de moins que son planning", {works(6)}, {hireDateIs(day(7))}},
-    {"heures supplémentaires qui ne sont pas calculées", {works(8)}, {hireDateIs(day(12))}},
+    {"les heures saisies par jour donnent des heures supplémentaires",
+     {works(8), typed(overtime, 5)},
+     {hireDateIs(day(12))}},
     // from 18 to 20, in the first year
     {"a droit à 783,90, soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
@@ -642,6 +646,18 @@ class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
+
+// Those typed for each day are paid, and a correction is followed.
+TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)
+{
+    hired(day(1))(him);
+    for (const auto& [hoursADay, paid] : {std::pair(8, 5), {9, 10}, {7, 0}, {8, 5}}) {
+        works(hoursADay)(him);
+        EXPECT_EQ(remarksOfAll(), "");
+        select(him);
+        EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), paid) << hoursADay;
+    }
+}
 
 TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
 {

@@ -1338,10 +1338,10 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
     const struct {
         const char *contrat, *motif;
         double prime;
-    } cases[] = {{"CDD", "FIN", 640},    {"CDD", "RUP", 640},  {"CDD", "DEM", 0},
-                 {"CDD", "FAU", 0},      {"CDD", "LIC", 640},  {"CDI", "LIC", 0},
-                 {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0}, {"PRO", "FIN", 0},
-                 {"AIDE", "FIN", 0}};
+    } cases[] = {{"CDD", "FIN", 640}, {"CDD", "RUP", 640},    {"CDD", "DEM", 0},
+                 {"CDD", "FAU", 0},   {"CDD", "LIC", 640},    {"CDI", "LIC", 0},
+                 {"CDD", "DEC", 640}, {"APPRENTI", "FIN", 0}, {"SAISON", "FIN", 0},
+                 {"PRO", "FIN", 0},   {"AIDE", "FIN", 0}};
     for (const auto& c : cases) {
         fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contrat);
         fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, c.motif);

@@ -32,6 +32,7 @@ TEST(Text, CaseAndAccents)
     EXPECT_EQ(ConvertitCasse(u"Hélène d'Arc", Casse::MajusculesSansApostrophe), "HELENE D ARC");
     EXPECT_EQ(ConvertitCasse(u"éCOLE", Casse::Initiale), "Ecole");
     EXPECT_EQ(ConvertitCasse(u"ÈÀÉ"), "ÈÀE");
+    EXPECT_EQ(ConvertitCasse(u"Lecœur, João, Duško"), "LECŒUR, JOAO, DUSKO");
     EXPECT_EQ(foldText(u"Èàçÿ œ"), "EACY Œ");
 }
 

@@ -1,7 +1,6 @@
 #include "core/maintenance/checks/value_check.h"
 
 #include "core/datamodel/records/F_RUB.h"
-#include "core/platform/code_pages.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
@@ -9,20 +8,6 @@
 
 namespace ravo {
 namespace {
-
-// The set was drawn up in code page 850, which lacks some characters of our texts.
-bool isAllowed(QChar character)
-{
-    constexpr std::pair<int, int> ranges[] = {{0x20, 0x3F}, {0x41, 0x5A}, {0x61, 0x7F},
-                                              {0x80, 0x85}, {0x87, 0x8E}, {0x90, 0x9A},
-                                              {0xF8, 0xF8}};
-    const QByteArray byte = toCp850(QStringView(&character, 1));
-    if (fromCp850(byte) != character)
-        return false;
-    const int code = std::uint8_t(byte.front());
-    return std::ranges::any_of(
-        ranges, [code](const auto& range) { return code >= range.first && code <= range.second; });
-}
 
 bool isInList(const DescripteurChamp& champ)
 {
@@ -40,8 +25,9 @@ bool valeurPossible(const DescripteurChamp& champ)
 {
     constexpr double largest = 9'000'000'000;
     switch (champ.TypeChamp) {
-    case FieldKind::Text:
-        return std::ranges::all_of(champ.donnee.text(), isAllowed);
+    case FieldKind::Text: // only a damaged record has control characters
+        return std::ranges::all_of(champ.donnee.text(),
+                                   [](QChar character) { return character.isPrint(); });
     case FieldKind::Single:
     case FieldKind::Double:
         return std::abs(champ.donnee.number()) <= largest;

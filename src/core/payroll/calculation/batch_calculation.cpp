@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_PERIODECOMMUNE.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/payslip_remarks.h"
+#include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/pay_state.h"
@@ -155,6 +156,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(set));
+    const QStringList heuresSup = compteLesHeuresSupTapees(fichiers_, own.fin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
         fichiers_, {.lot = &lot_, .dates = own, .typeBulletin = type});
     if (!savepoint)
@@ -172,7 +174,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     if (cotisationsDe(Get_PBulletinSalarie(set)) != avant)
         bilan_.cotisationsChangees.insert(own.fin);
     const QStringList remarques =
-        remarquesDuBulletin(fichiers_, {own.debut, own.fin}, options_.signalerNegatifs);
+        heuresSup + remarquesDuBulletin(fichiers_, {own.debut, own.fin}, options_.signalerNegatifs);
     ContexteEvaluation rapport(fichiers_, &lot_);
     for (const QString& remarque : remarques)
         rapport.report(remarque);

@@ -541,8 +541,6 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
                        fiche.FP_GHR_DateDerEnregHS)) {
         const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
         const Periode range = periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin);
-        for (const Periode& semaine : heuresSupOubliees(contexte, groupe, range))
-            bulletin.say(u"CAL61", FormateDate(semaine.debut), FormateDate(semaine.fin));
         semaines = heuresNonPayees(contexte, groupe, range);
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);

@@ -19,12 +19,9 @@ constexpr int tableCivilites = 22;
 // contract, a dismissal or an agreement, by their codes in the annual declaration.
 bool gardeSaCouverture(const F_RENSSAL& fiche)
 {
-    constexpr int reasons[] = {8, 12, 14};
-    constexpr QStringView contractGoesOn = u"2";
-    const auto codes = openFile<F_TAB>();
-    return TABLE_ChercheCode(codes, TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart) &&
-           codes->TA_CodeBilanSocial.text().trimmed() != contractGoesOn &&
-           std::ranges::find(reasons, codes->TA_CodeDADSU.text().toInt()) != std::end(reasons);
+    constexpr int reasons[] = {MotifDeclare::FinDeContrat, MotifDeclare::Licenciement,
+                               MotifDeclare::RuptureConventionnelle};
+    return std::ranges::count(reasons, motifDeclare(fiche)) != 0 && !sonContratContinue(fiche);
 }
 
 } // namespace

@@ -105,15 +105,26 @@ std::vector<Day*> datesDuDepart(F_RENSSAL& fiche)
             &fiche.FP_DateDebutTypeDePreavis, &fiche.FP_DateFinTypeDePreavis};
 }
 
-// A fixed-term contract that becomes permanent is the same one: the reason of its end keeps the
-// leave.
+// A fixed-term contract that becomes permanent is the same one.
 bool poursuitSonContrat(const F_RENSSAL& fiche, DayNumber embauche)
 {
-    const auto& presence = fiche.FP_Societe_;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && embauche == addDays(depart, 1) && sonContratContinue(fiche);
+}
+
+// A resignation, a dismissal and a retirement have a notice; a serious fault has none (article
+// L1234-1), nor has what is agreed upon or comes by itself.
+Preavis preavisPour(const QString& motif)
+{
+    constexpr const char* fauteGrave = "FAU"; // declared as any dismissal
+    constexpr int sansPreavis[] = {MotifDeclare::FinDeContrat, MotifDeclare::RuptureConventionnelle,
+                                   MotifDeclare::Deces, MotifDeclare::Transfert};
     const auto motifs = openFile<F_TAB>();
-    return presence.DateDepart != 0 && embauche == addDays(presence.DateDepart, 1) &&
-           TABLE_ChercheCode(motifs, TypeTable::MotifDepart, presence.MotifDepart) &&
-           motifs->TA_CodeBilanSocial.text().trimmed() == "2";
+    const bool hasNone =
+        TABLE_ChercheCode(motifs, TypeTable::MotifDepart, motif) &&
+        (std::ranges::count(sansPreavis, motifs->TA_CodeDADSU.text().toInt()) != 0 ||
+         motif.trimmed() == fauteGrave);
+    return hasNone ? Preavis::SansObjet : Preavis::Effectue;
 }
 
 // Another stay: his departure goes, with the ends that are the same day, and only his entry in the
@@ -141,6 +152,7 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     }
     presence.DateDepart = 0;
     presence.MotifDepart.clear();
+    fiche.FP_TypeReaEtPaiementPreavis = Byte(Preavis::Effectue);
     fiche.FP_PortabiliteCouverture = 0;
     fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
     presence.DateDEmbauche = fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree =
@@ -305,7 +317,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         if (!itsOwn)
             return;
         putDateDeDepart(owner, fiche, lue, depart);
-        presence.MotifDepart = motif;
+        putMotifDeDepart(fiche, motif);
         if (reporte)
             carryDateDeDepart(fiche);
         return;
@@ -333,7 +345,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     F_RENSSAL avant = enregistree == embauche ? lue : avantLe(owner, lue, enregistree);
     if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
         presence.DateDepart = avant.FP_Societe_.DateDepart;
-        presence.MotifDepart = avant.FP_Societe_.MotifDepart;
+        putMotifDeDepart(fiche, avant.FP_Societe_.MotifDepart);
         presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
         fiche.FP_PortabiliteCouverture = avant.FP_PortabiliteCouverture;
         fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
@@ -385,7 +397,7 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
     presence.DateDepart = depart;
     presence.SalarieASupprimer = depart != 0 ? parametresPaie().PP_SupressionSal : Byte();
     if (depart == 0)
-        presence.MotifDepart.clear();
+        putMotifDeDepart(fiche, {});
     if (ancien == 0)
         return;
 
@@ -404,6 +416,33 @@ void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, D
     }
     if (presence.DernierJTravEtPaye == ancien || depart == 0)
         presence.DernierJTravEtPaye = depart;
+}
+
+void putMotifDeDepart(F_RENSSAL& fiche, const QString& motif)
+{
+    auto& ancien = fiche.FP_Societe_.MotifDepart;
+    Byte& preavis = fiche.FP_TypeReaEtPaiementPreavis;
+    const bool isTyped = preavis != Byte(preavisPour(ancien)) ||
+                         fiche.FP_DateDebutTypeDePreavis != 0 || fiche.FP_DateFinTypeDePreavis != 0;
+    ancien = motif;
+    if (!isTyped)
+        preavis = Byte(preavisPour(motif));
+}
+
+int motifDeclare(const F_RENSSAL& fiche)
+{
+    const auto motifs = openFile<F_TAB>();
+    return TABLE_ChercheCode(motifs, TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart)
+               ? motifs->TA_CodeDADSU.text().toInt()
+               : 0;
+}
+
+bool sonContratContinue(const F_RENSSAL& fiche)
+{
+    constexpr QStringView keepsTheLeave = u"2";
+    const auto motifs = openFile<F_TAB>();
+    return TABLE_ChercheCode(motifs, TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart) &&
+           motifs->TA_CodeBilanSocial.text().trimmed() == keepsTheLeave;
 }
 
 bool carryDateDeDepart(F_RENSSAL& fiche)

@@ -63,6 +63,21 @@ void putMutation(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue,
 // Taken back, it gives the other dates what his history has, and leaves a fixed-term contract its
 // end. The company chooses whether leavers are deleted.
 void putDateDeDepart(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber depart);
+// The notice goes with the reason, unless another was typed: somebody's death has none.
+void putMotifDeDepart(F_RENSSAL& fiche, const QString& motif);
+// As the annual declaration numbers it; 0 for none.
+namespace MotifDeclare {
+enum : int {
+    FinDeContrat = 8,
+    Licenciement = 12,
+    RuptureConventionnelle = 14,
+    Deces = 18,
+    Transfert = 24
+};
+} // namespace MotifDeclare
+int motifDeclare(const F_RENSSAL& fiche);
+// With the employer who takes him over, or as a permanent one: his leave is kept.
+bool sonContratContinue(const F_RENSSAL& fiche);
 // Makes his departure end his establishment, contract, post and declaration periods. False when one
 // of them has no start or starts later, and was left alone.
 bool carryDateDeDepart(F_RENSSAL& fiche);

@@ -24,6 +24,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -274,7 +275,9 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         for (const F_RUB& rubrique : rubriquesSaisies(set_))
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
-    douteuses_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)
+        aSavoir_ << gardeDeSonAncienPlanning(fiche);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     completeConges();
@@ -306,7 +309,7 @@ SuiviSituation* SaisieSalarie::situation()
 
 QString SaisieSalarie::remarque() const
 {
-    QStringList remarques = douteuses_;
+    QStringList remarques = aSavoir_;
     if (!indemnitesRetirees_.isEmpty())
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
     if (!indemnitesPayees_.isEmpty())

@@ -141,7 +141,8 @@ public:
     // Once it is committed: what was written is now what was read.
     void finish();
     // What the user must know of it: the indemnities that went with a departure, the values typed
-    // on items that his new model lacks, what may be a slip, or nothing.
+    // on items that his new model lacks, what may be a slip, what his former planning leaves, or
+    // nothing.
     QString remarque() const;
     // Otherwise: takes back what prepare() did.
     void cancel();
@@ -206,7 +207,7 @@ private:
     QStringList indemnitesPayees_;
     QStringList saisiesPerdues_;
     QStringList saisiesGardees_;
-    QStringList douteuses_;
+    QStringList aSavoir_;
     std::vector<F_RUB> remises_;
 };
 

@@ -27,7 +27,7 @@ struct Droit {
 };
 
 constexpr Droit droits[] = {
-    {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE DEC"},
+    {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE MAR DEC"},
     {530, "DEM LIC ESS RET MRE"},
     {535, "RET", Contrat::Tous, 120},
     {540, "RUP", Contrat::Permanent, 0},
@@ -35,7 +35,7 @@ constexpr Droit droits[] = {
     {610, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
     {8050, "LIC", Contrat::Tous, 8},
 };
-constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA DEC";
+constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA MAR DEC";
 
 bool contains(const char* motifs, const QString& motif)
 {

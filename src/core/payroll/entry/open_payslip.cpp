@@ -17,6 +17,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_remarks.h"
+#include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -517,6 +518,7 @@ bool BulletinEnSaisie::compute(bool indemnitesAVenir)
     if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
     const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(*this));
+    const QStringList heuresSup = compteLesHeuresSupTapees(*this, entete.fin);
     // Before the transaction, since a constant may ask the user a question.
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());
 
@@ -530,7 +532,8 @@ bool BulletinEnSaisie::compute(bool indemnitesAVenir)
     }
     QStringList remarques;
     if (stored) {
-        remarques = remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, indemnitesAVenir);
+        remarques = heuresSup +
+                    remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, indemnitesAVenir);
         if (cotisationsDe(Get_PBulletinSalarie(*this)) != avant)
             remarques << declarationsDepassees({entete.fin});
         remarques.removeAll({});

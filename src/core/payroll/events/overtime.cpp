@@ -386,28 +386,43 @@ double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_G
     return sumOf(contexte, created, OptionNature::Contingent);
 }
 
-double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode periode)
-{
-    reportUnvalued(contexte, evenements, OptionNature::BaseHeuresSup);
-    const std::set<DayNumber> retenus =
-        joursRetenus(contexte,
-                     evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                           contexte.salarie->SA_No_Salarie, periode),
-                     periode);
-    for (F_GHRSAL& evenement : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-        setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
-                nature && isValued(evenement) &&
-                    nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-                    !(estCommePrevu(evenement) && retenus.contains(evenement.EV_PeriodeDebut)));
-    }
-    return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
-}
-
 bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
     return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+}
+
+// Those that a run counts, and marks.
+class EvenementsACompter {
+public:
+    EvenementsACompter(ContexteEvaluation& contexte, Periode periode)
+        : contexte_(contexte),
+          retenus_(joursRetenus(contexte,
+                                evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, periode),
+                                periode))
+    {
+    }
+
+    bool contains(const F_GHRSAL& evenement) const
+    {
+        return isValued(evenement) && countsAsWork(contexte_, evenement) &&
+               !(estCommePrevu(evenement) && retenus_.contains(evenement.EV_PeriodeDebut));
+    }
+
+private:
+    ContexteEvaluation& contexte_;
+    const std::set<DayNumber> retenus_;
+};
+
+double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode periode)
+{
+    reportUnvalued(contexte, evenements, OptionNature::BaseHeuresSup);
+    const EvenementsACompter aCompter(contexte, periode);
+    for (F_GHRSAL& evenement : evenements)
+        setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
+                aCompter.contains(evenement));
+    return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
 }
 
 // The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
@@ -642,24 +657,52 @@ void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, 
     fiche.FP_GHR_DateDerEnreg = date;
 }
 
+namespace {
+
+bool isOfARun(const F_GHRSAL& e)
+{
+    return hasAny(e, {EtatEvenement::Impose});
+}
+
+// Hours or absences were corrected since the run, or his departure cuts what it made. What is paid
+// stays.
+bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
+{
+    const EvenementsACompter aCompter(contexte, worked);
+    const bool isChanged = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+        return aCompter.contains(e) != hasAny(e, {EtatEvenement::CompteEnHeuresSup});
+    });
+    const bool isCut = std::ranges::any_of(
+        all, [&](const F_GHRSAL& e) { return isOfARun(e) && e.EV_PeriodeFin > worked.fin; });
+    return (isChanged || isCut) && std::ranges::none_of(all, [&](const F_GHRSAL& e) {
+               return isOfARun(e) && isPaid(contexte, e);
+           });
+}
+
+} // namespace
+
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range)
 {
     const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     const auto isUncounted = [&](const F_GHRSAL& e) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) && isValued(e) &&
+        return countsAsWork(contexte, e) && isValued(e) &&
                !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
     };
-    const auto isOvertime = [&](const F_GHRSAL& e) {
-        return hasAny(e, {EtatEvenement::Impose}) || isOfThresholds(heuresSup, e);
+    const auto isTyped = [&](const F_GHRSAL& e) {
+        return !isOfARun(e) && isOfThresholds(heuresSup, e);
     };
     std::vector<Periode> oubliees;
     const auto visit = [&](Periode periode, Events all) {
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-        if (!worked || std::ranges::any_of(all, isOvertime))
+        if (!worked || std::ranges::any_of(all, isTyped))
             return;
         const Events base = upTo(all, worked->fin);
+        if (std::ranges::any_of(all, isOfARun)) {
+            if (isOutdated(contexte, *worked, all, base))
+                oubliees.push_back(periode);
+            return;
+        }
         if (std::ranges::none_of(base, isUncounted))
             return;
         const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);

@@ -37,7 +37,8 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
 // whole periods, so that the week across two months is counted once, and whole.
 void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
 
-// The periods of `range` whose typed hours make overtime that was never worked out.
+// The periods of `range` whose typed hours make overtime that was never worked out, or that were
+// changed since it was.
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range);
 

@@ -501,6 +501,9 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
     keepCounted(contexte, counted);
 }
 
+namespace {
+
+// From the pay month on
 QString semainesGardees(const F_RENSSAL& fiche)
 {
     const auto calendriers = openFile<F_GHRCAL>();
@@ -524,6 +527,18 @@ QString semainesGardees(const F_RENSSAL& fiche)
                ? QString()
                : programText(u"SALSEM").arg(QString::number(gardees), FormateDate(jours.debut),
                                             FormateDate(jours.fin));
+}
+
+} // namespace
+
+QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche)
+{
+    QStringList remarques;
+    if (hasJoursGeneres(fiche.SA_No_Salarie))
+        remarques << programText(u"SALPLA");
+    if (const QString semaines = semainesGardees(fiche); !semaines.isEmpty())
+        remarques << semaines;
+    return remarques;
 }
 
 } // namespace ravo

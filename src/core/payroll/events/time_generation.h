@@ -33,8 +33,7 @@ struct DemandeGeneration {
     bool valoriserTemps = true;
 };
 
-// Whether he has generated days from the open month on. They keep their hours when he is given
-// another planning, until it is generated.
+// Whether he has generated days from the open month on.
 bool hasJoursGeneres(int salarie);
 bool quelquUnADesJoursGeneres();
 
@@ -45,8 +44,9 @@ void accordeAuContrat(ContexteEvaluation& contexte, Periode periode);
 // For the context's employee. The caller holds the transaction.
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
 
-// Names the weeks that are his own, on top of whatever planning he follows: those of a rotation
-// that he has left would go on in silence. Nothing when there are none from the pay month on.
-QString semainesGardees(const F_RENSSAL& fiche);
+// What keeps its hours when he is given another planning, a sentence for each: his generated days,
+// until the planning is generated, and the weeks that are his own, whatever planning he follows.
+// Those of a rotation that he has left would go on in silence.
+QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche);
 
 } // namespace ravo

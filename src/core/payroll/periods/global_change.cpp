@@ -153,8 +153,8 @@ SalarieModifie ModificationGlobale::modify()
     result.complementaire = result.departDejaPaye && before.FP_Societe_.DateDepart == 0;
     if (result.complementaire)
         fiche_.FP_EtatPaieComplementaire = etatComplementairePour(fiche_);
-    result.autrePlanning =
-        before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM && hasJoursGeneres(fiche_.SA_No_Salarie);
+    if (before.FP_GHR_CodePAM != fiche_.FP_GHR_CodePAM)
+        result.ancienPlanning = gardeDeSonAncienPlanning(fiche_);
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     result.indemnitesRetirees = retireIndemnitesDeDepart(fichiers_, before, fiche_);
@@ -244,6 +244,8 @@ void ModificationGlobale::apply(int element)
     case DateDepart:
         leave(DayNumber(value.integer()));
         break;
+    case MotifDepart:
+        return putMotifDeDepart(fiche_, value.text());
     case Etablissement:
         return moveTo(*donnees_->etablissement(value.text()));
     case DateEntree:

@@ -102,8 +102,8 @@ struct SalarieModifie {
     // Typed for a departure that has changed, or paid for it when it had another reason.
     QStringList indemnitesRetirees = {};
     QStringList indemnitesPayees = {};
-    bool editeAilleurs = false; // his printed payslip has his former establishment
-    bool autrePlanning = false; // and his planned days still have the hours of the former one
+    bool editeAilleurs = false;      // his printed payslip has his former establishment
+    QStringList ancienPlanning = {}; // what keeps the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

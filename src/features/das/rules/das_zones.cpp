@@ -14,8 +14,8 @@ namespace ravo {
 
 QString DECL_UT_ChaineMajuscule(const QString& texte)
 {
-    constexpr QStringView accents = u"éêëèÉâäàåÄÅáïîìíôöòÖóüûùÜúÇç";
-    constexpr QStringView lettres = u"EEEEEAAAAAAAIIIIOOOOOUUUUUCC";
+    constexpr QStringView accents = u"éêëèÉÈÊËâäàåÄÅáÀÂÁïîìíÎÏÌÍôöòÖóÔÒÓüûùÜúÛÙÚÇç";
+    constexpr QStringView lettres = u"EEEEEEEEAAAAAAAAAAIIIIIIIIOOOOOOOOUUUUUUUUCC";
     static_assert(accents.size() == lettres.size());
     QString capitals = texte;
     for (QChar& letter : capitals) {

@@ -10,8 +10,8 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/category_change.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/events/time_generation.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -134,8 +134,9 @@ void FicheSalarie::declareCodesDeTables()
         saisie_.proposeStatuts();
     };
 
-    codeDeTable(p.FP_Societe_.MotifDepart, MotifDepart,
-                [&p] { return p.FP_Societe_.DateDepart != 0; });
+    codeDeTable(
+        p.FP_Societe_.MotifDepart, MotifDepart, [&p] { return p.FP_Societe_.DateDepart != 0; },
+        [&p](const QString& code) { putMotifDeDepart(p, code); });
     codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
     codeDeTable(p.FP_Contrat_.Nature, NatureContrat, {}, [this, &p](const QString& code) {
         p.FP_Contrat_.Nature = code;
@@ -299,10 +300,7 @@ void FicheSalarie::declareAffectation()
                                               : std::nullopt;
     };
     codeSansListe(personnel_.FP_GHR_CodePAM, NatureCode::TableEvenements, affectationPlanning,
-                  plannings, titreDuPlanning, [this] {
-                      if (hasJoursGeneres(personnel_.SA_No_Salarie))
-                          MAIN_AfficheBoite(Boite::Information, programText(u"SALPLA"));
-                  });
+                  plannings, titreDuPlanning);
 
     constexpr int groupePlanning = 219;
     const auto planning = std::make_shared<F_GHRTAB>();

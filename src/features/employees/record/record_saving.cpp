@@ -7,7 +7,6 @@
 #include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/sub_files.h"
-#include "core/payroll/events/time_generation.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -225,8 +224,6 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     if (saisie_.creation())
         remarks << passeADonner(personnel_, valeurs_.brutConges)
                 << PersonnesConnues().remarque(personnel_);
-    if (personnel_.FP_GHR_CodePAM != lue_.FP_GHR_CodePAM)
-        remarks << semainesGardees(personnel_);
     remarks << PersonnesConnues().remarqueCompte(personnel_, lue_);
     saisie_.finish();
     remarks << saisie_.remarque();

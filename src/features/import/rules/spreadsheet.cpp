@@ -88,7 +88,9 @@ Cells rowsOf(QByteArrayView text, char separator)
             return;
         }
         cells.resize(cells.size() + std::exchange(emptyCells, 0));
-        cells << QString::fromUtf8(std::exchange(cell, {}));
+        // Some systems write an accent as a character of its own, which no record can hold.
+        cells
+            << QString::fromUtf8(std::exchange(cell, {})).normalized(QString::NormalizationForm_C);
     };
     const auto endRow = [&] {
         emptyCells = 0;

@@ -47,6 +47,8 @@ constexpr int affectationPlanning = 6; // GT_TypeAffectation
 
 constexpr int blocSalarie = 3;
 constexpr int blocElement = 4;
+constexpr int blocRemarque = 5;
+constexpr int longestLine = 110;
 
 // The items whose value is a code of another file.
 struct CodeList {
@@ -86,6 +88,29 @@ struct RecordChoice {
     std::vector<R> rows{R()};
     QStringList labels{programText(u"MODRIE")};
 };
+
+QStringList remarksOn(const SalarieModifie& result)
+{
+    if (result.issue == SalarieModifie::Verrouille)
+        return {LibelleCodeC(libelleTenuAilleurs)};
+    if (result.issue == SalarieModifie::BulletinEdite)
+        return {programText(u"MODBUL")};
+    if (result.issue == SalarieModifie::BulletinPlein)
+        return {programText(u"MODPLE")};
+    QStringList remarks;
+    for (const auto& [items, sentence] : {std::pair(result.indemnitesRetirees, u"SAI103"),
+                                          {result.indemnitesPayees, u"SAI107"},
+                                          {result.saisiesPerdues, u"SAI106"},
+                                          {result.rubriquesRetirees, u"MODRET"}}) {
+        if (!items.isEmpty())
+            remarks << programText(sentence).arg(items.join(", "));
+    }
+    if (result.departDejaPaye)
+        remarks << programText(result.complementaire ? u"MODCOM" : u"MODDEP");
+    if (result.editeAilleurs)
+        remarks << programText(u"MODSIT");
+    return remarks << result.ancienPlanning;
+}
 
 class EcranModification : public EcranDeChangement {
 public:
@@ -276,26 +301,12 @@ private:
     // Answers whether anything changed for him.
     bool report(const SalarieModifie& result)
     {
-        const QString remark =
-            result.issue == SalarieModifie::Verrouille      ? LibelleCodeC(libelleTenuAilleurs)
-            : result.issue == SalarieModifie::BulletinEdite ? programText(u"MODBUL")
-            : result.issue == SalarieModifie::BulletinPlein ? programText(u"MODPLE")
-            : !result.indemnitesRetirees.isEmpty()
-                ? programText(u"SAI103").arg(result.indemnitesRetirees.join(", "))
-            : !result.indemnitesPayees.isEmpty()
-                ? programText(u"SAI107").arg(result.indemnitesPayees.join(", "))
-            : result.complementaire ? programText(u"MODCOM")
-            : result.departDejaPaye ? programText(u"MODDEP")
-            : result.editeAilleurs  ? programText(u"MODSIT")
-            : !result.saisiesPerdues.isEmpty()
-                ? programText(u"SAI106").arg(result.saisiesPerdues.join(", "))
-            : !result.rubriquesRetirees.isEmpty()
-                ? programText(u"MODRET").arg(result.rubriquesRetirees.join(", "))
-            : result.autrePlanning ? programText(u"SALPLA")
-                                   : QString();
-        compteRendu.ligne({blocSalarie}, remark);
-        if (!remark.isEmpty())
+        compteRendu.ligne({blocSalarie});
+        for (const QString& remark : remarksOn(result)) {
+            for (const QString& line : enLignes(remark, longestLine))
+                compteRendu.ligne({blocRemarque}, line);
             retiens(remark);
+        }
         bool changed = false;
         for (const SalarieModifie::Ligne& ligne : result.lignes) {
             ligne_ = ligne;

@@ -177,16 +177,13 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
             return true;
         const bool kept = GHR_CreeCalendrierSalarie(fiche);
         fiche.FP_GHR_CodePAM = planning;
-        if (hasJoursGeneres(fiche.SA_No_Salarie))
-            contexte.report(programText(u"SALPLA"));
-        if (const auto donne = readTableTemps(TableTemps::Plannings, code)) {
-            for (const QString& remarque :
-                 {autresHeuresQueSonContrat(contexte, *donne), semainesGardees(fiche),
-                  semaineDesDeuxPlannings(contexte)}) {
-                if (!remarque.isEmpty())
-                    contexte.report(remarque);
-            }
-        }
+        QStringList remarques = gardeDeSonAncienPlanning(fiche);
+        if (const auto donne = readTableTemps(TableTemps::Plannings, code))
+            remarques << autresHeuresQueSonContrat(contexte, *donne)
+                      << semaineDesDeuxPlannings(contexte);
+        remarques.removeAll(QString());
+        for (const QString& remarque : remarques)
+            contexte.report(remarque);
         return kept;
     });
     // The next ones to be marked get another planning, and these keep theirs.

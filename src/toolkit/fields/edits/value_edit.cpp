@@ -183,10 +183,10 @@ bool ValueEdit::mayBeName(const QString& text) const
 {
     if (!named_ || text.size() > longestName || continued_)
         return false;
-    if (isIntegerType(format_.TypeChamp))
-        return !text.isEmpty() && text[0].isLetter();
-    return isTextKind(format_.TypeChamp) && capacity_ > 0 && capacity_ <= longestCode &&
-           std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
+    const bool hasLetter = std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
+    if (isIntegerType(format_.TypeChamp)) // "35 heures" is typed by way of "35 "
+        return hasLetter || (text.size() > 1 && text.back() == u' ');
+    return isTextKind(format_.TypeChamp) && capacity_ > 0 && capacity_ <= longestCode && hasLetter;
 }
 
 bool ValueEdit::isFull() const

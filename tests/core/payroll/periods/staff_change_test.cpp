@@ -426,7 +426,7 @@ TEST_F(StaffChanges, APrintedPayslipOfAFormerEstablishmentIsNamed)
     }
 }
 
-TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
+TEST_F(StaffChanges, WhatKeepsTheHoursOfAFormerPlanningIsNamed)
 {
     const int salarie = select("0001");
     create<F_EVTPOS>([=](F_EVTPOS& jour) {
@@ -436,11 +436,23 @@ TEST_F(StaffChanges, WhoHasGeneratedDaysOfHisFormerPlanningIsNamed)
         jour.PO_FlagsControl.set(EtatEvenement::DeLaGrille);
     });
     demande.valeurs.FP_GHR_CodePAM = "0001";
+    hirePaid("0003", 2000);
+    const SemaineCalendrier typed{.debut = JourDepuisDate(12, 1, 2026),
+                                  .fin = JourDepuisDate(18, 1, 2026),
+                                  .modele = 7,
+                                  .saisie = true};
+    ASSERT_TRUE(GHR_EnregistreCalendrier(
+        openFile<F_GHRCAL>(), {.type = TypeCalendrier::PlanningSalarie, .salarie = select("0003")},
+        {&typed, 1}));
     demande.choix.set(Modification::Planning);
     ModificationGlobale lot(owner(), demande, forReal);
-    for (const auto& [matricule, planned] : {std::pair("0001", true), {"0002", false}}) {
+    for (const auto& [matricule, kept] : {std::pair("0001", "Son planning est déjà généré"),
+                                          {"0002", ""},
+                                          {"0003", "du 12/01/2026 au 18/01/2026"}}) {
         select(matricule);
-        EXPECT_EQ(lot.modify().autrePlanning, planned) << matricule;
+        const QString named = lot.modify().ancienPlanning.join(' ');
+        EXPECT_TRUE(named.contains(kept) && named.isEmpty() == QString(kept).isEmpty())
+            << matricule << named.toStdString();
     }
 }
 

@@ -1995,6 +1995,26 @@ TEST_F(ImportDonnees, AWorkbookNamesAChoiceAsItsScreenDoes)
     EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 1900);
 }
 
+// His payslip has to give it.
+TEST_F(ImportDonnees, WhoLacksHisPlaceInTheAgreementIsNamed)
+{
+    create<F_COL>([](F_COL& agreement) {
+        agreement.CO_Code = "BOUL";
+        agreement.CO_CodeDADSU = "0843";
+    });
+    Cells hired = roux;
+    hired["Convention collective"] = "BOUL";
+    add("SALARIES", hired);
+    hired["Matricule"] = "0003";
+    hired["Coefficient"] = "185";
+    add("SALARIES", hired);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(report.filter("sa place dans la convention collective").join('\n').toStdString(),
+                AllOf(HasSubstr("note 1 "), Not(HasSubstr("0003"))));
+    select("0003");
+    EXPECT_EQ(fiche().FP_Affectation_.Coefficient, "185");
+}
+
 // Titles in place of codes, the key behind its number, a postal code without its zero
 TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
 {
@@ -2011,7 +2031,7 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
            "Modèle de bulletin;Salaire;Département de naissance;Code PCS;Convention collective\n"
            "0001;DUPONT Jean;;1 90 05 69 123 085 70;1000;01/01/2026;"
            "Contrat à durée indéterminée;non cadre;2000;1;623c;843\n"
-           "0002;MARTIN;Léa;2850375114092;75014;01/01/2026;CDD;Cadre;2000;;;\n"
+           "0002;MARTIN;Le\u0301a;2850375114092;75014;01/01/2026;CDD;Cadre;2000;;;\n"
            "0003;PETIT;Luc;;69007;01/01/2026;Contrat d'un autre genre;Ouvriers;2000;;;\n");
     struct Expected {
         const char* matricule;
@@ -2035,6 +2055,8 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
     }
     EXPECT_THAT(said(), HasSubstr("note 2 : Un 0 est remis"));
     EXPECT_THAT(said(), HasSubstr("note 4 Modèle de bulletin: « Ouvriers » n'est ni"));
+    select("0002");
+    EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Léa");
     select("0001");
     EXPECT_EQ(fiche().FP_Naissance_.Departement, "01");
     EXPECT_EQ(fiche().FP_DAS_.CodeINSEE, "623c");

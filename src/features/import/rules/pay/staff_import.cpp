@@ -496,6 +496,10 @@ void ImportSalaries::declareCodes()
                 champ.reprend();
                 takeEmploi(saisie_.fiche, saisie_.lue, codes->TA_Code);
             }
+            if (table.type == TypeTable::MotifDepart) {
+                champ.reprend();
+                putMotifDeDepart(saisie_.fiche, codes->TA_Code);
+            }
             return champ.valeur.setText(codes->TA_Code.text());
         });
     }

@@ -135,8 +135,12 @@ void AssistantDepart::declareDeparture()
         if (call.displaying())
             motif_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                  TypeTable::MotifDepart);
-        if (call.validating())
-            return controlCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
+        if (call.validating()) {
+            const Answer answer = controlCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
+            if (accepts(answer) && call.changed())
+                putMotifDeDepart(fiche, call.value.text());
+            return answer;
+        }
         return fiche.FP_Societe_.DateDepart != 0 ? Answer::Yes : Answer::Disabled;
     });
     constexpr int sansPreavis = 3;
@@ -188,6 +192,8 @@ bool AssistantDepart::load()
         pages_ = {Depart, DernierMois, Bulletin, Documents, Fin};
         if (asked != 0)
             pages_.insert(pages_.begin() + 2, Indemnites);
+        if (sonContratContinue(saisie_.fiche)) // nothing is over
+            std::erase(pages_, int(Documents));
     }
     const auto shown = [this] {
         return indemnitesParPage + std::ranges::count(pages_, int(AutresIndemnites)) *
