@@ -21,6 +21,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/payroll/periods/period_opening.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/das/rules/crc_preparation.h"
@@ -585,21 +586,21 @@ TEST(AnnualDeclarations, PutEachPayslipWhereItWasMadeHoweverOftenTheyAreMade)
     }
 }
 
-void calculateFebruary()
+void calculateTheMonth()
 {
     FileOwner owner;
     ContexteLot lot;
-    CalculParLot february(owner, lot);
+    CalculParLot month(owner, lot);
     for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-        february.BCAL_G_CalculeSalarie();
-    ASSERT_TRUE(february.finish().echecs.isEmpty());
+        month.BCAL_G_CalculeSalarie();
+    ASSERT_TRUE(month.finish().echecs.isEmpty());
 }
 
 TEST(AnnualDeclarations, NameWhoseOpenPayslipHasChangedSinceTheirPreparation)
 {
     RecordedInteraction user;
     const OpenSample sample;
-    calculateFebruary();
+    calculateTheMonth();
     grossOfTheDas();
     grossOfThePensionFund();
     grossOfTheDadsu();
@@ -608,10 +609,58 @@ TEST(AnnualDeclarations, NameWhoseOpenPayslipHasChangedSinceTheirPreparation)
         bulletin.enter(itemOf(310), Element::MontantSalarial,
                        Operand::ofValue(700, Operand::Entered));
     });
-    calculateFebruary();
+    calculateTheMonth();
     markAllPrinted();
     ASSERT_TRUE(closeMois().moisCloture);
     EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList("0001 AUBRY")));
+}
+
+// His box may be unticked once that payslip is closed, or stay until he comes back.
+TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftAndComesBackTellBothStays)
+{
+    const QString him = "0009";
+    const auto declared = [&](bool unticked) {
+        RecordedInteraction user;
+        const OpenSample sample; // February is open
+        const auto expectsAnotherPayslip = [&](Byte state) {
+            editEmployee(him, [=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_EtatPaieComplementaire = state;
+            });
+        };
+        const auto closeTheMonth = [] {
+            calculateTheMonth();
+            markAllPrinted();
+            EXPECT_TRUE(closeMois().moisCloture);
+        };
+        leaves(him, JourDepuisDate(16, 1, 2026));
+        expectsAnotherPayslip(EtatComplementaire::EnCours);
+        enterPayslip(him, [](BulletinEnSaisie& bulletin) {
+            bulletin.enter(itemOf(310), Element::MontantSalarial,
+                           Operand::ofValue(700, Operand::Entered));
+        });
+        closeTheMonth();
+        EXPECT_TRUE(openNextMonth());
+        if (unticked)
+            expectsAnotherPayslip(EtatComplementaire::Aucun);
+        editEmployee(him, [](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(9, 3, 2026), true);
+        });
+        closeTheMonth();
+
+        const BaseDADSU das{GSOC_CheminBase()};
+        TParamGenerationDADSU parametres = yearToDeclare();
+        parametres.fin = JourDepuisDate(31, 3, 2026);
+        EXPECT_EQ(Generateur(parametres, das).generate(), 0);
+        std::set<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
+        for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
+            if (period.Matricule.text() == him)
+                periods.emplace(period.Debut, period.Fin, period.MotifDebut, period.MotifFin);
+        }
+        return periods; // of both tellings, the second time
+    };
+    const auto told = declared(true);
+    EXPECT_EQ(told.size(), 3u);
+    EXPECT_EQ(declared(false), told);
 }
 
 // His box is ticked for that payslip, and unticked once it is closed, as the guide says. Another's
@@ -632,7 +681,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
         bulletin.enter(itemOf(310), Element::MontantSalarial,
                        Operand::ofValue(700, Operand::Entered));
     });
-    calculateFebruary();
+    calculateTheMonth();
     markAllPrinted();
     ASSERT_TRUE(closeMois().moisCloture);
     expectsAnotherPayslip(EtatComplementaire::Aucun);

@@ -2,9 +2,11 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_CUMSAL.h"
+#include "core/datamodel/records/F_GHRCAL.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_records.h"
 #include "features/payslips/entry/payslip_screen.h"
 #include "support/program/program_fixture.h"
@@ -179,6 +181,35 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
     EXPECT_EQ(closed(), before + 2);
+}
+
+// One site is closed on a day when the others work.
+TEST_F(AbsenceStories, ADayIsClosedForSeveralEmployeesAtOnce)
+{
+    const auto closed = [] {
+        int count = 0;
+        for (const F_GHRCAL& day : records(openFile<F_GHRCAL>(), 1))
+            count += day.SA_No_Salarie != 0 && day.CL_Critere_.EtatJour == JourFerme;
+        return count;
+    };
+    const int before = closed();
+    user.command("Planning des salariés");
+    for (const char* name : {"AUBRY", "ÉTIENNE"}) {
+        user.selectRow(name);
+        user.press(Qt::Key_Plus);
+    }
+    user.selectRow("AUBRY");
+    user.command("Calendrier");
+    const auto click = [&] {
+        user.click("Fermé");
+        EXPECT_THAT(user.boxText(), Says("autres salariés marqués (1)"));
+        user.click("Oui");
+    };
+    click();
+    EXPECT_EQ(closed(), before + 2);
+    user.press(Qt::Key_Return); // their plannings were generated before
+    click();
+    EXPECT_EQ(closed(), before) << "the day is the company's again";
 }
 
 TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)

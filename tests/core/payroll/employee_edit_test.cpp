@@ -596,12 +596,9 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
-TEST_F(CorrectedEdits, TheSeasonsOfWhoComesBackAddUpInHisSeniority)
+TEST_F(CorrectedEdits, TheStaysOfWhoComesBackAddUpInHisSeniority)
 {
-    edit([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
-        saisie.changeDepart(january(15));
-    });
+    edit([](SaisieSalarie& saisie) { saisie.changeDepart(january(15)); });
     edit(isPaid);
     const auto seniority = [this](std::initializer_list<DayNumber> hirings) {
         edit([&](SaisieSalarie& saisie) {
@@ -615,6 +612,14 @@ TEST_F(CorrectedEdits, TheSeasonsOfWhoComesBackAddUpInHisSeniority)
     EXPECT_EQ(seniority({january(25), january(20)}), addDays(january(20), -days));
     EXPECT_EQ(seniority({january(22)}), addDays(january(22), -days)) << "corrected later";
     EXPECT_EQ(seniority({hired}), first) << "taken back";
+}
+
+TEST_F(CorrectedEdits, ACorrectedHiringDateKeepsTheSeniorityOfAFormerEmployer)
+{
+    const DayNumber before = JourDepuisDate(1, 3, 2015);
+    edit([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = before; });
+    edit([this](SaisieSalarie& saisie) { saisie.changeEmbauche(hired + 1); });
+    EXPECT_EQ(fiche().FP_Societe_.DateAnciennete, before);
 }
 
 TEST_F(CorrectedEdits, AReturnTakenBackKeepsTheEndTypedSince)

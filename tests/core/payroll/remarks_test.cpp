@@ -668,10 +668,10 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
         ArrondiDecimales(2, 18.6665 + 35.417 + 71.166 + 88.125 + (net - 1435.83) * 0.333333);
     const std::string permitted = formatAmount(part).toStdString();
     typed(seizure, amount, 900)(him);
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     EXPECT_NEAR(paid(), net - part, 0.001);
     typed(8100, amount, 300)(him); // a refund is no pay
-    EXPECT_THAT(said(), HasSubstr("retient " + permitted + " des 900,00"));
+    EXPECT_THAT(said(), HasSubstr("retient ce mois " + permitted + " des 900,00"));
     typed(seizure, amount, part)(him);
     EXPECT_EQ(said(), "");
 
@@ -684,6 +684,26 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
     typed(seizure, amount, part + 1)(him);
     EXPECT_THAT(said(), HasSubstr("est de " + permitted));
     EXPECT_NEAR(paid(), net + 300 - part - 1, 0.001);
+}
+
+// Five months at a quarter of 2 400 a year: his payslips leave no doubt.
+TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
+{
+    constexpr int agreed = 540, csg = 7190;
+    constexpr auto named = "paie 260,00, et la loi donne environ 250,00";
+    hired(day(1), 0, 2400)(him);
+    runMonths(4);
+    leavesOn(day(31, 5), "RUP")(him);
+    typed(agreed, amount, 250.5)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("la loi donne")));
+    typed(agreed, amount, 260)(him);
+    EXPECT_THAT(said(), HasSubstr(named));
+    const double net = totalsOf(him, Cumul::NetAPayer).Intermediaire;
+    has(csg)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
+    EXPECT_NEAR(totalsOf(him, Cumul::NetAPayer).Intermediaire, net - 0.97, 0.001);
+    typed(csg, Element::Base, 0)(him); // his collective agreement gives as much
+    EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)

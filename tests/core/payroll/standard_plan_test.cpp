@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/links/references.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_ORG.h"
@@ -11,6 +12,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
@@ -103,6 +105,24 @@ TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
         used.insert(constant.CT_CodeMemo.text().trimmed().toStdString());
     used.erase("");
     EXPECT_EQ(used, titled);
+}
+
+// A payslip keeps the totals of its amounts, and those of a contribution's base. Any other sum of
+// the year has to be that of a period.
+TEST_F(PlanLoading, TheTotalsThatItsConstantsReadAreKept)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    std::set<int> contributions;
+    for (const F_RUB& item : all<F_RUB>()) {
+        if (item.RU_type == RubriqueCotisation)
+            contributions.insert(item.RU_Rubrique);
+    }
+    for (const F_CST_RUBRIQUE& each : all<F_CST_RUBRIQUE>()) {
+        const bool total = each.CRB_MontantsACumuler & (MontantMois | MontantAnnee);
+        EXPECT_TRUE(!total || contributions.contains(each.CRB_CodeRubrique) ||
+                    each.CRB_Element == int(Element::MontantSalarial))
+            << each.CRB_CodeRubrique;
+    }
 }
 
 // What the user reads beside a code of the plan is what the declaration says with it.

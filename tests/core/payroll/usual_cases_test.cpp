@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/company_calendar.h"
@@ -533,6 +534,27 @@ TEST_F(UsualCases, MonthsTakenOverHadNoCarThatCameLater)
     EXPECT_NEAR(value(510), 10 * 111, 0.5);
 }
 
+// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
+TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    pays(190, 1000);
+    enterCumul(Cumul::CongesPris, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 1000. / 26, 0.01) << "in his first month";
+    enterCumul(Cumul::CongesPris, 0);
+    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
+        pays(190, sold);
+        save();
+        runMonths(1);
+        select("1");
+    }
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
+}
+
 // 10 a day, also in the month when a week's absence took a quarter of them
 TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
 {
@@ -560,22 +582,6 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
     enterCumul(Cumul::CongesPris, -1);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), -(3900 / 26 + 10));
-}
-
-// D7313-1: the average of the year before his leave, when the tenth is that of a poorer one.
-TEST_F(UsualCases, LeaveHasTheCommissionsOfWhoHasNoOtherSalary)
-{
-    hirePaid("1", 0);
-    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
-    for (const double sold : {1000, 1000, 1000, 1000, 1000, 3000, 3000, 3000}) {
-        pays(190, sold);
-        save();
-        runMonths(1);
-        select("1");
-    }
-    enterCumul(Cumul::CongesPris, 6);
-    ASSERT_TRUE(calculate());
-    EXPECT_NEAR(value(510), 6 * (14000. / 8 / 26), 0.01);
 }
 
 // He was ill then, or had left already.
@@ -1184,10 +1190,42 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     furtherPayslip(true)(him);
     typed(variable, amount, 2000)(him);
     EXPECT_EQ(paid(), (std::array{0.0, 0.0, 0.0, 0.0, 50.0}));
-    EXPECT_EQ(calculate().anomalies.size(), 1) << "the seizure may be too much for this payslip";
+    EXPECT_EQ(calculate().anomalies.size(), 0);
     typed(pass, amount, 18)(him);
     EXPECT_EQ(paid()[0], 18) << "the same amount, typed again";
-    EXPECT_EQ(calculate().anomalies.size(), 1);
+    EXPECT_EQ(calculate().anomalies.size(), 0);
+}
+
+TEST_F(UsualCases, AGarnishmentIsThatOfTheMonthAndNoMoreThanIsPaid)
+{
+    constexpr auto him = "0001";
+    constexpr int seizure = 8560, variable = 305, advance = 8500;
+    constexpr Element amount = Element::MontantSalarial;
+    const auto withheld = [&] {
+        select(him);
+        bringToPayMonth(fiche());
+        calculate();
+        return value(seizure);
+    };
+    hired(day(1, 1), 0, 2000)(him);
+    typed(seizure, amount, 900)(him);
+    typed(variable, amount, 600)(him);
+    const double ofTheMonth = withheld();
+    typed(variable, amount, 0)(him);
+    const double first = withheld();
+    EXPECT_LT(first, ofTheMonth);
+    EXPECT_LT(ofTheMonth, 900);
+    closesAloneOn(him, 0);
+    typed(variable, amount, 600)(him);
+    EXPECT_NEAR(withheld(), ofTheMonth - first, 0.05);
+    typed(seizure, amount, first)(him);
+    EXPECT_EQ(withheld(), 0) << "the first payslip withheld it";
+
+    runMonths(1);
+    EXPECT_EQ(withheld(), first);
+    typed(advance, amount, 1400)(him);
+    EXPECT_GT(withheld(), 0);
+    EXPECT_EQ(cumul(Cumul::NetAPayer), 0);
 }
 
 } // namespace

@@ -330,6 +330,25 @@ TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
     EXPECT_EQ(item(8450)->RU_CodeMemo, "");
 }
 
+// A rent is no debt that a creditor seizes.
+TEST_F(Items, ACopyOfTheGarnishmentIsWithheldWhole)
+{
+    constexpr int seizure = 8560, rent = 8570;
+    onItem(seizure, "Dupliquer");
+    user.fill("Code", QString::number(rent));
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("SAISIE_RET"));
+    user.click("Oui");
+    user.click("Oui");
+    hirePaid("0001", 1800);
+    enter(rent, Element::MontantSalarial, 700);
+    enter(seizure, Element::MontantSalarial, 900);
+    calculate(); // and says that the garnishment takes less
+    EXPECT_EQ(value(rent), 700);
+    EXPECT_GT(value(seizure), 0);
+    EXPECT_LT(value(seizure), 700);
+}
+
 TEST_F(Items, ACopiedBonusIsPlacedBeforeTheOvertimeThatCountsIt)
 {
     onItem(190, "Dupliquer");

@@ -263,7 +263,7 @@ private:
         if (etat == ancienne_.FP_EtatPaieComplementaire || !declared)
             return std::nullopt;
         // What was learnt late of his last days is no pay after them, and his departure ends them.
-        if (changement_.date <= nouvelle_.FP_Societe_.DateDepart)
+        if (changement_.date != 0 && changement_.date <= nouvelle_.FP_Societe_.DateDepart)
             return std::nullopt;
         return Reason{portabilite ? motifFinDePortabilite : motifSommesApresDepart,
                       changement_.date, activite(), MotifChangement::Situation};

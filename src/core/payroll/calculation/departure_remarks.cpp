@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -16,7 +17,6 @@
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
-#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -56,112 +56,30 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
 
 namespace {
 
-// By the years that he has been there, in months of salary: a quarter for each, and a third beyond
-// ten (article R1234-2). Whoever retires of his own will has less (article D1237-1).
-double moisDIndemnite(double annees, bool isRetiring)
-{
-    constexpr double ten = 10;
-    if (!isRetiring)
-        return std::min(annees, ten) / 4 + std::max(0.0, annees - ten) / 3;
-    return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
-}
-
-// Whole months, and no more than his record counts: he may have been away between two stays.
-double anneesDePresence(const F_RENSSAL& fiche)
-{
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber debut =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
-    const DayNumber fin = addDays(presence.DateDepart, 1);
-    int mois = 0;
-    while (debut != 0 && !isBefore(fin, AjouteMois(debut, mois + 1)))
-        ++mois;
-    return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
-}
-
-// Paid by the hour, he has that of the hours that he works on average.
-double salaireDUnMois(ContexteEvaluation& contexte)
-{
-    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
-               ? valueOf(contexte, "SAL_CONTRA").value_or(0) * partDeSonHoraire(contexte)
-               : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
-}
-
-// Over the months that the payslips of these days pay: he may have come later, or several months of
-// another program may have one payslip.
-double parMois(const HistoriqueDePaie& paie, double total, const Periode& jours)
-{
-    std::set<DayNumber> mois;
-    for (const BulletinPaye& bulletin : paie.bulletins()) {
-        const F_HAFF& paye = bulletin.affectation;
-        if (!contient(jours, paye.HA_Date))
-            continue;
-        const DayNumber debut = paye.HA_DebutPaiement != 0 ? paye.HA_DebutPaiement : paye.HA_Date;
-        for (DayNumber fin = DonneFinDeMois(debut); fin <= DonneFinDeMois(paye.HA_Date);
-             fin = DonneFinDeMois(addDays(fin, 1)))
-            mois.insert(fin);
-    }
-    return mois.empty() ? 0 : total / mois.size();
-}
-
-// What a fund paid him in those months, at the price of his hours by now: leave is pay, whoever
-// pays it.
-double congesParLaCaisse(ContexteEvaluation& contexte, const Periode& jours)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    double heures = 0;
-    for (const F_GHRSAL& conge :
-         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
-        const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
-        if (nature && !isCancelled(conge) && estPayeParLaCaisse(donnees, *nature))
-            heures += conge.EV_Valeur;
-    }
-    return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-}
-
-// What the indemnity counts (article R1234-4): his gross pay of the year before he left, bonuses
-// included, or that of its last months when they were better, with their part of the yearly bonuses
-// that these paid. An absence may have taken some of both.
-double salaireDeReference(const BulletinCalcule& bulletin, DayNumber depart)
-{
-    constexpr int months = 12, lastMonths = 3;
-    const DayNumber fin = DonneFinMoisPrecedent(depart, 1);
-    const auto last = [fin](int count) {
-        return Periode{AjouteMois(addDays(fin, 1), -count), fin};
-    };
-    HistoriqueDePaie paie;
-    paie.read(*bulletin.contexte.salarie, last(months));
-    const double total = paie.cumul(Cumul::Brut, last(months));
-    const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
-    const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
-    const auto leave = [&](int count) { return congesParLaCaisse(bulletin.contexte, last(count)); };
-    return std::max({salaireDUnMois(bulletin.contexte),
-                     parMois(paie, total + leave(months), last(months)),
-                     parMois(paie, recent + leave(lastMonths), last(lastMonths)) +
-                         parMois(paie, once, last(months))});
-}
-
 // An amount that was agreed upon is often above what the law or his collective agreement gives, and
 // that part owes the CSG and the CRDS (article L136-1-1 of the social security code), on a line of
-// its own: what isn't taxed has no deductible CSG. The law counts his best months: a little more is
-// not above it.
+// its own: what isn't taxed has no deductible CSG. The law counts his best months, which other
+// payslips may have paid: a little more is then not above it.
 void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
-                                     double legal)
+                                     const IndemniteDeDepart& legale)
 {
     constexpr int csgDeLIndemnite = 7190;
-    constexpr double nearly = 1.1;
+    constexpr double nearly = 1.1, aEuro = 1;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto paidOn = [&](const F_RUB& each) {
-        const LigneBulletin ligne(*contexte.bulletin, each);
-        return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-    };
-    const double paid = paidOn(rubrique);
+    const double paid =
+        LigneBulletin(*contexte.bulletin, rubrique).valeur(Element::MontantSalarial);
+    const double most = legale.exacte ? legale.montant + aEuro : legale.montant * nearly;
     const F_RUB* csg = contexte.donnees->rubrique(csgDeLIndemnite);
-    if (paid <= legal * nearly || (csg && paidOn(*csg) != 0))
+    const auto isSettled = [&] {
+        const LigneBulletin ligne(*contexte.bulletin, *csg);
+        return ligne.estActive() && (ligne.valeur(Element::MontantSalarial) != 0 ||
+                                     ligne.operande(Element::Base).isEntered());
+    };
+    if (paid < most || (csg && isSettled()))
         return;
     const int decimals = contexte.decimales.montant;
     bulletin.say(csg ? u"CALICS" : u"CALICR", rubrique.RU_Intitule.text(),
-                 formatAmount(paid, decimals), formatAmount(legal, decimals),
+                 formatAmount(paid, decimals), formatAmount(legale.montant, decimals),
                  csg ? csg->RU_Intitule.text() : QString::number(csgDeLIndemnite));
 }
 
@@ -171,7 +89,6 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
 // has what his last one was told.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
-    constexpr int departVolontaire = 535, ruptureConventionnelle = 540;
     constexpr double negligible = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -194,12 +111,10 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                             tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
                             rubrique->RU_Intitule.text());
     const int decimals = contexte.decimales.montant;
-    const double minimum = ArrondiDecimales(
-        decimals, salaireDeReference(bulletin, fiche.FP_Societe_.DateDepart) *
-                      moisDIndemnite(anneesDePresence(fiche), due == departVolontaire));
-    if (payee < minimum * negligible)
+    const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    if (payee < minimum.montant * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
-                     formatAmount(minimum, decimals));
+                     formatAmount(minimum.montant, decimals));
     else if (due == ruptureConventionnelle)
         remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
 }

@@ -1,14 +1,17 @@
 // The pass over the items: operands, ceilings, formula, totals.
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>
@@ -238,17 +241,72 @@ private:
     {
         const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
         const double asked = montant + ofEvents;
-        if (!limite_ || asked <= *limite_)
+        if (!limite_ || asked <= 0)
             return montant;
-        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
-        const F_CST* named =
-            limite.isCode() ? contexte_.donnees->BSEL_D_LitConstante(limite.code()) : nullptr;
-        const int decimals = contexte_.decimales.montant;
-        contexte_.report(programText(rubrique_.RU_gain ? u"CALTRP" : u"CALLIM")
-                             .arg(rubrique_.RU_Intitule.text(), formatAmount(asked, decimals),
-                                  formatAmount(*limite_, decimals),
-                                  named ? named->CT_Intitule.text() : QString()));
+        if (!rubrique_.RU_gain)
+            return withheldOf(asked) - ofEvents;
+        if (asked <= *limite_)
+            return montant;
+        reportLimit(u"CALTRP", asked, *limite_, titleOfLimit());
         return *limite_ - ofEvents;
+    }
+
+    // What is typed is asked for the month, however many payslips it has, and none withholds more
+    // than it pays.
+    double withheldOf(double asked)
+    {
+        const int decimals = contexte_.decimales.montant;
+        const double taken = takenIn(contexte_.finPeriode);
+        const double due = std::max(0.0, std::min(asked, *limite_) - taken);
+        const double paid = std::max(0.0, CALCCST_LitValeurCumul(contexte_, Cumul::NetAPayer));
+        const double result = ArrondiDecimales(decimals, std::min(due, paid));
+        const double ofTheMonth = ArrondiDecimales(decimals, taken + result);
+        const bool paysNothingMore = paid == 0 && (due == 0 || taken != 0);
+        if (asked < taken)
+            contexte_.report(programText(u"CALLID").arg(rubrique_.RU_Intitule.text(),
+                                                        formatAmount(taken, decimals)));
+        else if (ofTheMonth < asked && !paysNothingMore && !isToldAlready(asked, ofTheMonth))
+            reportLimit(u"CALLIM", asked, ofTheMonth,
+                        paid < due ? titleOf(contexte_.donnees->constanteDuCumul(Cumul::NetAPayer))
+                                   : titleOfLimit());
+        return result;
+    }
+
+    // What the closed payslips of a month have of it, which is the one that they pay: one that was
+    // forgotten is another.
+    double takenIn(DayNumber month) const
+    {
+        const Periode days{DonneDebutDeMois(month), DonneFinDeMois(month)};
+        return UTILGA_CumulRubriquePeriode(contexte_.fichiers, *contexte_.salarie, rubrique_,
+                                           int(Element::MontantSalarial),
+                                           {.periode = days, .sansBulletinEnCours = true});
+    }
+
+    // A debt is often more than any month can pay.
+    bool isToldAlready(double asked, double ofTheMonth) const
+    {
+        const double before = takenIn(AjouteMois(DonneDebutDeMois(contexte_.finPeriode), -1));
+        return before > 0 && before < asked && ofTheMonth > 0;
+    }
+
+    void reportLimit(QStringView key, double asked, double given, const QString& reason)
+    {
+        const int decimals = contexte_.decimales.montant;
+        contexte_.report(programText(key).arg(rubrique_.RU_Intitule.text(),
+                                              formatAmount(asked, decimals),
+                                              formatAmount(given, decimals), reason));
+    }
+
+    static QString titleOf(const F_CST* constante)
+    {
+        return constante ? constante->CT_Intitule.text() : QString();
+    }
+
+    QString titleOfLimit() const
+    {
+        const Operand& limite = operandeDeRubrique(rubrique_, Element::Plafond);
+        return limite.isCode() ? titleOf(contexte_.donnees->BSEL_D_LitConstante(limite.code()))
+                               : QString();
     }
 
     double CALCUL_CalculeMontantFormule(Share share)
@@ -349,7 +407,7 @@ private:
         const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
         const bool isFurther = mois != 0 || (depart != 0 && depart < contexte_.debutPeriode);
         const bool givesBack = montant * (mois != 0 ? mois : paye.annee) < 0;
-        if (montant == 0 || givesBack || !isFurther ||
+        if (montant == 0 || givesBack || !isFurther || (limite_ && !rubrique_.RU_gain) ||
             !(isAmountFixed(Employee) || repeatsMonth(montant, mois)))
             return;
         contexte_.report(programText(u"CAL14").arg(

@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
@@ -110,6 +111,7 @@ enum SubTempsDeTravail {
     PartSaisissable = 45,    // partSaisissable()
     CongesDHiver,            // joursDeFractionnement(), unless others were typed
     SansTrajet,              // 1 for a month of estSansTrajet()
+    AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
 };
 
 // From the weekly model of the event's first day.
@@ -345,6 +347,7 @@ double workingTimeValue(const DemandePredefinie& demande)
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
+    case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case HeuresDuMois:

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
@@ -140,19 +141,23 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     }
     presence.DateDepart = 0;
     presence.MotifDepart.clear();
+    fiche.FP_PortabiliteCouverture = 0;
+    fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
     presence.DateDEmbauche = fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree =
         embauche;
 }
 
-bool estSaisonnier(const F_RENSSAL& fiche)
+// His record before it took that date, which is stored.
+F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {
-    constexpr char contratSaisonnier[] = "SAISON"; // of the standard plan
-    return fiche.FP_Contrat_.Nature.text().trimmed() == contratSaisonnier;
+    HST_RestaureALaDate(owner, fiche, DayNumber(date - 2));
+    return fiche;
 }
 
-// The seasons of somebody who comes back add up (article L1244-2): his seniority starts as long
-// before his return as he was there. A date that was typed for this stay is left alone.
-void cumuleLesSaisons(F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
+// The stays of somebody who comes back add up, as seasons do (article L1244-2), and the time
+// between them is no seniority: it starts as long before his return as he was there. A date that
+// was typed for this stay is left alone, and so is that of his only one.
+void cumuleLesSejours(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
 {
     const auto& avant = lue.FP_Societe_;
     const auto selon = [&](DayNumber date) {
@@ -162,22 +167,19 @@ void cumuleLesSaisons(F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche
             avant.DateDepart != 0 ? avant.DateDepart : lue.FP_Salaire_.DateDeCloture;
         return addDays(avant.DateAnciennete, daysBetween(fin, date) - 1);
     };
+    const auto hasFormerStay = [&] {
+        const DayNumber first = avantLe(owner, lue, avant.DateDEmbauche).FP_Societe_.DateDEmbauche;
+        return first != 0 && isBefore(first, avant.DateDEmbauche);
+    };
     auto& presence = fiche.FP_Societe_;
     const DayNumber ancienne = presence.DateDEmbauche;
     if (embauche == 0 || ancienne == 0 || avant.DateDEmbauche == 0 || avant.DateAnciennete == 0 ||
-        !estSaisonnier(fiche) ||
-        (presence.DateAnciennete == ancienne && !HST_EstRetour(lue, embauche)))
+        (!HST_EstRetour(lue, embauche) && !HST_EstRetour(lue, ancienne) &&
+         (presence.DateAnciennete == ancienne || !hasFormerStay())))
         return;
     if (presence.DateAnciennete == avant.DateAnciennete ||
         presence.DateAnciennete == selon(ancienne))
         presence.DateAnciennete = selon(embauche);
-}
-
-// His record before it took that date, which is stored.
-F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
-{
-    HST_RestaureALaDate(owner, fiche, DayNumber(date - 2));
-    return fiche;
 }
 
 } // namespace
@@ -288,7 +290,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     const DayNumber ancienne = presence.DateDEmbauche;
     if (embauche == ancienne)
         return;
-    cumuleLesSaisons(fiche, lue, embauche);
+    cumuleLesSejours(owner, fiche, lue, embauche);
     // A departure after that day is the new stay's: typed before the hiring date, it is typed again
     // after it.
     const auto [depart, motif] = std::pair(presence.DateDepart, presence.MotifDepart);
@@ -332,8 +334,9 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     if (presence.DateDepart == 0 && avant.FP_Societe_.DateDEmbauche == embauche) {
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         presence.MotifDepart = avant.FP_Societe_.MotifDepart;
-        if (estSaisonnier(fiche))
-            presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
+        presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
+        fiche.FP_PortabiliteCouverture = avant.FP_PortabiliteCouverture;
+        fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
         if (contratSuit)
             fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
         for (const auto dates : {finsDuSejour, datesDuDepart}) {
@@ -451,6 +454,19 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     return debut != 0 && !isBefore(depart, debut) && isBefore(depart, mois);
 }
 
+bool attendSonComplementaire(const F_RENSSAL& fiche)
+{
+    if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours)
+        return fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    // After a month without any, it was asked for again.
+    if (depart == 0 || addDays(fiche.FP_Salaire_.DateDeCloture, 1) < mois)
+        return true;
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart);
+    return payes.bulletins().empty() || payes.bulletins().back().HA_DebutPaiement <= depart;
+}
+
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
 {
     const DayNumber depart = avant.FP_Societe_.DateDepart;
@@ -460,8 +476,7 @@ bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
     // Another program may have paid all of it.
     const bool isHere =
         cloture != 0 || depart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return avant.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-           (isHere && isBefore(cloture, depart));
+    return attendSonComplementaire(avant) || (isHere && isBefore(cloture, depart));
 }
 
 double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls, DayNumber embauche)

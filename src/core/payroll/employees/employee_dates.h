@@ -74,6 +74,10 @@ bool estSonDernierBulletin(const F_RENSSAL& fiche, DayNumber fin);
 bool departReporte(const F_RENSSAL& fiche);
 // That of his contract, or his hiring.
 DayNumber debutDuContrat(const F_RENSSAL& fiche);
+// The further payslip that his record announces is still to be closed. The record goes on
+// announcing one until it is unticked or he comes back, as some are paid each month after they
+// left.
+bool attendSonComplementaire(const F_RENSSAL& fiche);
 // He comes back before the last payslip of his former stay is closed. It would no longer be made:
 // that stay, and what its end gives right to, would be lost.
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);

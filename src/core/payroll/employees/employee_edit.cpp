@@ -117,6 +117,7 @@ void SaisieSalarie::takeAsRead()
     edition_.markUnchanged();
     valeursLues = valeurs;
     tentative_.reset();
+    finDuComplementaire_.reset();
     situation_.reset();
     retour_.reset();
     statutsProposes_.reset();
@@ -282,8 +283,20 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         return refus;
     }
     if (!creation_)
-        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls);
+        followSituation();
     return std::nullopt;
+}
+
+// What was paid after his departure ended with its payslip, and not on the day that he comes back.
+void SaisieSalarie::followSituation()
+{
+    F_RENSSAL avant = lue;
+    if (lue.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+        HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche)) {
+        avant.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+        finDuComplementaire_.emplace(owner_, lue, avant, valeursLues.salaire, nullptr);
+    }
+    situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_));
 }
 
 SuiviSituation* SaisieSalarie::situation()
@@ -498,7 +511,8 @@ bool SaisieSalarie::writeChangement()
 {
     if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
         return false;
-    if (!situation_->save(fiche))
+    F_RENSSAL avant = lue;
+    if ((finDuComplementaire_ && !finDuComplementaire_->save(avant)) || !situation_->save(fiche))
         return false;
     if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !GHR_CreeCalendrierSalarie(lue))
         return false;
@@ -543,6 +557,7 @@ void SaisieSalarie::cancel()
     Get_PBulletinSalarie(set_).restore(tentative_->bulletin);
     Get_PCumulSalarie(set_).restore(tentative_->cumuls);
     tentative_.reset();
+    finDuComplementaire_.reset();
     situation_.reset();
 }
 

@@ -182,6 +182,7 @@ private:
     void completeConges();
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
+    void followSituation();
     std::optional<RefusSalarie> prepareBulletin();
     bool prepareCumuls();
     bool writeEmbauche(RecordNumber reservation);
@@ -197,7 +198,8 @@ private:
     Propose propose_{};
     std::optional<int> statutsProposes_; // the last type of category whose statuses he was given
     QString natureProposee_;
-    std::optional<Tentative> tentative_; // as it was typed
+    std::optional<Tentative> tentative_;                // as it was typed
+    std::optional<SuiviSituation> finDuComplementaire_; // which his return brings
     std::optional<SuiviSituation> situation_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
     QStringList indemnitesRetirees_;

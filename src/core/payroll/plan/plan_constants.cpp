@@ -163,12 +163,13 @@ void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& c
         int montants = MontantIntermediaire;
         int words = 0;
     };
-    // The history of a period has no open payslip.
+    // The history of a period has no open payslip, which "entier" adds.
     const std::map<QString, Total> totals{
         {"mois", {EnCours, MontantMois, 1}},
         {"mois-entier", {EnCours, MontantIntermediaire | MontantMois, 1}},
         {"annee", {EnCours, MontantMois | MontantAnnee, 1}},
-        {"du", {DeDateADate, 0, 4}}};
+        {"du", {DeDateADate, 0, 4}},
+        {"entier-du", {DeDateADate, MontantIntermediaire, 4}}};
     const auto wanted = totals.find(clause.word(0));
     const Total total = wanted != totals.end() ? wanted->second : Total();
     startSum(c, ConstanteSommeRubriques, total.periode);

@@ -104,8 +104,7 @@ void FicheSalarie::declareDates()
             if (call.validating())
                 return valide(call);
             // While a complementary payslip is due, his dates are those of its calculation.
-            const bool open =
-                lue_.FP_EtatPaieComplementaire == 0 && ruleOf(personnel_, call).ouverte();
+            const bool open = !attendSonComplementaire(lue_) && ruleOf(personnel_, call).ouverte();
             return open ? Answer::Yes : Answer::Disabled;
         });
     };

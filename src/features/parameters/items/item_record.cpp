@@ -124,6 +124,9 @@ void FicheRubrique::newRecord()
         formuleChoisie_ = false;
         proposeFormule();
     }
+    // The law limits what creditors seize: a rent, or a canteen, is another matter.
+    if (estLimitee(fiche) && !fiche.RU_gain)
+        operandeDeRubrique(fiche, Element::Plafond) = {};
     laisseSonCodeMemo(fiche);
     fiche.RU_NoDOrdre = 0;
 }
@@ -254,12 +257,13 @@ Answer FicheRubrique::takeCode(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
-// An item may have been placed before those that read it: so must its copy be.
+// An item may have been placed before those that read it: so must its copy be. What is limited
+// comes after all else that is withheld.
 int FicheRubrique::ordreDeSonCode() const
 {
     const auto source = openFile<F_RUB>();
     PrepareCleRubrique(*source, source_);
-    const bool placed = copying() && found(SCHERCHER(source, 2)) &&
+    const bool placed = copying() && found(SCHERCHER(source, 2)) && !estLimitee(*source) &&
                         source->RU_NoDOrdre != CalculeNumeroOrdreRubrique(*source);
     return placed ? numeroOrdreApres(source->RU_type, source->RU_NoDOrdre)
                   : CalculeNumeroOrdreRubrique(fiche);

@@ -4,6 +4,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HCUM.h"
@@ -308,12 +309,36 @@ private:
         const Reservation reservation = ReserveTraitementListe(reservationTables);
         if (!reservation)
             return ScreenAnswer::Stay;
-        if (!GHRCAL_MarqueJour(openFile<F_GHRCAL>(), salarie(), grille_.jour(), etat))
+        const auto calendriers = openFile<F_GHRCAL>();
+        if (!GHRCAL_MarqueJour(calendriers, salarie(), grille_.jour(), etat) ||
+            !markTheOthers(calendriers, etat))
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
         else if (!std::exchange(annonce_, true))
             annoncePlanningsGeneres();
         perime_ = true;
         return ScreenAnswer::Redisplay;
+    }
+
+    // One site may be closed, or open, on a day when the others aren't. Marking a day twice gives
+    // it back to the company's calendar, and so whoever already has it as he does is left alone.
+    bool markTheOthers(const File<F_GHRCAL>& calendriers, EtatJour etat)
+    {
+        const EnsembleMarques autres =
+            montre_ ? montre_->autresMarques(Boite::Question, u"TPSCAL") : EnsembleMarques();
+        const auto isMarked = [&](int numero) {
+            return GHRCAL_LitJour(calendriers, numero, grille_.jour()) &&
+                   calendriers->CL_Critere_.EtatJour == etat;
+        };
+        const bool marked = isMarked(salarie());
+        Transaction transaction;
+        const auto salaries = openFile<F_SAL>();
+        for (const PositionMarque position : autres.positions()) {
+            if (found(readRecord(salaries, position)) &&
+                isMarked(salaries->SA_No_Salarie) != marked &&
+                !GHRCAL_MarqueJour(calendriers, salaries->SA_No_Salarie, grille_.jour(), etat))
+                return false;
+        }
+        return transaction.commit();
     }
 
     const DemandeSalarie demande_;

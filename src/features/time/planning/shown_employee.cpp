@@ -3,7 +3,6 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/events/open_days.h"
-#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
@@ -23,6 +22,8 @@ SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& dema
     : salarie(ecran.files().add<F_SAL>()), fiche(ecran.files().add<F_RENSSAL>()),
       consultation(demande.consultation), ecran_(ecran), accepte_(demande.accepte)
 {
+    if (demande.marques)
+        marques_ = *demande.marques;
     rereadPlan();
     readRecord(salarie, demande.salarie.recordNumber());
     reread();
@@ -73,6 +74,16 @@ bool SalarieMontre::travaille(const TravailDeTemps& travail)
         if (auto* liste = dynamic_cast<ContexteStandard*>(ecran_.parent()))
             liste->followRecord(salarie);
     return done;
+}
+
+EnsembleMarques SalarieMontre::autresMarques(int boite, QStringView question) const
+{
+    EnsembleMarques autres = marques_;
+    autres.remove(salarie.recordNumber());
+    const bool wanted =
+        !autres.isEmpty() &&
+        MAIN_AfficheBoite(boite, programText(question).arg(autres.count())) == Reponse::Oui;
+    return wanted ? autres : EnsembleMarques();
 }
 
 ScreenAnswer SalarieMontre::avance(bool suivant)

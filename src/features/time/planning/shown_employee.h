@@ -7,6 +7,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/time_batch.h"
 #include "toolkit/common/employee_actions.h"
@@ -35,6 +36,9 @@ public:
     // Changes his time; the user has been told unless it answers true.
     bool travaille(const TravailDeTemps& travail);
     void reread();
+    // The other employees that the list had marked, if the user means them too: a closure is that
+    // of many.
+    EnsembleMarques autresMarques(int boite, QStringView question) const;
     // For the screen's init(): the user may come back from a window where he changed the natures or
     // the constants.
     void rereadPlan();
@@ -44,6 +48,7 @@ private:
 
     ContexteStandard& ecran_;
     std::function<bool(const F_SAL&)> accepte_;
+    EnsembleMarques marques_; // as the list had them
     std::optional<BSEL_D_ChargeConstantesLocales> partage_;
     std::shared_ptr<DonneesDePaie> plan_;
 };

@@ -60,8 +60,6 @@ public:
     FeuilleDeTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
         : absences_(absences), montre_(*this, demande)
     {
-        if (demande.marques)
-            marques_ = *demande.marques;
         readOnly_ = demande.readOnly;
         vue_ = jour != 0 ? Mois : DepuisEnregistrement;
         moment_ = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -233,21 +231,9 @@ private:
 
     void createForMarked(const F_GHRSAL& saisi)
     {
-        const EnsembleMarques autres = autresMarques(Boite::Question, u"TPSAAC");
+        const EnsembleMarques autres = montre_.autresMarques(Boite::Question, u"TPSAAC");
         if (!autres.isEmpty())
             createForAll(autres, saisi);
-    }
-
-    // The other employees that the list had marked, if the user means them too: a closure is the
-    // same absence of many.
-    EnsembleMarques autresMarques(int boite, QStringView question)
-    {
-        EnsembleMarques autres = marques_;
-        autres.remove(montre_.salarie.recordNumber());
-        const bool wanted =
-            !autres.isEmpty() &&
-            MAIN_AfficheBoite(boite, programText(question).arg(autres.count())) == Reponse::Oui;
-        return wanted ? autres : EnsembleMarques();
     }
 
     bool saveCreation(const F_GHRSAL& saisi)
@@ -368,7 +354,7 @@ private:
     void cancelForMarked(const F_GHRSAL& lu)
     {
         constexpr int boxDefaultingToNo = 4951;
-        const EnsembleMarques autres = autresMarques(boxDefaultingToNo, u"TPSAAM");
+        const EnsembleMarques autres = montre_.autresMarques(boxDefaultingToNo, u"TPSAAM");
         if (autres.isEmpty())
             return;
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
@@ -396,7 +382,6 @@ private:
     }
 
     const bool absences_;
-    EnsembleMarques marques_; // as the list had them
     SalarieMontre montre_;
     const File<F_GHRSAL> evenement_ = files().add<F_GHRSAL>();
     Vue vue_ = DepuisEnregistrement;

@@ -1,0 +1,150 @@
+#include "core/payroll/calculation/legal_indemnity.h"
+
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/departure_items.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/worked_part.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+#include <map>
+
+namespace ravo {
+
+namespace {
+
+// By the years that he has been there, in months of salary: a quarter for each, and a third beyond
+// ten (article R1234-2). Whoever retires of his own will has less (article D1237-1).
+double moisDIndemnite(double annees, bool isRetiring)
+{
+    constexpr double ten = 10;
+    if (!isRetiring)
+        return std::min(annees, ten) / 4 + std::max(0.0, annees - ten) / 3;
+    return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
+}
+
+// Whole months, and no more than his record counts: he may have been away between two stays.
+double anneesDePresence(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber debut =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber fin = addDays(presence.DateDepart, 1);
+    int mois = 0;
+    while (debut != 0 && !isBefore(fin, AjouteMois(debut, mois + 1)))
+        ++mois;
+    return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
+}
+
+// Paid by the hour, he has that of the hours that he works on average.
+double salaireDUnMois(ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
+               ? valueOf(contexte, "SAL_CONTRA").value_or(0) * partDeSonHoraire(contexte)
+               : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+}
+
+// The gross pay of each month that the payslips of these days pay: he may have come later, or
+// several months of another program may have one payslip.
+std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Periode& jours)
+{
+    std::map<DayNumber, double> mois;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const F_HAFF& paye = bulletin.affectation;
+        if (!contient(jours, paye.HA_Date))
+            continue;
+        const DayNumber debut = paye.HA_DebutPaiement != 0 ? paye.HA_DebutPaiement : paye.HA_Date;
+        for (DayNumber fin = DonneFinDeMois(debut); fin <= DonneFinDeMois(paye.HA_Date);
+             fin = DonneFinDeMois(addDays(fin, 1)))
+            mois[fin];
+        if (const auto brut = bulletin.cumuls.find(Cumul::Brut); brut != bulletin.cumuls.end())
+            mois[DonneFinDeMois(paye.HA_Date)] += brut->second;
+    }
+    return mois;
+}
+
+// What a fund paid him in those months, at the price of his hours by now: leave is pay, whoever
+// pays it.
+double congesParLaCaisse(ContexteEvaluation& contexte, const Periode& jours)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double heures = 0;
+    for (const F_GHRSAL& conge :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
+        const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
+        if (nature && !isCancelled(conge) && estPayeParLaCaisse(donnees, *nature))
+            heures += conge.EV_Valeur;
+    }
+    return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+}
+
+// No absence and no raise has changed them, and either the whole year is known or nothing says that
+// the months before had more than the salary.
+bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double annees)
+{
+    constexpr double cent = 0.01;
+    constexpr int months = 12, enough = 3;
+    const int his = std::min(months, int(std::lround(annees * months)));
+    const auto all = [&](const auto& test) {
+        return std::ranges::all_of(bruts, [&](const auto& mois) { return test(mois.second); });
+    };
+    return std::ssize(bruts) >= std::min(enough, his) &&
+           all([&](double brut) { return brut > salaire - cent; }) &&
+           (std::ssize(bruts) >= his || all([&](double brut) { return brut < salaire + cent; }));
+}
+
+} // namespace
+
+// It counts (article R1234-4) his gross pay of the year before he left, bonuses included, or that
+// of its last months when they were better, with their part of the yearly bonuses that these paid.
+// An absence may have taken some of both.
+IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
+{
+    constexpr int departVolontaire = 535, months = 12, lastMonths = 3;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber fin = DonneFinMoisPrecedent(fiche.FP_Societe_.DateDepart, 1);
+    const auto last = [fin](int count) {
+        return Periode{AjouteMois(addDays(fin, 1), -count), fin};
+    };
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, last(months));
+    const auto bruts = brutsParMois(paie, last(months));
+    const auto parMois = [](double total, std::size_t mois) {
+        return mois == 0 ? 0 : total / mois;
+    };
+    const double total = paie.cumul(Cumul::Brut, last(months));
+    const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
+    const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
+    const double salaire = salaireDUnMois(contexte);
+    const auto leave = [&](int count) { return congesParLaCaisse(contexte, last(count)); };
+    const double reference =
+        std::max({salaire, parMois(total + leave(months), bruts.size()),
+                  parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +
+                      parMois(once, bruts.size())});
+    const double annees = anneesDePresence(fiche);
+    const bool isRetiring = indemniteLegale(fiche) == departVolontaire;
+    return {ArrondiDecimales(contexte.decimales.montant,
+                             reference * moisDIndemnite(annees, isRetiring)),
+            sansDoute(bruts, salaire, annees)};
+}
+
+double partAuDelaDeLaLoi(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const F_RUB* rubrique = contexte.donnees->rubrique(ruptureConventionnelle);
+    if (!rubrique || fiche.FP_Societe_.DateDepart == 0 ||
+        indemniteLegale(fiche) != ruptureConventionnelle)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const double payee = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    return payee == 0 ? 0 : std::max(0.0, payee - indemniteDeLaLoi(contexte).montant);
+}
+
+} // namespace ravo

@@ -1,0 +1,22 @@
+// What the law gives whoever is dismissed, leaves by agreement or retires (articles R1234-2 and
+// D1237-1 of the labour code).
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+constexpr int ruptureConventionnelle = 540; // its item, in the standard plan
+
+struct IndemniteDeDepart {
+    double montant = 0;
+    bool exacte = false; // his payslips leave no doubt about the salary that it counts
+};
+
+// Of the employee of the context, for the indemnity that his reason gives him.
+IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte);
+
+// What the payslip pays above it, if he leaves by agreement: it owes the CSG and the CRDS.
+double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
+
+} // namespace ravo
