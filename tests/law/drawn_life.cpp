@@ -81,6 +81,7 @@ public:
             variesHours(life_.contracts.front());
         isAwayAfterHeLeft();
         driveALorry();
+        life_.hasFund = dice_.percent(15) && !life_.formerLeave;
         return life_;
     }
 
