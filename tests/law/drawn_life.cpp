@@ -82,6 +82,7 @@ public:
         isAwayAfterHeLeft();
         driveALorry();
         sells();
+        life_.hasFund = dice_.percent(15) && !life_.formerLeave;
         return life_;
     }
 

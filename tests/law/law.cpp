@@ -220,7 +220,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         double hours = 0, withheld = 0, length = 0;
         // A payslip that withholds none of his hours has all its days (CSS, R242-2).
         const auto endPayslip = [&] {
-            if (absence.kind != Away::PaidLeave && !absence.halfDay && withheld != 0)
+            const bool isPaid = absence.kind == Away::PaidLeave && !life.hasFund;
+            if (!isPaid && !absence.halfDay && withheld != 0)
                 daysAway += length;
             withheld = length = 0;
         };
@@ -230,10 +231,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                 continue;
             const double ofDay = isLost ? terms.hours / monthDays : hoursOn(contract, day);
             // A public holiday is paid within his leave too (L3133-3, L3133-5).
-            if (absence.kind != Away::PaidLeave || !isPublicHoliday(day))
-                hours += ofDay;
-            withheld += ofDay;
-            length += 1;
+            const bool isPaid =
+                absence.kind == Away::PaidLeave && ofDay != 0 && isPublicHoliday(day);
+            hours += isPaid ? 0 : ofDay;
+            withheld += isPaid ? 0 : ofDay;
+            length += isPaid ? 0 : 1;
             const double ofWeek =
                 hoursOn(contract, day) == 0 ? 0 : part * partOfWeek(contract, day);
             weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
@@ -247,6 +249,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     }
     if (daysEmployed == 0)
         return {};
+    if (life.hasFund) // for his employer his leave is hours without pay
+        away[std::size_t(Away::UnpaidAbsence)] +=
+            std::exchange(away[std::size_t(Away::PaidLeave)], 0.0);
     const auto [unpaid, ill, injured, onLeave] = away;
     double worked = employed - unpaid - ill - injured; // or on leave
     // A salary that is the same all year pays the hours of the contract each month, or those of a
@@ -271,16 +276,19 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.premium = premiumIn(life, hired, month);
     brought.car = carIn(life, month);
     for (const Absence& absence : life.absences)
-        brought.leaveDays +=
-            absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
+        brought.leaveDays += absence.kind == Away::PaidLeave && !life.hasFund
+                                 ? leaveDays(contract, absence, month)
+                                 : 0;
 
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.
     const double share = employed == 0 ? 0 : daysEmployed / monthDays / employed;
-    brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
-    brought.weeks = weeks;
-    brought.illWeeks = illWeeks;
-    brought.illness = share * ill;
+    if (!life.hasFund) {
+        brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
+        brought.weeks = weeks;
+        brought.illWeeks = illWeeks;
+        brought.illness = share * ill;
+    }
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
 
@@ -492,7 +500,7 @@ public:
     }
 
     // On the last payslip, and on later ones what they add to it.
-    void end(Due& due, const Contract& contract, Month of)
+    void end(Due& due, const Contract& contract, Month of, bool hasFund)
     {
         // What he was paid after his departure, and gives back, makes no leave year of its own.
         LeaveYear& last = years_[leaveYearOf(of)];
@@ -508,6 +516,8 @@ public:
             due.endOfContract = cents(gross_ / 10) - endOfContract_;
         endOfContract_ += due.endOfContract;
         last.pay += due.endOfContract;
+        if (hasFund)
+            return;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
@@ -645,7 +655,7 @@ private:
 // The general reduction of 43 hours that are the equivalent of 35 is that of 45, and of 39 that of
 // 40 (CSS, D241-10).
 void contribute(Due& due, test::LawfulYear& year, int employment,
-                test::LawfulYear::Overtime& ofMonth)
+                test::LawfulYear::Overtime& ofMonth, bool hasFund)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
@@ -653,7 +663,8 @@ void contribute(Due& due, test::LawfulYear& year, int employment,
                                                         .overtime = due.overtime,
                                                         .overtimePay = due.overtimePay,
                                                         .contract = employment,
-                                                        .month = &ofMonth});
+                                                        .month = &ofMonth,
+                                                        .hasFund = hasFund});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
     due.employer = pay.employer + pay.reduction;
@@ -709,10 +720,11 @@ std::vector<Due> due(const Life& life, Month last)
             Due payslip = employments.back().payslip(known, his, month, of,
                                                      !next || month < monthOf(next->hired));
             if (endOf(his) && monthOf(*endOf(his)) <= month && !(next && goesOn(his, *next)))
-                employments.back().end(payslip, his, of);
+                employments.back().end(payslip, his, of, life.hasFund);
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1]);
+            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1],
+                       life.hasFund);
             // And 1 % for the training of who has a fixed-term contract, given back once it goes
             // on without an end (L6331-6).
             if (isKept && month >= monthOf(next->hired)) {

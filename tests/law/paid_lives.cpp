@@ -203,10 +203,11 @@ private:
             in(hired, test::hired(dayNumber(contract.hired), 0, contract.terms.front().pay));
         else if (!goesOn(*(&contract - 1), contract))
             returns(hired, contract);
-        in(hired, edited([&](SaisieSalarie& saisie) {
+        in(hired, edited([&contract, hasFund = life_.hasFund](SaisieSalarie& saisie) {
                saisie.fiche.FP_Contrat_.Nature =
                    codeDeTableComplet(TypeTable::NatureContrat, contracts[int(contract.nature)]);
                saisie.fiche.FP_Contrat_.DateFint = contract.term ? dayNumber(*contract.term) : 0;
+               saisie.fiche.FP_CodeCaisseDeCongesPayes = hasFund;
            }));
         if (life_.formerLeave && &contract == &life_.contracts.front())
             in(hired, edited([leave = *life_.formerLeave](SaisieSalarie& saisie) {
