@@ -129,11 +129,37 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
     return std::nullopt;
 }
 
+// What a payslip below 0 leaves is taken back once, by the next ones, as far as the law lets them.
+std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
+{
+    double owed = 0;
+    Net month; // of its payslips so far
+    for (const Net& net : nets) {
+        if (net.month != month.month)
+            month = {.month = net.month};
+        const double whole = net.paid + net.takenBack;
+        month.paid += std::max(0.0, whole); // one below 0 takes back earlier pay
+        month.inKind += net.inKind;
+        const double due = std::max(
+            0.0, std::min({owed, whole, seizable(month.paid + month.inKind) - month.takenBack}));
+        month.takenBack += net.takenBack;
+        if (std::abs(net.takenBack - due) > 0.011)
+            return Difference{life, "negative net", net.takenBack > due,
+                              QString("%1: of %2, %3 owed, takes back %4 for %5")
+                                  .arg(textOf(life), euros(whole), euros(owed),
+                                       euros(net.takenBack), euros(due))};
+        owed -= net.takenBack + std::min(0.0, whole);
+    }
+    return std::nullopt;
+}
+
 std::optional<Difference> difference(const Life& life, const PaidLife& paid)
 {
     const std::vector<Due> due = law::due(life);
-    const std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
-    return found ? found : ofContributions(life, paid.payslips, due);
+    std::optional<Difference> found = ofGrossPay(life, paid.payslips, due);
+    if (!found)
+        found = ofContributions(life, paid.payslips, due);
+    return found ? found : ofNets(life, paid.nets);
 }
 
 // --- Simpler lives

@@ -81,6 +81,8 @@ public:
             variesHours(life_.contracts.front());
         isAwayAfterHeLeft();
         driveALorry();
+        sells();
+        life_.hasFund = dice_.percent(15) && !life_.formerLeave;
         return life_;
     }
 
@@ -293,6 +295,29 @@ private:
             for (Terms& terms : contract.terms)
                 terms.drives = drives && terms.hours == hoursOfDrivers;
         }
+    }
+
+    // With a salary for the same work all along: an hour of overtime has another price then.
+    void sells()
+    {
+        const Contract& only = life_.contracts.front();
+        const bool isSimple = life_.contracts.size() == 1 && !only.byTheHour &&
+                              life_.moreHours.empty() && life_.secondPayslips.empty() &&
+                              std::ranges::all_of(only.terms, [](const Terms& terms) {
+                                  return terms.hours <= fullTime.hours;
+                              });
+        if (!isSimple || !dice_.percent(25))
+            return;
+        std::erase_if(life_.payments,
+                      [](const Payment& payment) { return payment.kind == Extra::Bonus; });
+        const Month last = monthOf(endOf(only).value_or(lastDay(lastMonth)));
+        for (Month month = monthOf(only.hired); month <= last; ++month) {
+            if (dice_.percent(60))
+                life_.payments.push_back({.kind = Extra::Commission,
+                                          .month = month,
+                                          .amount = 10.0 * dice_.between(1, 100)});
+        }
+        std::ranges::sort(life_.payments, {}, &Payment::month);
     }
 
     void drawMoreHours()

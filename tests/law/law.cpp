@@ -220,7 +220,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         double hours = 0, withheld = 0, length = 0;
         // A payslip that withholds none of his hours has all its days (CSS, R242-2).
         const auto endPayslip = [&] {
-            if (absence.kind != Away::PaidLeave && !absence.halfDay && withheld != 0)
+            const bool isPaid = absence.kind == Away::PaidLeave && !life.hasFund;
+            if (!isPaid && !absence.halfDay && withheld != 0)
                 daysAway += length;
             withheld = length = 0;
         };
@@ -230,10 +231,11 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                 continue;
             const double ofDay = isLost ? terms.hours / monthDays : hoursOn(contract, day);
             // A public holiday is paid within his leave too (L3133-3, L3133-5).
-            if (absence.kind != Away::PaidLeave || !isPublicHoliday(day))
-                hours += ofDay;
-            withheld += ofDay;
-            length += 1;
+            const bool isPaid =
+                absence.kind == Away::PaidLeave && ofDay != 0 && isPublicHoliday(day);
+            hours += isPaid ? 0 : ofDay;
+            withheld += isPaid ? 0 : ofDay;
+            length += isPaid ? 0 : 1;
             const double ofWeek =
                 hoursOn(contract, day) == 0 ? 0 : part * partOfWeek(contract, day);
             weeks -= absence.kind == Away::UnpaidAbsence ? ofWeek : 0;
@@ -247,6 +249,9 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     }
     if (daysEmployed == 0)
         return {};
+    if (life.hasFund) // for his employer his leave is hours without pay
+        away[std::size_t(Away::UnpaidAbsence)] +=
+            std::exchange(away[std::size_t(Away::PaidLeave)], 0.0);
     const auto [unpaid, ill, injured, onLeave] = away;
     double worked = employed - unpaid - ill - injured; // or on leave
     // A salary that is the same all year pays the hours of the contract each month, or those of a
@@ -271,16 +276,19 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.premium = premiumIn(life, hired, month);
     brought.car = carIn(life, month);
     for (const Absence& absence : life.absences)
-        brought.leaveDays +=
-            absence.kind == Away::PaidLeave ? leaveDays(contract, absence, month) : 0;
+        brought.leaveDays += absence.kind == Away::PaidLeave && !life.hasFund
+                                 ? leaveDays(contract, absence, month)
+                                 : 0;
 
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.
     const double share = employed == 0 ? 0 : daysEmployed / monthDays / employed;
-    brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
-    brought.weeks = weeks;
-    brought.illWeeks = illWeeks;
-    brought.illness = share * ill;
+    if (!life.hasFund) {
+        brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
+        brought.weeks = weeks;
+        brought.illWeeks = illWeeks;
+        brought.illness = share * ill;
+    }
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
     brought.lostPay = hour * (injured + 0.8 * ill);
 
@@ -389,6 +397,7 @@ public:
     void beginContract()
     {
         settled_.clear();
+        sales_.clear();
         gross_ = endOfContract_ = untaken_ = 0;
     }
 
@@ -444,7 +453,8 @@ public:
         const double replaced = contract.byTheHour ? 0 : salary + premium;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
-                                         contract.byTheHour ? salary : replaced,
+                                         (contract.byTheHour ? salary : replaced) +
+                                             salesOfADay(month - 12, month - 1),
                                          {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
                 .taken = all.leaveDays,
@@ -461,7 +471,10 @@ public:
         due.earned = earned;
         due.earnedBefore = earnedBefore;
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
-        const double bonus = paysExtras ? paid(life, Extra::Bonus, month) : 0;
+        const double commission = paysExtras ? paid(life, Extra::Commission, month) : 0;
+        const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
+        sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
+                         month > of ? 0.0 : 1.0};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.more = more.hours;
         due.paidHours += more.hours;
@@ -481,12 +494,13 @@ public:
         // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
         const double before =
             settled_[of].employed < 1 ? premiumIn(life, monthOf(hired_), of - 1) / 26 : 0;
-        atWork_ = salary + std::max(premium, before) + carIn(life, of) / 26;
+        atWork_ =
+            salary + std::max(premium, before) + carIn(life, of) / 26 + salesOfADay(of - 11, month);
         return due;
     }
 
     // On the last payslip, and on later ones what they add to it.
-    void end(Due& due, const Contract& contract, Month of)
+    void end(Due& due, const Contract& contract, Month of, bool hasFund)
     {
         // What he was paid after his departure, and gives back, makes no leave year of its own.
         LeaveYear& last = years_[leaveYearOf(of)];
@@ -502,6 +516,8 @@ public:
             due.endOfContract = cents(gross_ / 10) - endOfContract_;
         endOfContract_ += due.endOfContract;
         last.pay += due.endOfContract;
+        if (hasFund)
+            return;
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
@@ -536,6 +552,18 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
+    // What they were of the salary that he worked for, which a year tells best: nobody sells while
+    // he is on leave (L3141-24).
+    double salesOfADay(Month from, Month to) const
+    {
+        Sales all;
+        for (auto each = sales_.lower_bound(from); each != sales_.end() && each->first <= to;
+             ++each)
+            all = sum(all, each->second);
+        return all.sold > 0 && all.salary > 0 ? all.sold / all.salary * all.pay / all.months / 26
+                                              : 0;
     }
 
     // From November to April, 3 days of the main leave give one more and 6 give two, if it has more
@@ -614,15 +642,20 @@ private:
         double hours = 0, usual = 0;
     };
     std::map<Month, Worked> worked_;
+    struct Sales {
+        double sold = 0, salary = 0;
+        double pay = 0, months = 0; // of his contract
+    };
     // Of the contract:
     std::vector<Brought> settled_;
+    std::map<Month, Sales> sales_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 
 // The general reduction of 43 hours that are the equivalent of 35 is that of 45, and of 39 that of
 // 40 (CSS, D241-10).
 void contribute(Due& due, test::LawfulYear& year, int employment,
-                test::LawfulYear::Overtime& ofMonth)
+                test::LawfulYear::Overtime& ofMonth, bool hasFund)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
                                                         .ceiling = due.ceiling,
@@ -630,7 +663,8 @@ void contribute(Due& due, test::LawfulYear& year, int employment,
                                                         .overtime = due.overtime,
                                                         .overtimePay = due.overtimePay,
                                                         .contract = employment,
-                                                        .month = &ofMonth});
+                                                        .month = &ofMonth,
+                                                        .hasFund = hasFund});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
     due.employer = pay.employer + pay.reduction;
@@ -642,6 +676,21 @@ void contribute(Due& due, test::LawfulYear& year, int employment,
 double paidFor(const Terms& terms, double hours)
 {
     return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
+}
+
+// By parts of the yearly pay, and never what a person alone has to live on (R3252-2, R3252-5).
+double seizable(double pay)
+{
+    constexpr double left = 646.52;
+    constexpr std::pair<double, double> parts[] = {
+        {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
+        {17230, 1. / 3}, {21480, 2. / 3}, {25810, 1.}};
+    double sum = 0, before = 0;
+    for (const auto& [from, part] : parts) {
+        sum += (part - before) * std::max(0.0, pay - from / 12);
+        before = part;
+    }
+    return std::min(sum, std::max(0.0, pay - left));
 }
 
 std::vector<Due> due(const Life& life, Month last)
@@ -671,10 +720,11 @@ std::vector<Due> due(const Life& life, Month last)
             Due payslip = employments.back().payslip(known, his, month, of,
                                                      !next || month < monthOf(next->hired));
             if (endOf(his) && monthOf(*endOf(his)) <= month && !(next && goesOn(his, *next)))
-                employments.back().end(payslip, his, of);
+                employments.back().end(payslip, his, of, life.hasFund);
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1]);
+            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1],
+                       life.hasFund);
             // And 1 % for the training of who has a fixed-term contract, given back once it goes
             // on without an end (L6331-6).
             if (isKept && month >= monthOf(next->hired)) {

@@ -42,6 +42,9 @@ struct Due {
 // For so many hours to whoever is paid by the hour, those beyond 35 a week with their premium.
 double paidFor(const Terms& terms, double hours);
 
+// Of a month's pay after contributions and income tax: the most that what he owes may take.
+double seizable(double pay);
+
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);
 

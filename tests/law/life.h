@@ -62,7 +62,8 @@ struct Absence {
 };
 
 enum class Extra {
-    Bonus,       // for the work of the month, as a commission: leave takes it into account
+    Bonus,       // for the work of the month: leave takes it into account
+    Commission,  // likewise for his own sales: a day of leave would have brought some
     YearlyBonus, // once, for work and leave alike
     Premium,     // each month from this one on, in full, until another amount or the departure
     Seniority,   // likewise; nobody has both
@@ -103,6 +104,7 @@ struct Life {
     std::vector<Car> cars = {};
     std::vector<Month> secondPayslips = {}; // months that are paid in two parts
     bool planned = false; // his planning is generated each month, which changes no pay
+    bool hasFund = false; // a fund counts his days of leave and pays them (L3141-32)
 };
 
 } // namespace ravo::law

@@ -27,6 +27,7 @@ constexpr Name<Away> absences[] = {{Away::UnpaidAbsence, "unpaid"},
                                    {Away::WorkAccident, "accident"},
                                    {Away::PaidLeave, "leave"}};
 constexpr Name<Extra> extras[] = {{Extra::Bonus, "bonus"},
+                                  {Extra::Commission, "commission"},
                                   {Extra::YearlyBonus, "yearly"},
                                   {Extra::Premium, "premium"},
                                   {Extra::Seniority, "seniority"}};
@@ -204,6 +205,8 @@ QString textOf(const Life& life)
         facts << QString("twice %1").arg(month);
     if (life.planned)
         facts << "planned";
+    if (life.hasFund)
+        facts << "fund";
     return facts.join(", ");
 }
 
@@ -238,6 +241,8 @@ Life lifeOf(const QString& text)
             life.formerLeave = {left, words.next("of") ? words.number() : (words.refuse(), 0)};
         } else if (words.next("planned")) {
             life.planned = true;
+        } else if (words.next("fund")) {
+            life.hasFund = true;
         } else if (!life.contracts.empty()) {
             readContractFact(life.contracts.back(), words);
         }

@@ -268,6 +268,13 @@ constexpr const char* kept[] = {
     "ill 2026-08-18 2026-09-09, bonus 7 3000",
     "permanent hourly 2026-01-01, pays 20 for 151.67, left 2026-05-22 resignation told 6, "
     "accident 2026-05-26 2026-05-29, bonus 2 3000",
+    // What he sold before he had worked a day is no part of his salary.
+    "permanent 2026-10-30, pays 2000 for 151.67, leave 2026-10-30 2026-11-03, commission 10 100",
+    // The last month tells too what leave would have brought a salesman, and a raise since doesn't.
+    "permanent 2026-01-20, pays 2600 for 151.67, left 2026-02-28 resignation told 3, "
+    "commission 2 520",
+    "permanent 2026-01-01, pays 2000 for 151.67, from 7 pays 3000 for 151.67, "
+    "left 2026-11-30 resignation told 12, commission 9 100",
     // He gives back days that he took before he had earned two.
     "fixed 2026-07-14 2026-09-30, pays 5940 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-08-26 2026-09-13, hours 7 10",

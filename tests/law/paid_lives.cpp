@@ -33,6 +33,7 @@ enum Item {
     Salary = 100,
     EquivalentHours = 104,
     SalaryOfBefore = 110,
+    Commissions = 190,
     Overtime = 200,
     OvertimeBeyond = 210,
     ComplementaryHours = 220,
@@ -47,6 +48,7 @@ enum Item {
     MoreUntakenLeave = 527,
     CompanyCar = 600,
     EndOfContract = 610,
+    NegativeNet = 8550,
     HealthCover = 6200,
     GeneralReduction = 7600,
     ReductionOfPension = 7610,
@@ -201,10 +203,11 @@ private:
             in(hired, test::hired(dayNumber(contract.hired), 0, contract.terms.front().pay));
         else if (!goesOn(*(&contract - 1), contract))
             returns(hired, contract);
-        in(hired, edited([&](SaisieSalarie& saisie) {
+        in(hired, edited([&contract, hasFund = life_.hasFund](SaisieSalarie& saisie) {
                saisie.fiche.FP_Contrat_.Nature =
                    codeDeTableComplet(TypeTable::NatureContrat, contracts[int(contract.nature)]);
                saisie.fiche.FP_Contrat_.DateFint = contract.term ? dayNumber(*contract.term) : 0;
+               saisie.fiche.FP_CodeCaisseDeCongesPayes = hasFund;
            }));
         if (life_.formerLeave && &contract == &life_.contracts.front())
             in(hired, edited([leave = *life_.formerLeave](SaisieSalarie& saisie) {
@@ -362,6 +365,7 @@ private:
     void tell(const Payment& payment)
     {
         const int item = payment.kind == Extra::Bonus         ? VariablePay
+                         : payment.kind == Extra::Commission  ? Commissions
                          : payment.kind == Extra::YearlyBonus ? SingleBonus
                                                               : premiumItem();
         in(payment.month, test::typed(item, Element::MontantSalarial, payment.amount));
@@ -527,6 +531,7 @@ double Due::*partOf(int item)
     case OvertimeBeyond:
     case ComplementaryHours:
     case ComplementaryBeyond:
+    case Commissions:
     case MonthlyPremium:
     case SeniorityPremium:
     case VariablePay:
@@ -572,15 +577,26 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
 
     std::vector<PaidLife> paid;
     for (const test::Employe& employee : employees)
-        paid.push_back({std::vector<Due>(test::ToldLives::lastMonth), employee.remarques});
+        paid.push_back({.payslips = std::vector<Due>(test::ToldLives::lastMonth),
+                        .nets = {},
+                        .remarks = employee.remarques});
     const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
         return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
     };
+    std::map<std::tuple<int, DayNumber, int>, Net> nets;
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        Net& net = nets[{line.SA_Matricule.text().toInt(), line.HU_Date, line.HU_TypeDuBulletin}];
         if (line.HU_Constante == Cumul::Brut)
             payslipOf(line, line.HU_Date).salary += line.HU_ValeurCumul;
+        else if (line.HU_Constante == Cumul::NetAPayer)
+            net.paid = line.HU_ValeurCumul;
+        else if (line.HU_Constante == Cumul::AvantagesEnNature)
+            net.inKind = line.HU_ValeurCumul;
     }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (line.HB_Rubrique == NegativeNet)
+            nets[{line.SA_Matricule.text().toInt(), line.HB_Date, line.HB_TypeDuBulletin}]
+                .takenBack = line.HB_Montant;
         if (double Due::*part = partOf(line.HB_Rubrique)) {
             Due& payslip = payslipOf(line, line.HB_Date);
             payslip.*part += line.HB_Montant;
@@ -594,6 +610,10 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
             payslip.reduction -= line.HC_Montant_Patronal;
         else
             payslip.employer += line.HC_Montant_Patronal;
+    }
+    for (auto& [payslip, net] : nets) {
+        net.month = monthOf(std::get<1>(payslip));
+        paid[std::get<0>(payslip) - 1].nets.push_back(net);
     }
     return paid;
 }

@@ -10,8 +10,17 @@
 
 namespace ravo::law {
 
+// After income tax.
+struct Net {
+    Month month = 0;
+    double paid = 0;      // below 0, he owes it
+    double takenBack = 0; // of what earlier payslips left him to owe
+    double inKind = 0;
+};
+
 struct PaidLife {
     std::vector<Due> payslips; // in the words of the law, from January 2026 on
+    std::vector<Net> nets;     // of each payslip: a month may have several
     QStringList remarks;       // of the calculations
 };
 

@@ -82,6 +82,7 @@ public:
         double overtimePay = 0;    // of the gross
         int contract = 0;          // each has a general reduction of its own
         Overtime* month = nullptr; // when it has several payslips
+        bool hasFund = false;      // which pays his leave: the reduction is higher (CSS, D241-10)
     };
     MonthOfPay pay(double gross, const Work& work)
     {
@@ -151,10 +152,10 @@ public:
             month.taxable -= work.overtimePay * (1 - 0.9825 * 0.068);
         }
         ForReduction& contract = contracts_[work.contract];
-        const double given = reduction(contract);
+        const double given = reduction(contract, work.hasFund);
         contract.gross += gross;
         contract.minimum += 12.02 * work.hours;
-        const double relief = month.reduction = reduction(contract) - given;
+        const double relief = month.reduction = reduction(contract, work.hasFund) - given;
         const double ofPension = cents(relief * 0.0601 / 0.3981);
         month.lines.push_back({7600, 0, 0, 0, 0, ofPension - relief});
         month.lines.push_back({7610, 0, 0, 0, 0, -ofPension});
@@ -188,12 +189,13 @@ private:
     };
 
     // Of the year so far: each payslip has what the earlier ones did not.
-    static double reduction(const ForReduction& sums)
+    static double reduction(const ForReduction& sums, bool hasFund)
     {
         if (sums.gross <= 0 || sums.gross >= 3 * sums.minimum)
             return 0;
         const double rate = 0.02 + 0.3781 * std::pow((3 * sums.minimum / sums.gross - 1) / 2, 1.75);
-        return cents(sums.gross * std::min(0.3981, std::round(rate * 10000) / 10000));
+        const double due = cents(sums.gross * std::min(0.3981, std::round(rate * 10000) / 10000));
+        return hasFund ? cents(due / 0.9) : due;
     }
 
     Rates rates_;

@@ -100,6 +100,25 @@ TEST_F(LoanScreens, TheLastTypedOfTheDurationAndTheInstalmentGivesTheOther)
     EXPECT_EQ(user.text("Durée"), "19");
 }
 
+TEST_F(LoanScreens, AnInstalmentAboveATenthOfThePayIsSaidBeforeTheMoneyIsLent)
+{
+    user.command("Liste des salariés");
+    user.selectRow("FONTAINE");
+    user.command("Prêts");
+    user.command("Créer");
+    const int record = user.screenNumber();
+    user.fill("Montant", "3000");
+    user.fill("Durée", "6");
+    user.fill("Première échéance", "28/02/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("FONTAINE Marc : 216,29 au plus"));
+    user.click("Non");
+    ASSERT_EQ(user.screenNumber(), record);
+    user.fill("de", "200");
+    user.command("Enregistrer");
+    EXPECT_NE(user.screenNumber(), record);
+}
+
 // Closing tells what is missing, then lets the user give up.
 TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
 {

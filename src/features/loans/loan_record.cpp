@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/loans/loan_entry.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/chosen_employees.h"
@@ -265,7 +266,25 @@ private:
             fiche.RU_RubriqueRembourse = 0;
             return true;
         }
-        return rubriqueAcceptee();
+        return rubriqueAcceptee() && echeanceAcceptee();
+    }
+
+    // A lighter one is agreed before the money is lent (article L3251-3 of the labour code).
+    bool echeanceAcceptee() const
+    {
+        if (!creating() && fiche.PR_MontantEcheance == fichier->PR_MontantEcheance)
+            return true;
+        QStringList lourdes;
+        for (const F_SAL& salarie : salaries_) {
+            const std::optional<double> permise = echeancePermise(salarie.SA_No_Salarie);
+            if (permise && fiche.PR_MontantEcheance > *permise)
+                lourdes << programText(u"PRELOU").arg(designation({salarie}),
+                                                      formatAmount(*permise));
+        }
+        return lourdes.isEmpty() ||
+               MAIN_AfficheBoite(Boite::Question,
+                                 programText(u"PREDIX").arg(formatAmount(fiche.PR_MontantEcheance)),
+                                 lourdes.join('\n'), programText(u"PREQUA")) == Reponse::Oui;
     }
 
     bool rubriqueAcceptee() const

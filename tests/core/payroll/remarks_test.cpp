@@ -702,6 +702,20 @@ TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)
     EXPECT_NEAR(paid(), net + 300 - part - 1, 0.001);
 }
 
+// Whoever stays will pay it back, and is told so only on a payslip that pays him.
+TEST_F(PayslipRemarks, ANegativeNetThatTheLastPayslipCantTakeBackIsNamed)
+{
+    hired(day(1), 0, 2000)(him);
+    typed(8500, amount, 4000)(him);
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("sur les prochains bulletins"));
+    test::isAbsent(him, "0100", {day(1, 2), day(28, 2)}, 160);
+    EXPECT_THAT(said(), Not(HasSubstr("net négatif")));
+    runMonths(1);
+    leavesOn(day(20, 3))(him);
+    EXPECT_THAT(said(), HasSubstr("que son dernier bulletin ne retient pas"));
+}
+
 // Five months at a quarter of 2 400 a year: his payslips leave no doubt.
 TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
 {

@@ -19,6 +19,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/payslip_content.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/platform/paths.h"
@@ -995,8 +996,117 @@ TEST_F(StandardPlan, AdvancedBenefitsAreTaxedForTwoMonthsOfAStoppage)
     }
 }
 
-TEST_F(StandardPlan, ANegativeNetIsNamedUntilItIsTakenBack)
+// The parts of 373.33, 354.17, 355.83 and 352.50 of his net, and a third of the rest, may be
+// seized.
+TEST_F(StandardPlan, ANegativeNetIsTakenBackFromWhatMayBeSeizedOfTheNextOnes)
 {
+    constexpr int takenBack = 8550, advance = 8500;
+    constexpr Element amount = Element::MontantSalarial;
+    constexpr double net = 1561.25, debt = 938.75, part = 255.18;
+    hirePaid("1", 2000);
+    enter(advance, amount, net + debt);
+    closeMonth();
+    for (const int calculation : {1, 2}) {
+        SCOPED_TRACE(calculation);
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(takenBack, amount), part, 0.005);
+        EXPECT_NEAR(cumul(Cumul::NetAPayer), net - part, 0.005);
+    }
+    calculateAll();
+    EXPECT_TRUE(lot.anomalies.join('\n').contains("683,57"));
+
+    // An advance has left him less than that, and must not make him owe more.
+    select("1");
+    enter(advance, amount, net - 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(takenBack, amount), 100, 0.005);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), 0, 0.005);
+    closeMonth();
+
+    // A garnishment comes first.
+    enter(8560, amount, 200);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(takenBack, amount), part - 200, 0.005);
+    enter(8560, amount, 0);
+
+    // What is typed in its place is meant, and the rest comes later.
+    enter(takenBack, amount, 0);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.005);
+    closeMonth();
+    enter(takenBack, amount, 500);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net - 500, 0.005);
+
+    closeMonth();
+
+    // A month in two payslips is one month.
+    payFrom(day(1, 5), day(15, 5));
+    const double first = value(takenBack, amount);
+    EXPECT_GT(first, 0);
+    closePayslip();
+    ASSERT_TRUE(calculate());
+    const double second = value(takenBack, amount);
+    EXPECT_NEAR(first + second, part, 0.02);
+    closeMonth();
+    for (const double due : {debt - 100 - 500 - first - second, 0.0, 0.0}) {
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(takenBack, amount), due, 0.005);
+        closeMonth();
+    }
+}
+
+TEST_F(StandardPlan, WhoeverPaysANegativeNetBackHimselfOwesNothingAndHasHisWholeNet)
+{
+    constexpr Element amount = Element::MontantSalarial;
+    constexpr double net = 1561.25, debt = 938.75;
+    hirePaid("1", 2000);
+    enter(8500, amount, net + debt);
+    closeMonth();
+    enter(8550, amount, debt);
+    enter(8500, amount, -debt);
+    save();
+    calculateAll();
+    EXPECT_EQ(lot.anomalies.join('\n'), QString());
+    select("1");
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.005);
+    closeMonth();
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net, 0.005);
+}
+
+TEST_F(StandardPlan, ANegativeNetThatWasAnErrorOfItsPayslipIsNotTakenBack)
+{
+    constexpr int advance = 8500, takenBack = 8550;
+    constexpr auto amount = std::size_t(Element::MontantSalarial);
+    hirePaid("1", 2000);
+    enter(advance, Element::MontantSalarial, 2500);
+    closeMonth();
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const auto correctTo = [&](double typed) {
+        const F_HAFF payslip = bulletinsClotures(donnees, salarie.salarie->SA_No_Salarie).back();
+        const auto lines = lignesDuBulletin(donnees, payslip);
+        const LigneCloturee line = *std::ranges::find(lines, advance, &LigneCloturee::code);
+        LigneCloturee corrected = line;
+        corrected.valeurs[amount] = typed;
+        std::vector<LigneCloturee> all = cumulsCorriges(donnees, payslip, line, corrected);
+        all.push_back(corrected);
+        EXPECT_FALSE(corrigeHistorique(salarie, all));
+    };
+    for (const auto& [typed, due] : {std::pair(1600, 38.75), {250, 0.0}}) {
+        correctTo(typed);
+        select("1");
+        ASSERT_TRUE(calculate());
+        EXPECT_NEAR(value(takenBack, Element::MontantSalarial), due, 0.005);
+        save();
+    }
+}
+
+// The calculation names it, and the user types it.
+TEST_F(StandardPlan, APlanFromBeforeLeavesANegativeNetToItsUser)
+{
+    changeItem(8550, [](F_RUB& item) { item.RU_Elements_.MontantSal = item.RU_plafond = {}; });
     hirePaid("1", 2000);
     enter(8500, Element::MontantSalarial, 2500);
     save();
@@ -1073,6 +1183,9 @@ TEST_F(StandardPlan, AGarnishmentLeavesWhatTheLawSaysAndAsksTheSameNextMonth)
     EXPECT_EQ(calculate().anomalies.size(), 2);
     EXPECT_NEAR(cumul(Cumul::NetAPayer), leftInAnyCase, 0.005);
     EXPECT_EQ(value(seizure, amount), 0);
+    enter(600, amount, 500); // a car feeds nobody
+    calculate();
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), leftInAnyCase, 0.005);
 }
 
 TEST_F(StandardPlan, TypedHoursLeaveOutTheLeaveOfWhoIsPaidByTheHour)

@@ -584,6 +584,49 @@ TEST_F(UsualCases, ADayOfLeaveHasTheCommissionsOfADayOfWork)
     EXPECT_EQ(value(510), -(3900 / 26 + 10));
 }
 
+// 3.5 days of leave make four, so that the salary kept is better than the tenth. A departure told
+// late is paid the same.
+TEST_F(UsualCases, UntakenLeaveHasTheCommissionsOfTheLastMonthToo)
+{
+    constexpr int salary = 100, sales = 190, untaken = 520;
+    constexpr double sold = 520;
+    for (const char* matricule : {"1", "2"})
+        hired(day(20, 1), 0, 2600)(matricule);
+    calculateAll();
+    select("1");
+    const double ofJanuary = value(salary);
+    runMonths(1);
+    for (const char* matricule : {"1", "2"})
+        typed(sales, Element::MontantSalarial, sold)(matricule);
+    leavesOn(day(28, 2))("1");
+    const double due = 2600. / 26 * (1 + sold / (ofJanuary + 2600));
+    calculateAll();
+    select("1");
+    EXPECT_NEAR(value(untaken), 4 * due, 0.01);
+    runMonths(1);
+    leavesOn(day(28, 2))("2");
+    furtherPayslip(true)("2");
+    calculateAll();
+    select("2");
+    EXPECT_NEAR(value(untaken), 4 * due, 0.01);
+}
+
+TEST_F(UsualCases, UntakenLeaveOfWhoHasNoOtherSalaryHasThemToo)
+{
+    hired(day(1, 1), 0, 0)("1");
+    editEmployee("1",
+                 [](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(TypeSalaire::Aucun); });
+    for (const double sold : {1000, 1000, 3000}) {
+        typed(190, Element::MontantSalarial, sold)("1");
+        if (sold < 3000)
+            runMonths(1);
+    }
+    leavesOn(day(31, 3))("1");
+    calculateAll();
+    select("1");
+    EXPECT_NEAR(value(520), 8 * (5000. / 3 / 26), 0.01); // 7.5 days make 8
+}
+
 // He was ill then, or had left already.
 TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
 {

@@ -336,8 +336,10 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
     evaluate(contexte, {Cumul::CongesAcquis});
     completeTypedLeave(contexte);
     evaluate(contexte, {Cumul::FormationAcquise, Cumul::ReposAcquis, Cumul::CongesSupplementaires});
-    if (contexte.fiche->FP_CodeCaisseDeCongesPayes != 0) // it counts his days
+    if (contexte.fiche->FP_CodeCaisseDeCongesPayes != 0) { // it counts his days, and rounds them
         CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, 0);
+        CALCCST_EcritValeurCumul(contexte, Cumul::CongesSupplementaires, 0);
+    }
     evaluateIfDefined(contexte, CountersEarned);
     computeSalary(contexte);
     evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, SpareAfterSalary});

@@ -17,75 +17,6 @@
 
 namespace ravo {
 
-// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
-void remarkOwedNet(const BulletinCalcule& bulletin)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const F_CUMSAL* owed = cumulNomme(contexte, "NET_DU");
-    if (!owed)
-        return;
-    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
-    const int decimals = contexte.decimales.montant;
-    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
-    const double left =
-        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
-    // It waits for a month that pays him, unless there is none.
-    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0 ||
-                        bulletin.fiche().FP_Societe_.DateDepart != 0;
-    if (left > 0 && isPaid)
-        bulletin.say(u"CAL40", formatAmount(left, decimals));
-    else if (left < 0 && du.Intermediaire < 0)
-        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
-}
-
-namespace {
-
-// What was withheld for the income tax.
-double impotRetenu(const ContexteEvaluation& contexte)
-{
-    double impot = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_CodeMemo.text() == memoImpot && ligne.estActive())
-            impot += ligne.valeur(Element::MontantSalarial);
-    }
-    return impot;
-}
-
-// A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
-// (article L3251-3 of the labour code).
-double retenuePermise(const ContexteEvaluation& contexte)
-{
-    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
-                           impotRetenu(contexte);
-    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
-}
-
-} // namespace
-
-// Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
-void remarkInstalment(const BulletinCalcule& bulletin)
-{
-    const ContexteEvaluation& contexte = bulletin.contexte;
-    const int decimals = contexte.decimales.montant;
-    double retenu = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (rubrique->RU_type != RubriqueNet)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0 &&
-            rubrique->RU_CodeMemo.text() == memoPret)
-            retenu += ligne.valeur(Element::MontantSalarial);
-    }
-    if (retenu <= 0 || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
-        return;
-    const double permis = retenuePermise(contexte);
-    if (retenu > permis)
-        bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
-}
-
 namespace {
 
 // 0 without such a line.
@@ -98,7 +29,65 @@ double montantDe(const ContexteEvaluation& contexte, int item)
     return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
 }
 
+// The plan of an older company leaves it to the user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    return rubrique && operandeDeRubrique(*rubrique, Element::MontantSalarial).isCode() &&
+           LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+}
+
+// It may take many months, and is said once.
+bool aDejaRepris(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    const auto totaux =
+        LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
+    return totaux && totaux->mois + totaux->annee > 0;
+}
+
 } // namespace
+
+// What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
+void remarkOwedNet(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* owed = cumulNomme(contexte, "NET_DU");
+    if (!owed)
+        return;
+    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
+    const int decimals = contexte.decimales.montant;
+    const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
+    const double left =
+        ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);
+    if (left < 0 && du.Intermediaire < 0)
+        bulletin.say(u"CAL82", formatAmount(std::min(-left, -du.Intermediaire), decimals));
+    // It waits for a month that pays him, unless there is none.
+    const bool isPaid = CALCCST_LitValeurCumul(contexte, Cumul::Brut) > 0;
+    if (left <= 0 || (!isPaid && bulletin.fiche().FP_Societe_.DateDepart == 0))
+        return;
+    const QString reste = formatAmount(left, decimals);
+    if (!reprendLeNetNegatif(contexte))
+        bulletin.say(u"CAL40", reste);
+    else if (estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        bulletin.say(u"CALNDP", reste);
+    else if (const double repris = montantDe(contexte, repriseDuNet);
+             repris == 0 || !aDejaRepris(contexte))
+        bulletin.say(u"CALNDU", formatAmount(repris, decimals), reste);
+}
+
+// Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
+void remarkInstalment(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const double retenu = retenuPourSesPrets(contexte);
+    if (retenu <= 0 || estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        return;
+    const double permis = retenuePermise(contexte);
+    if (retenu > permis)
+        bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
+}
 
 // Where the plan doesn't limit them by itself.
 void remarkSeizure(const BulletinCalcule& bulletin)

@@ -74,8 +74,6 @@ public:
     {
         if (isContribution_)
             CALCUL_CalculePlafonds();
-        if (estLimitee(rubrique_))
-            limite_ = evaluateLimite();
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
@@ -141,14 +139,6 @@ private:
         ligne_.valeur(RapportTC) = bracketLimit(RapportTC, parametresPaie().PP_RapportTC);
         ligne_.valeur(BaseCotisation) = CALCUL_ChoisitOperande(BaseCotisation);
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
-    }
-
-    // Before the line has an amount, which the ceiling may count.
-    double evaluateLimite()
-    {
-        const double most =
-            CALCCST_CalculUneConstante(contexte_, operandeDeRubrique(rubrique_, Element::Plafond));
-        return ArrondiDecimales(contexte_.decimales.montant, std::max(0.0, most));
     }
 
     // The instalments are not typed, but who leaves may settle more than his, or less.
@@ -236,13 +226,28 @@ private:
         return 0;
     }
 
-    // Events add their amount afterwards.
+    // The ceiling may count the line, which has no amount yet.
+    double evaluateLimite()
+    {
+        ligne_.valeur(Element::MontantSalarial) = 0;
+        const double most =
+            CALCCST_CalculUneConstante(contexte_, operandeDeRubrique(rubrique_, Element::Plafond));
+        return ArrondiDecimales(contexte_.decimales.montant, std::max(0.0, most));
+    }
+
+    // Events add their amount afterwards. What the plan asks by itself may wait for another
+    // payslip, and what is typed in its place is meant.
     double limited(double montant)
     {
         const double ofEvents = ligne_.valeurEvenement(Element::MontantSalarial);
         const double asked = montant + ofEvents;
-        if (!limite_ || asked <= 0)
+        const bool ofPlan = operandeDeRubrique(rubrique_, Element::MontantSalarial).isCode();
+        if (!estLimitee(rubrique_) || asked <= 0 ||
+            (ofPlan && enteredOperand(Element::MontantSalarial)))
             return montant;
+        limite_ = evaluateLimite();
+        if (ofPlan)
+            return std::min(asked, *limite_) - ofEvents;
         if (!rubrique_.RU_gain)
             return withheldOf(asked) - ofEvents;
         if (asked <= *limite_)
@@ -445,7 +450,7 @@ private:
     RunningTotals& totals_;
     const bool isContribution_;
     std::optional<double> echeances_; // of the loans that the line repays
-    std::optional<double> limite_;    // of its amount
+    std::optional<double> limite_;    // of its amount, once it asks for one
     double arrondiDeLaBase_ = 0;      // what it took off, if the amount counts it
 };
 

@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/schedule.h"
@@ -153,6 +155,38 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
     }
     total.restent = ArrondiDecimales(contexte.decimales.montant, total.restent);
     return total;
+}
+
+namespace {
+
+// By the line of the official payslip that an item of the net belongs to.
+double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo)
+{
+    double retenu = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type != RubriqueNet || rubrique->RU_CodeMemo.text() != memo)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive())
+            retenu += ligne.valeur(Element::MontantSalarial);
+    }
+    return retenu;
+}
+
+} // namespace
+
+double retenuePermise(const ContexteEvaluation& contexte)
+{
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
+                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
+                           retenuSousLeMemo(contexte, memoImpot);
+    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
+}
+
+double retenuPourSesPrets(const ContexteEvaluation& contexte)
+{
+    return retenuSousLeMemo(contexte, memoPret);
 }
 
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)

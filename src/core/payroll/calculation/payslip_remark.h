@@ -23,7 +23,8 @@ constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
 constexpr int activitePartielle = 550, primeDePartage = 555;
 constexpr int logementEnNature = 602, repasEnNature = 604;
 constexpr int titresRestaurant = 8650, impotPreleve = 8700;
-constexpr int pourboires = 8070, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
+constexpr int pourboires = 8070;
+constexpr int repriseDuNet = 8550, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
 struct BulletinCalcule {
     ContexteEvaluation& contexte;

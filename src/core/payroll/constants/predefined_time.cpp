@@ -111,6 +111,7 @@ enum SubTempsDeTravail {
     PartSaisissable = 45,    // partSaisissable()
     CongesDHiver,            // joursDeFractionnement(), unless others were typed
     SansTrajet,              // 1 for a month of estSansTrajet()
+    ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
 };
 
@@ -295,6 +296,12 @@ double partDuForfait(const DemandePredefinie& demande)
     return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
 }
 
+double leftByClosedPayslips(const DemandePredefinie& demande)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*demande.contexte.cumuls, demande.second);
+    return cumul ? std::max(0.0, cumul->VB_.ValeurCum_.Mois + cumul->VB_.ValeurCum_.Annee) : 0;
+}
+
 double daysOfWinter(ContexteEvaluation& contexte)
 {
     if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 || congesAjoutesTapes(contexte))
@@ -350,6 +357,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
+    case ResteDesClotures:      return leftByClosedPayslips(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

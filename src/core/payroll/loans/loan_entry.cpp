@@ -8,10 +8,13 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/given_value.h"
+#include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo {
 
@@ -36,6 +39,19 @@ bool contient(double inferieur, double superieur, double montant)
 }
 
 } // namespace
+
+std::optional<double> echeancePermise(int salarie)
+{
+    FileOwner owner;
+    if (!LIRE_SAL(owner.files(), salarie, LireSal::Tout) || !computeEssai(owner))
+        return std::nullopt;
+    const ContexteEvaluation contexte(owner);
+    const double permis = retenuePermise(contexte);
+    if (permis == 0)
+        return std::nullopt;
+    return ArrondiDecimales(contexte.decimales.montant,
+                            std::max(0.0, permis - retenuPourSesPrets(contexte)));
+}
 
 int numeroDePretSuivant()
 {

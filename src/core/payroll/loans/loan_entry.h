@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_TABGRH.h"
 
+#include <optional>
+
 namespace ravo {
 
 // Blank when the code is unknown.
@@ -25,6 +27,10 @@ void proposeMontantEcheance(F_PRET& pret);
 // The reverse: the instalments of the typed amount that repay the loan, and so its duration; 0 when
 // none do. Less than a tenth of one goes with the last.
 void compteSelonMontantEcheance(F_PRET& pret);
+
+// The most that his payslips may withhold each month for one loan more, by the pay of the open one.
+// Unknown when that one pays nothing, or can't be tried.
+std::optional<double> echeancePermise(int salarie);
 
 // Drawn inside the caller's transaction; 0 when it could not be.
 int numeroDePretSuivant();

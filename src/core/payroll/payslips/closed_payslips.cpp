@@ -10,6 +10,7 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -294,6 +295,32 @@ std::optional<double> cumulDesLignes(DonneesDePaie& donnees, std::span<const Lig
     return somme;
 }
 
+namespace {
+
+const LigneCloturee* cumulDe(const std::vector<LigneCloturee>& cumuls, int code)
+{
+    const auto found = std::ranges::find(cumuls, code, &LigneCloturee::code);
+    return found == cumuls.end() ? nullptr : &*found;
+}
+
+// What a net below 0 leaves him to owe, less what the payslip took back: the next ones withhold it.
+double changeDuNetDu(const std::vector<LigneCloturee>& anciens,
+                     const std::vector<LigneCloturee>& corriges, const LigneCloturee& avant,
+                     const LigneCloturee& apres)
+{
+    constexpr auto montant = std::size_t(Element::MontantSalarial);
+    const LigneCloturee* ancien = cumulDe(anciens, Cumul::NetAPayer);
+    const LigneCloturee* corrige = cumulDe(corriges, Cumul::NetAPayer);
+    const double net = ancien && corrige ? std::min(0.0, ancien->valeurs[montant]) -
+                                               std::min(0.0, corrige->valeurs[montant])
+                                         : 0;
+    const bool isRepris = avant.genre == LigneCloturee::BrutOuNet && avant.code == repriseDuNet;
+    const double repris = isRepris ? apres.valeurs[montant] - avant.valeurs[montant] : 0;
+    return ArrondiDecimales(6, net - repris);
+}
+
+} // namespace
+
 std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& bulletin,
                                           const LigneCloturee& avant, const LigneCloturee& apres)
 {
@@ -305,7 +332,8 @@ std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& 
     const auto sommeDe = [&](std::span<const LigneCloturee> of, int cumul) {
         return cumulDesLignes(donnees, of, cumul).value_or(0);
     };
-    std::vector<LigneCloturee> cumuls = cumulsDuBulletin(donnees, bulletin);
+    const std::vector<LigneCloturee> anciens = cumulsDuBulletin(donnees, bulletin);
+    std::vector<LigneCloturee> cumuls = anciens;
     std::erase_if(cumuls, [&](LigneCloturee& cumul) {
         const double change = sommeDe({&apres, 1}, cumul.code) - sommeDe({&avant, 1}, cumul.code);
         double& valeur = cumul.valeurs[int(Element::MontantSalarial)];
@@ -315,6 +343,12 @@ std::vector<LigneCloturee> cumulsCorriges(DonneesDePaie& donnees, const F_HAFF& 
         valeur = ArrondiDecimales(6, valeur + change);
         return false;
     });
+    const F_CST* du = donnees.BSEL_D_LitConstante("NET_DU");
+    if (const LigneCloturee* owed = du ? cumulDe(anciens, du->CT_Operande1) : nullptr) {
+        const double change = changeDuNetDu(anciens, cumuls, avant, apres);
+        if (change != 0)
+            cumuls.emplace_back(*owed).valeurs[int(Element::MontantSalarial)] += change;
+    }
     return cumuls;
 }
 

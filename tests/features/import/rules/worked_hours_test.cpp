@@ -210,6 +210,58 @@ TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
     EXPECT_EQ(paid().front(), 3);
 }
 
+// A time clock writes the lines of everybody in turn, and an electrician may work on two sites. The
+// file may also come again, corrected.
+TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)
+{
+    hirePaid("0002", 3033.40);
+    writeFile("heures.txt", importLine("A1", {{"Code", "PONT"}, {"Intitulé", "Pont"}}) +
+                                importLine("A1", {{"Code", "GARE"}, {"Intitulé", "Gare"}}));
+    ASSERT_EQ(importeDonnees(parametres), 0);
+    const auto line = [](const char* person, const char* from, const char* to, const char* site) {
+        return importLine("PT", {{"Matricule", person},
+                                 {"Nature", "1000"},
+                                 {"Du", "05/01/2026"},
+                                 {"Au", "05/01/2026"},
+                                 {"De", from},
+                                 {"À", to},
+                                 {"Affectation 1", site}});
+    };
+    const auto hours = [&](const char* person) {
+        select(person);
+        std::map<std::string, double> bySite;
+        for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+            if (e.SA_No_Salarie == fiche().SA_No_Salarie && e.NE_CodeNature == "1000" &&
+                e.EV_PeriodeDebut == jan(5))
+                bySite[e.GT_Affectation1.text().trimmed().toStdString()] += e.EV_Valeur;
+        }
+        return bySite;
+    };
+    using Hours = std::map<std::string, double>;
+    const struct {
+        QByteArray lines;
+        Hours first, second;
+    } cases[] = {{line("0001", "08:00", "12:00", "PONT") + line("0002", "08:00", "12:00", "PONT") +
+                      line("0001", "13:00", "15:00", "GARE") +
+                      line("0002", "13:00", "17:00", "PONT") +
+                      line("0001", "15:00", "19:00", "PONT"),
+                  {{"PONT", 8}, {"GARE", 2}},
+                  {{"PONT", 8}}},
+                 {line("0001", "08:00", "12:00", "GARE") + line("0002", "08:00", "12:00", "PONT") +
+                      line("0001", "13:00", "19:00", "GARE"),
+                  {{"GARE", 10}},
+                  {{"PONT", 4}}}};
+    for (const auto& c : cases) {
+        for (int pass = 0; pass < 2; ++pass) {
+            writeFile("heures.txt", c.lines);
+            ASSERT_EQ(importeDonnees(parametres), 0);
+            EXPECT_EQ(hours("0001"), c.first);
+            EXPECT_EQ(hours("0002"), c.second);
+            EXPECT_EQ(paid().front(), 3); // 10 hours, and 28 as planned
+        }
+    }
+}
+
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
 {
     punch("05/01/2026", "", "12:00");

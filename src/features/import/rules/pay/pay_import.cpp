@@ -109,7 +109,7 @@ bool memeNombre(const F_GHRSAL& a, const F_GHRSAL& b)
 // Of the same nature and period; generated, as those that a time clock gives, or entered. A day may
 // have an absence and its correction: the one with the same number comes first.
 std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement,
-                                        bool genere)
+                                        bool genere, const std::set<int>& pris = {})
 {
     std::optional<F_GHRSAL> stored;
     PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
@@ -117,7 +117,7 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
     for (const F_GHRSAL& each : recordsOf(file, 1, &F_GHRSAL::SA_No_Salarie,
                                           &F_GHRSAL::NE_CodeNature, &F_GHRSAL::EV_PeriodeDebut)) {
         if (each.EV_PeriodeFin != evenement.EV_PeriodeFin || isGenerated(each) != genere ||
-            isCancelled(each))
+            isCancelled(each) || pris.contains(each.IdGHrSal))
             continue;
         if (memeNombre(each, evenement))
             return each;
@@ -125,6 +125,26 @@ std::optional<F_GHRSAL> evenementStocke(const File<F_GHRSAL>& file, const F_GHRS
             stored = each;
     }
     return stored;
+}
+
+bool memeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto affectations = [](const F_GHRSAL& e) {
+        return std::tuple(e.GT_Affectation1.text(), e.GT_Affectation2.text(),
+                          e.GT_Affectation3.text(), e.GT_Affection4.text(),
+                          e.EV_NoAffectation1.get(), e.EV_NoAffectation2.get(),
+                          e.EV_NoAffectation3.get(), e.EV_NoAffectation4.get());
+    };
+    return affectations(a) == affectations(b);
+}
+
+// The first may have been clocked in several parts, with time between them.
+bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
+{
+    const int debut = premieres.EV_HeureDebut, fin = premieres.EV_HeureFin;
+    return debut < fin && heures.EV_HeureDebut < fin && debut < heures.EV_HeureFin &&
+           !premieres.CT_Nombre.isCode() &&
+           premieres.CT_Nombre.value() == DureeEnHeures(debut, fin);
 }
 
 // What he has been paid so far.
@@ -281,8 +301,8 @@ void ImportPaie::takeEvenement(bool pointage)
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
             journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
-    if (heures && pointage && completeLaJournee())
-        return;
+    if (heures && pointage)
+        return takePointage(tardif);
     // Whole days are absent only once: a line was copied twice.
     const auto same = [this](const Evenement& lu) {
         const F_GHRSAL &a = lu.evenement, &b = evenement_;
@@ -301,16 +321,31 @@ void ImportPaie::takeEvenement(bool pointage)
     }
 }
 
-// A day that is clocked in two parts has the hours of both.
-bool ImportPaie::completeLaJournee()
+// A day counts as a whole, also when lines of others stand between its own.
+void ImportPaie::takePointage(bool tardif)
+{
+    std::vector<Evenement>& journee = journees_[{ouvert_, evenement_.EV_PeriodeDebut}];
+    std::erase_if(evenements_, [this](const Evenement& each) {
+        return each.pointage && each.evenement.NE_CodeNature == evenement_.NE_CodeNature &&
+               each.evenement.EV_PeriodeDebut == evenement_.EV_PeriodeDebut;
+    });
+    if (!completeLaJournee(journee))
+        journee.push_back({journal_.ligne, evenement_, true, tardif});
+    evenements_.insert(evenements_.end(), journee.begin(), journee.end());
+}
+
+// A day that is clocked in two parts has the hours of both: of one site together.
+bool ImportPaie::completeLaJournee(std::vector<Evenement>& journee)
 {
     const F_GHRSAL& seconde = evenement_;
-    const auto premiere = std::ranges::find_if(evenements_, [&](const Evenement& each) {
-        return each.pointage && each.evenement.NE_CodeNature == seconde.NE_CodeNature &&
-               each.evenement.EV_PeriodeDebut == seconde.EV_PeriodeDebut;
+    const auto premiere = std::ranges::find_if(journee, [&](const Evenement& each) {
+        return memeChantier(each.evenement, seconde) || seRecouvrent(each.evenement, seconde);
     });
-    if (premiere == evenements_.end())
+    if (premiere == journee.end())
         return false;
+    if (premiere->repris)
+        premiere->ligne = journal_.ligne;
+    premiere->repris = false;
     F_GHRSAL& jour = premiere->evenement;
     const bool apart =
         seconde.EV_HeureDebut != seconde.EV_HeureFin &&
@@ -388,22 +423,52 @@ bool ImportPaie::save()
         else if (!writePasse(contexte))
             return false;
         std::vector<F_GHRSAL> saisis;
+        pointes_.clear();
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
             if (!create(contexte, each, saisis))
                 return false;
         }
+        retireLesPointagesRemplaces(contexte);
         return evenements_.empty() || finishSaisie(contexte, saisis);
     });
     lot_.commit();
     for (const QString& anomalie : lot_.anomalies())
         journal_.note(LigneImportation::Avertissement, anomalie);
+    for (const Evenement& each : evenements_) {
+        const auto journee = journees_.find({ouvert_, each.evenement.EV_PeriodeDebut});
+        if (each.pointage && journee != journees_.end())
+            std::ranges::for_each(journee->second, [](Evenement& heures) { heures.repris = true; });
+    }
     valeurs_.clear();
     evenements_.clear();
     travaux_.clear();
     const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
     journal_.echec |= !done;
     return done;
+}
+
+// A day that was clocked on several sites may have fewer of them now.
+void ImportPaie::retireLesPointagesRemplaces(ContexteEvaluation& contexte)
+{
+    const auto stored = contexte.donnees->file<F_GHRSAL>();
+    for (const Evenement& each : evenements_) {
+        const F_GHRSAL& lu = each.evenement;
+        const F_GHR* nature = donnees_.nature(lu.NE_CodeNature);
+        if (!each.pointage || lu.NE_CodeNature != parametresTemps().NatureHTrav)
+            continue;
+        const std::vector<F_GHRSAL> duJour = evenementsDuJour(
+            stored, contexte.salarie->SA_No_Salarie, lu.NE_CodeNature, lu.EV_PeriodeDebut);
+        if (std::ranges::none_of(
+                duJour, [this](const F_GHRSAL& e) { return pointes_.contains(e.IdGHrSal); }))
+            continue;
+        for (const F_GHRSAL& e : duJour) {
+            if (isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::Importe) &&
+                !isCancelled(e) && !pointes_.contains(e.IdGHrSal) &&
+                !isFrozen(e, nature, *contexte.fiche))
+                deleteEvenement(contexte, e);
+        }
+    }
 }
 
 void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
@@ -760,9 +825,11 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
 {
     F_GHRSAL evenement = lu.evenement;
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
+    const bool heures = lu.pointage && nature.NE_Code == parametresTemps().NatureHTrav;
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
     const auto stored = contexte.donnees->file<F_GHRSAL>();
-    const std::optional<F_GHRSAL> connu = lu.pointage ? evenementStocke(stored, evenement, true)
+    const std::optional<F_GHRSAL> connu = lu.pointage
+                                              ? evenementStocke(stored, evenement, true, pointes_)
                                           : toujoursCreer_ ? std::nullopt
                                                            : evenementCree(stored, evenement);
     if (toujoursCreer_ && !lu.pointage) {
@@ -774,9 +841,12 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
         if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
             connu->NE_CodeNature != evenement.NE_CodeNature ||
             isFrozen(*connu, &nature, *contexte.fiche)) {
-            journal_.refuse(texteErreur(EvenementDouble));
+            if (!lu.repris)
+                journal_.refuse(texteErreur(EvenementDouble));
             return true;
         }
+        if (heures)
+            pointes_.insert(connu->IdGHrSal);
         evenement.NoEnreg = connu->NoEnreg;
         evenement.IdGHrSal = connu->IdGHrSal;
         evenement.EV_FlagsControl = connu->EV_FlagsControl;
@@ -834,6 +904,12 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))
         return false;
+    if (heures) { // the week adds up what they are worth
+        pointes_.insert(evenement.IdGHrSal);
+        evenement.EV_FlagsControl.set(EtatEvenement::Valorise);
+        valoriseA(contexte, nature, evenement,
+                  valeurPour(contexte, evenement, evenement.CT_Nombre));
+    }
     saisis.push_back(evenement);
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };

@@ -65,12 +65,15 @@ private:
         F_GHRSAL evenement;
         bool pointage = false;
         bool tardif = false; // of a closed month, and given no date on which it counts
+        bool repris = false; // written already, and again with the rest of its day
     };
 
     void writeTravaux(ContexteEvaluation& contexte);
     bool writePasse(ContexteEvaluation& contexte);
     void noteDefautsDuPasse();
-    bool completeLaJournee();
+    void takePointage(bool tardif);
+    bool completeLaJournee(std::vector<Evenement>& journee);
+    void retireLesPointagesRemplaces(ContexteEvaluation& contexte);
     int openSalarie(const QString& matricule);
     int checkElement(const QString& texte);
     const F_CST* variableQuiPropose(const F_CST& constante);
@@ -110,6 +113,9 @@ private:
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
     std::map<QString, std::vector<Evenement>> absencesLues_; // by employee, of the whole file
+    // The hours worked of a day of somebody: a time clock writes those of everybody in turn.
+    std::map<std::pair<QString, int>, std::vector<Evenement>> journees_;
+    std::set<int> pointes_; // the events that hold them
     // Of the whole file, by element and by item or cumul: its last line, and who has one.
     struct ValeurLue {
         int ligne = 0;
