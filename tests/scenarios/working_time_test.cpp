@@ -835,24 +835,19 @@ TEST_F(WorkingTime, OvertimeOfAWeekAcrossTwoMonthsIsPaidInTheSecond)
     EXPECT_EQ(paid(210), 0);
 }
 
-TEST_F(WorkingTime, OvertimeTypedAfterThePayslipIsNamedAndPaidByTheNext)
+TEST_F(WorkingTime, OvertimeIsOnThePayslipWithoutARunOfItsOwn)
 {
-    user.command("Calculer les bulletins");
-    finish("Calculer");
-    leave();
     typeFirstDays(5, "9");
-    markAllPrinted();
-    user.command("Clôturer le mois");
-    user.choose("Compte rendu", "Aucun");
-    EXPECT_THAT(finish("Clôturer"), Says("0006 : semaine du 02/02/2026 au 08/02/2026"));
-    user.command("Ouvrir le mois");
-    finish("Ouvrir");
     user.command("Calculer les bulletins");
     finish("Calculer");
     leave();
     select("0006");
     EXPECT_NEAR(paid(200), 141.80, 0.001);
     EXPECT_NEAR(paid(210), 42.54, 0.001);
+    markAllPrinted();
+    user.command("Clôturer le mois");
+    user.choose("Compte rendu", "Aucun");
+    EXPECT_THAT(finish("Clôturer"), Not(Says("0006")));
 }
 
 // He works 10 hours on Monday and on Tuesday.

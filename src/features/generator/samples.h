@@ -11,8 +11,8 @@ namespace ravo {
 // Name, hiring date, gross, net and what parts them.
 ListeGA listeBrutEtNet();
 
-// The list of everybody's leave, which a menu prints. It is made when the catalogue has none of that
-// title, so whoever changed it has his own.
+// The list of everybody's leave, which a menu prints. It is made when the catalogue has none of
+// that title, so whoever changed it has his own.
 std::optional<FETATS> soldesDeConges();
 
 // Once in each installation, when its catalogue is still empty. What cannot be written is left out.
