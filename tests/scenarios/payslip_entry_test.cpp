@@ -8,6 +8,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/periods/period_closing.h"
+#include "core/payroll/periods/period_opening.h"
 #include "core/runtime/amounts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
@@ -277,6 +278,45 @@ TEST_F(PayslipEntry, AnEmptiedVariableIsWorkedOutAgain)
     user.press(Qt::Key_Delete);
     user.press(Qt::Key_F9);
     EXPECT_EQ(cumul(Cumul::Brut), brut);
+}
+
+TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
+{
+    openPayslip();
+    user.click("Variables du mois");
+    goTo("Jours de congés pris", 3);
+    enter("3");
+    user.press(Qt::Key_F9);
+    user.press(Qt::Key_Escape);
+
+    const PrintedPdf pdf;
+    const auto printsLeave = [&] {
+        user.command("Soldes de congés");
+        user.click("Imprimer");
+        user.press(Qt::Key_Escape);
+        return pdf.text();
+    };
+    const auto fromThePayslip = Holds("AUBRY Hélène 10,00 22,50");
+    EXPECT_THAT(printsLeave(), fromThePayslip);
+
+    user.command("Éditer les bulletins");
+    user.click("Calculer d'abord ceux qui sont à calculer");
+    user.choose("Sortie", "Un fichier PDF par salarié");
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }, 60000));
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape);
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_THAT(printsLeave(), fromThePayslip);
+    ASSERT_TRUE(openNextMonth());
+    EXPECT_THAT(printsLeave(), fromThePayslip);
+
+    user.command("Soldes de congés");
+    user.choose("Période", "De date à date");
+    user.fill("Du", "01/02/2026");
+    user.fill("au", "28/02/2026");
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Holds("Reste à prendre, Acquis cette année"));
 }
 
 TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)

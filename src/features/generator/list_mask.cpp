@@ -1,5 +1,6 @@
 #include "features/generator/list_mask.h"
 
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
 #include "core/printing/mask/page_geometry.h"
@@ -33,7 +34,8 @@ QString typeOf(const ColonneGA& colonne)
 {
     const char* thousands = colonne.ecriture == EcritureGA::SansMilliers ? "plain" : "grouped";
     // Those that may have no value.
-    if (!colonne.champ || (colonne.isMontant() && colonne.champ->CR_Groupe == GroupeGA::Constantes))
+    if (!colonne.champ || isSolde(*colonne.champ) ||
+        (colonne.isMontant() && colonne.champ->CR_Groupe == GroupeGA::Constantes))
         return QString("amount dec=%1 %2 handler=%3")
             .arg(colonne.decimales)
             .arg(thousands)

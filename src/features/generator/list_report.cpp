@@ -24,6 +24,7 @@ constexpr int messageListeAbsente = 7610;
 constexpr int messageIllisible = 7615;
 constexpr int messageDocumentAbsent = 7628;
 constexpr int messageSujetsAbsents = 7630;
+constexpr int messageSoldes = 7631;
 constexpr int valeurConstante = 254;
 
 // Of a constant that an expression names.
@@ -208,9 +209,30 @@ Lancement TObjetEditionGASimple::LanceImpression()
         tell(isList ? messageListeAbsente : messageIllisible, titre);
     else {
         tellSujetsAbsents();
-        return Lancement::Continue;
+        return tellSoldes() ? Lancement::Continue : Lancement::Arret;
     }
     return Lancement::Arret;
+}
+
+// Of another month they are not known, and a list of nothing else is not printed.
+bool TObjetEditionGASimple::tellSoldes()
+{
+    if (isInPayMonth({}))
+        return true;
+    QStringList soldes;
+    bool others = false;
+    for (const auto* colonnes :
+         {&std::as_const(liste_->colonnes), &std::as_const(champsDuCadre_)}) {
+        for (const ColonneGA& colonne : *colonnes) {
+            if (!colonne.champ || !isSolde(*colonne.champ))
+                others |= colonne.isNombre();
+            else
+                soldes << (colonne.titre.isEmpty() ? colonne.champ->CR_Titre : colonne.titre);
+        }
+    }
+    if (!soldes.isEmpty())
+        tell(messageSoldes, soldes.join(", "));
+    return soldes.isEmpty() || others;
 }
 
 // Every company prints the same documents, and what it lacks prints as 0.
@@ -274,6 +296,8 @@ bool TObjetEditionGASimple::showsOpenMonth() const
         if (!colonne.champ) {
             if (!colonne.calcul.text().contains(u'&')) // the constants that it names
                 return false;
+        } else if (isSolde(*colonne.champ)) {
+            return isInPayMonth({});
         } else if (colonne.champ->CR_Groupe == GroupeGA::CoutsDeFormation ||
                    !hasPeriode(*colonne.champ)) {
             return false;
@@ -302,7 +326,7 @@ void TObjetEditionGASimple::PrepareSelection()
     totalisees_.clear();
     comptes_.clear();
     communes_.clear();
-    datees_.clear();
+    sansTotal_.clear();
     cumuls_.clear();
     manquants_.reset();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
@@ -361,6 +385,8 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
         return *own;
     if (const std::optional<ValeurGA> own = champDeLaFiche(champ, about))
         return *own;
+    if (isSolde(champ) && !isInPayMonth(about))
+        return {.inconnue = true};
     double signe = 1;
     if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
         options.setOccurrence(about.rubrique);
@@ -398,6 +424,13 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     ValeurGA valeur = champs->value(champDe(champ), options);
     valeur.nombre *= signe;
     return valeur;
+}
+
+// Whether what the line is about goes up to the open payslip.
+bool TObjetEditionGASimple::isInPayMonth(const FicheGA& about) const
+{
+    const Periode jours = about.periode.debut != 0 ? about.periode : periode();
+    return !about.paie && EstDansMoisDePaie(jours.debut, jours.fin);
 }
 
 // Whoever has a row in each place where he was paid is one employee.
@@ -503,7 +536,7 @@ bool TObjetEditionGASimple::differsByLine(const F_CRT& champ, const OptionsGA& o
         (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) ||
         (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()))
         return true;
-    if (hasPeriode(champ))
+    if (hasPeriode(champ) || isSolde(champ))
         return options.periode == OptionsGA::Aucune && (about.periode.debut != 0 || about.paie);
     return champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0;
 }
@@ -554,13 +587,14 @@ void TObjetEditionGASimple::readValeurs()
             const auto total = totalDe(*liste_, valeurs_.size(), [&](std::size_t autre) {
                 return sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(int(autre) + 1)));
             });
-            valeur.vide = !total || datees_.contains(chaque.numero);
+            valeur.vide = !total || sansTotal_.contains(chaque.numero);
             valeur.lue.nombre = total.value_or(0);
         } else if (chaque.champ && nameFiche(*chaque.champ))
             valeur = valeurDe(chaque);
         valeurs_.push_back(valeur);
-        if (valeur.lue.estUneDate)
-            datees_.insert(chaque.numero);
+        if (valeur.lue.estUneDate ||
+            (chaque.champ && isSolde(*chaque.champ) && !isInPayMonth(fiche())))
+            sansTotal_.insert(chaque.numero);
         if (!chaque.total || valeur.lue.estUneDate)
             continue;
         // A total has no line of an employee to tell it by.
@@ -610,7 +644,7 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
 
 std::optional<double> TObjetEditionGASimple::totalDuGroupe(std::size_t rang) const
 {
-    if (datees_.contains(liste_->colonnes[rang].numero))
+    if (sansTotal_.contains(liste_->colonnes[rang].numero))
         return std::nullopt;
     return totalDe(*liste_, rang, [this](std::size_t autre) {
         return autre < sommes_.size() ? sansBruit(sommes_[autre]) : 0;

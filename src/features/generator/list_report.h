@@ -93,6 +93,8 @@ protected:
     QString missingPay();
     // The items and constants that it names and the company does not have.
     void tellSujetsAbsents();
+    // Which balances its period leaves blank. False when it would show nothing.
+    bool tellSoldes();
     // What prints around, whose fields it keeps.
     CadreGA documentsAutour();
 
@@ -110,6 +112,7 @@ private:
 
     Periode joursDe(const OptionsGA& options) const;
     bool showsOpenMonth() const;
+    bool isInPayMonth(const FicheGA& about) const;
 
     // `citables` are the columns that a calculation may name.
     Valeur valeurDe(const ColonneGA& colonne, std::span<const ColonneGA> citables);
@@ -147,7 +150,7 @@ private:
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
     std::vector<std::pair<QStringList, int>> comptes_;  // who has lines, with the codes of his row
     std::set<int> communes_;        // columns that show the same on all the lines of an employee
-    std::set<int> datees_;          // those of a constant that is a date, which has no total
+    std::set<int> sansTotal_;       // dates, and balances that are not known
     std::map<QString, int> cumuls_; // by constant
     double montant_ = 0;
     std::vector<LigneDeTableau> tableau_;

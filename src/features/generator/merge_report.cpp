@@ -129,6 +129,8 @@ Lancement TObjetEditionPublipostage::LanceImpression()
             return Lancement::Arret;
     }
     tellSujetsAbsents();
+    if (!tellSoldes())
+        return Lancement::Arret;
     donnees_.emplace(courrier_.champs());
     addEntitesSalarie(*donnees_, dossier_);
     return Lancement::Continue;

@@ -189,7 +189,7 @@ void showRepos(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
 {
     const double acquis = salarie.cumul(Cumul::ReposAcquis).Intermediaire;
     const double pris = salarie.cumul(Cumul::ReposPris).Intermediaire;
-    const double solde = reposDu(salarie);
+    const double solde = reposDu(salarie.fiche, salarie.cumuls);
     const auto zone = std::ranges::find(contenu.zonesLibres, Mention());
     if ((solde != 0 || acquis != 0 || pris != 0) && zone != contenu.zonesLibres.end())
         *zone = {programText(u"BULREP"), formatAmount(solde)};
@@ -220,7 +220,7 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
     });
 
     const auto month = [&](int numero) { return totalOf(salarie.cumul(numero), DuMois); };
-    const SoldeConges solde = soldeDesConges(salarie);
+    const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);
     contenu.congesParLaCaisse = salarie.fiche.FP_CodeCaisseDeCongesPayes != 0;
     contenu.congesAcquis = ArrondiDecimales(2, month(Cumul::CongesAcquis));
     contenu.congesPris = month(Cumul::CongesPris);

@@ -174,7 +174,7 @@ void settlePaidLeave(SalarieEnPaie& salarie)
 {
     F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
     const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
-    const SoldeConges solde = soldeDesConges(salarie);
+    const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);
     const bool isSettled = salarie.cumul(Cumul::CongesSupplementaires).Intermediaire < 0 ||
                            (solde.enCours == 0 && solde.restants == 0);
     if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
@@ -274,7 +274,7 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     F_RENSSAL& fiche = salarie.fiche;
     auto& conges = fiche.FP_Conges_;
     const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
-    const SoldeConges solde = soldeDesConges(salarie);
+    const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);
     conges.AcquisEnCours = exactDays(solde.enCours);
     conges.ResteAPrendre = exactDays(solde.restants);
     addRounded(fiche.FP_DIF_.DIFResteAPrendre,

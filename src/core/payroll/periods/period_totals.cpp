@@ -43,6 +43,21 @@ Totaux totalsOf(double periode, Values& values)
     return {periode, values.Mois, values.Trimestre, values.Annee};
 }
 
+TValeursPeriodes cumulDe(const Class_CumulSalarie& cumuls, int numero)
+{
+    const F_CUMSAL* found = cumuls.LireLigne<F_CUMSAL>(numero);
+    return found ? found->VB_.ValeurCum_ : TValeursPeriodes();
+}
+
+// What the month adds to a balance of the record, which has it once his month is closed.
+double ofTheOpenMonth(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls, int numero)
+{
+    const TValeursPeriodes cumul = cumulDe(cumuls, numero);
+    const bool isClosed =
+        !parametresPaie().PP_Mois_Ouvert || fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture;
+    return (isClosed ? 0 : cumul.Mois.get()) + cumul.Intermediaire;
+}
+
 // An earlier payslip has paid that month.
 bool isFurther(const F_RENSSAL& fiche)
 {
@@ -226,8 +241,7 @@ int SalarieEnPaie::modeDuCumul(int numero) const
 
 TValeursPeriodes SalarieEnPaie::cumul(int numero) const
 {
-    const F_CUMSAL* found = CSAL_X_Lire_Cum_sal(cumuls, numero);
-    return found ? found->VB_.ValeurCum_ : TValeursPeriodes();
+    return cumulDe(cumuls, numero);
 }
 
 void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)>& change)
@@ -307,17 +321,14 @@ bool SalarieEnPaie::dropOpenComments()
     });
 }
 
-SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
+SoldeConges soldeDesConges(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
 {
-    const auto month = [&](int numero) {
-        const TValeursPeriodes cumul = salarie.cumul(numero);
-        return cumul.Mois + cumul.Intermediaire;
-    };
-    const auto& conges = salarie.fiche.FP_Conges_;
+    const auto month = [&](int numero) { return ofTheOpenMonth(fiche, cumuls, numero); };
+    const auto& conges = fiche.FP_Conges_;
     const double extra = month(Cumul::CongesSupplementaires);
     const SoldeConges solde{conges.AcquisEnCours + month(Cumul::CongesAcquis),
                             conges.ResteAPrendre + extra - month(Cumul::CongesPris)};
-    if (salarie.fiche.FP_Societe_.DateDepart == 0)
+    if (fiche.FP_Societe_.DateDepart == 0)
         return solde;
     constexpr double negligible = 0.005;
     if (std::abs(solde.enCours + solde.restants) < negligible)
@@ -327,11 +338,18 @@ SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
     return {solde.enCours + solde.restants, 0};
 }
 
-double reposDu(const SalarieEnPaie& salarie)
+double reposDu(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
 {
-    return ArrondiDecimales(2, salarie.fiche.FP_Conges_.CumulsRC +
-                                   salarie.cumul(Cumul::ReposAcquis).Intermediaire -
-                                   salarie.cumul(Cumul::ReposPris).Intermediaire);
+    return ArrondiDecimales(2, fiche.FP_Conges_.CumulsRC +
+                                   cumulDe(cumuls, Cumul::ReposAcquis).Intermediaire -
+                                   cumulDe(cumuls, Cumul::ReposPris).Intermediaire);
+}
+
+double formationDue(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
+{
+    return ArrondiDecimales(2, fiche.FP_DIF_.DIFResteAPrendre +
+                                   ofTheOpenMonth(fiche, cumuls, Cumul::FormationAcquise) -
+                                   ofTheOpenMonth(fiche, cumuls, Cumul::FormationPrise));
 }
 
 } // namespace ravo

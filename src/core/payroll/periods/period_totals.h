@@ -112,10 +112,14 @@ struct SoldeConges {
     double restants = 0;
 };
 
-// The record's two balances with the month's days, those of the open payslip included. What a
-// leaver was paid for comes off the older balance, then off the other.
-SoldeConges soldeDesConges(const SalarieEnPaie& salarie);
-// The hours of rest that his overtime has earned and he has not taken, the open payslip included.
-double reposDu(const SalarieEnPaie& salarie);
+// The record's balances are those of the last closing. These are the payslip's: the days and hours
+// of the month count, those of the open payslip included.
+
+// What a leaver was paid for comes off the older balance, then off the other.
+SoldeConges soldeDesConges(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
+// The hours of rest that his overtime has earned and he has not taken.
+double reposDu(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
+// The hours of training that he has earned and not taken.
+double formationDue(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
 
 } // namespace ravo

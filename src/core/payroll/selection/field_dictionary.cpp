@@ -235,6 +235,13 @@ bool hasPeriode(const F_CRT& champ)
            (champ.CR_Groupe == GroupeGA::CoutsDeFormation && champ.CR_Code == champ.CR_Groupe);
 }
 
+bool isSolde(const F_CRT& champ)
+{
+    return (champ.CR_Groupe == GroupeGA::Conges && champ.CR_Numero <= GroupeGA::dernierSolde) ||
+           (champ.CR_Groupe == GroupeGA::Affectation &&
+            champ.CR_Numero == GroupeGA::formationRestante);
+}
+
 void installDictionnaireGA()
 {
     const File<F_CRT> file;

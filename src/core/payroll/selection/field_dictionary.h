@@ -21,6 +21,8 @@ constexpr int Salaries = 11;
 namespace GroupeGA {
 constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
               Lignes = 101, CoutsDeFormation = 161, Calculs = 249;
+constexpr int Affectation = 34, formationRestante = 71;
+constexpr int Conges = 37, reposRestant = 1, congesRestants = 2, congesEnCours = 4, dernierSolde = 5;
 constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
 // What the editors of letters and forms insert by commands of their own: it is about the print, and
 // not about an employee.
@@ -34,6 +36,8 @@ bool hasSeveralFiches(int groupe);
 int tableDuCout(const F_CRT& champ);
 // Whether its value is that of a period: an amount of an item, a constant, a cost.
 bool hasPeriode(const F_CRT& champ);
+// Whether it is a balance, which payslips carry on. Only that of the current month is known.
+bool isSolde(const F_CRT& champ);
 
 // Writes the program's file from its source. Throws on a failure, and on an entry that is no field.
 void installDictionnaireGA();

@@ -21,8 +21,11 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/payroll/selection/criteria.h"
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/training/sessions.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 
@@ -367,6 +370,29 @@ ValeurGA GeneratorFields::nameValue(int numero)
     return {0, mariee == (numero == 1) ? identite.NomJeuneFille.text() : identite.Nom.text()};
 }
 
+std::optional<ValeurGA> GeneratorFields::balance(const ChampGA& champ)
+{
+    using namespace GroupeGA;
+    const bool isTraining = champ.groupe == Affectation && champ.numero == formationRestante;
+    const bool isRest = champ.groupe == Conges && champ.numero == reposRestant;
+    const bool isLeave = champ.groupe == Conges &&
+                         (champ.numero == congesRestants || champ.numero == congesEnCours);
+    if (!isTraining && !isRest && !isLeave)
+        return std::nullopt;
+    read(LireSal::Fiche | LireSal::Cumuls);
+    const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
+    const Class_CumulSalarie& cumuls = Get_PCumulSalarie(files_);
+    if (isTraining)
+        return ValeurGA{formationDue(fiche, cumuls)};
+    if (isRest)
+        return ValeurGA{reposDu(fiche, cumuls)};
+    if (fiche.FP_CodeCaisseDeCongesPayes != 0) // which counts his days
+        return ValeurGA{.inconnue = true};
+    const SoldeConges solde = soldeDesConges(fiche, cumuls);
+    return ValeurGA{
+        ArrondiDecimales(2, champ.numero == congesRestants ? solde.restants : solde.enCours)};
+}
+
 // A field that has a history may be wanted as it was on a day; the values that a change ended held
 // through its date.
 ValeurGA GeneratorFields::value(const ChampGA& champ, const OptionsGA& options)
@@ -390,6 +416,8 @@ ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& op
     if (genre != 0 && (champ.groupe != Organisations || champ.numero < 110))
         return {0, valeurDuCritere(salarie_, genre)};
 
+    if (const std::optional<ValeurGA> solde = balance(champ))
+        return *solde;
     read(LireSal::Fiche);
     standOnRecord(champ, options);
     if (champ.groupe == Tables) {

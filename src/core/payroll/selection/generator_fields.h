@@ -19,7 +19,7 @@ extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 struct ValeurGA {
     double nombre = 0;
     QString texte = {};
-    bool inconnue = false;   // a constant that has no value for the period
+    bool inconnue = false;   // such as a constant that has no value for the period
     bool estUneDate = false; // a constant whose number is one such as 20040901
 
     bool operator==(const ValeurGA&) const = default;
@@ -58,6 +58,8 @@ private:
     ValeurGA computedValue(int numero);
     int monthsPresent();
     ValeurGA nameValue(int numero);
+    // As his payslip shows it; nothing for a field that isn't such a balance.
+    std::optional<ValeurGA> balance(const ChampGA& champ);
 
     FileOwner files_;
     F_SAL salarie_;

@@ -368,7 +368,7 @@ double TObjetEvStd::soldeDeRepos(const F_SAL& candidat)
         return 0;
     SalarieEnPaie own(ofBalance_, *evaluation().donnees);
     *own.salarie = candidat;
-    return own.read() ? reposDu(own) : 0;
+    return own.read() ? reposDu(own.fiche, own.cumuls) : 0;
 }
 
 std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/choice_tables.h"
@@ -163,8 +164,12 @@ private:
         add(paid_, ofYear(Cumul::NetAPayer));
         gross_.insert(ofYear(Cumul::Brut));
         hours_ += ofYear(Cumul::HeuresTravaillees);
-        leaveLeft_ += fiche.FP_Conges_.ResteAPrendre;
-        leaveEarned_ += fiche.FP_Conges_.AcquisEnCours;
+        // In January those of the last closing are those at the end of the past year.
+        const SoldeConges conges =
+            pastYear_ ? SoldeConges{fiche.FP_Conges_.AcquisEnCours, fiche.FP_Conges_.ResteAPrendre}
+                      : soldeDesConges(fiche, Get_PCumulSalarie(files_));
+        leaveLeft_ += conges.restants;
+        leaveEarned_ += conges.enCours;
     }
 
     template <typename Map>
