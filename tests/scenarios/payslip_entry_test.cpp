@@ -296,7 +296,8 @@ TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
         user.press(Qt::Key_Escape);
         return pdf.text();
     };
-    const auto fromThePayslip = Holds("AUBRY Hélène 10,00 22,50");
+    // Three days in winter give one more.
+    const auto fromThePayslip = Holds("AUBRY Hélène 11,00 22,50");
     EXPECT_THAT(printsLeave(), fromThePayslip);
 
     user.command("Éditer les bulletins");
