@@ -22,7 +22,8 @@ namespace GroupeGA {
 constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
               Lignes = 101, CoutsDeFormation = 161, Calculs = 249;
 constexpr int Affectation = 34, formationRestante = 71;
-constexpr int Conges = 37, reposRestant = 1, congesRestants = 2, congesEnCours = 4, dernierSolde = 5;
+constexpr int Conges = 37, reposRestant = 1, congesRestants = 2, congesEnCours = 4,
+              dernierSolde = 5;
 constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
 // What the editors of letters and forms insert by commands of their own: it is about the print, and
 // not about an employee.

@@ -375,8 +375,8 @@ std::optional<ValeurGA> GeneratorFields::balance(const ChampGA& champ)
     using namespace GroupeGA;
     const bool isTraining = champ.groupe == Affectation && champ.numero == formationRestante;
     const bool isRest = champ.groupe == Conges && champ.numero == reposRestant;
-    const bool isLeave = champ.groupe == Conges &&
-                         (champ.numero == congesRestants || champ.numero == congesEnCours);
+    const bool isLeave =
+        champ.groupe == Conges && (champ.numero == congesRestants || champ.numero == congesEnCours);
     if (!isTraining && !isRest && !isLeave)
         return std::nullopt;
     read(LireSal::Fiche | LireSal::Cumuls);
