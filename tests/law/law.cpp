@@ -690,9 +690,11 @@ double paidFor(const Terms& terms, double hours)
     return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
 }
 
-// By parts of the yearly pay, and never what a person alone has to live on (R3252-2, R3252-5).
-double seizable(double pay)
+// By parts of the yearly pay with its benefits in kind, and never of its money what a person alone
+// has to live on (R3252-2, R3252-5).
+double seizable(double money, double inKind)
 {
+    const double pay = money + inKind;
     constexpr double left = 646.52;
     constexpr std::pair<double, double> parts[] = {
         {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
@@ -702,7 +704,7 @@ double seizable(double pay)
         sum += (part - before) * std::max(0.0, pay - from / 12);
         before = part;
     }
-    return std::min(sum, std::max(0.0, pay - left));
+    return std::min(sum, std::max(0.0, money - left));
 }
 
 std::vector<Due> due(const Life& life, Month last)
