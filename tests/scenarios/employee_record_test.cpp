@@ -464,6 +464,26 @@ TEST_F(EmployeeRecord, ADepartureLearntLateProposesItsFurtherPayslip)
     EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "0");
 }
 
+// His last payslip didn't know which indemnity he has.
+TEST_F(EmployeeRecord, AReasonForLeavingLearntLateProposesItToo)
+{
+    for (F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.SA_Matricule.text().trimmed() != "0010")
+            continue;
+        fiche.FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
+        const auto file = openFile<F_RENSSAL>();
+        *file = fiche;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+        break;
+    }
+    open("0010");
+    page(PageSalarie::EntreeSortie);
+    user.fill("Motif", "FIN");
+    EXPECT_THAT(user.boxText(), Says("Faire un bulletin complémentaire"));
+    user.click("Oui");
+    EXPECT_EQ(user.text("Un bulletin complémentaire suivra"), "1");
+}
+
 // As an evening's extra, of whom the office hears after the month's closing.
 TEST_F(EmployeeRecord, AContractLearntOnceItIsOverProposesItsPayslip)
 {

@@ -15,6 +15,13 @@ Byte etatComplementairePour(const F_RENSSAL& fiche)
                                                         : EtatComplementaire::Demande;
 }
 
+bool changeSonDepart(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    return presence.DateDepart != avant.FP_Societe_.DateDepart ||
+           presence.MotifDepart.text().trimmed() != avant.FP_Societe_.MotifDepart.text().trimmed();
+}
+
 bool attendUnComplementaire(F_RENSSAL& fiche)
 {
     if (fiche.FP_EtatPaieComplementaire == EtatComplementaire::EnCours)

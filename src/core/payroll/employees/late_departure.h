@@ -9,6 +9,8 @@ struct F_RENSSAL;
 
 // What "a further payslip will come" means for him: it is in progress once his month is closed.
 Byte etatComplementairePour(const F_RENSSAL& fiche);
+// Whether his departure is another than before: its reason decides what his last payslip owes too.
+bool changeSonDepart(const F_RENSSAL& avant, const F_RENSSAL& fiche);
 // Of another departure date, before the user is asked: that of the date typed before goes. True
 // when his last payslip didn't know that he left.
 bool attendUnComplementaire(F_RENSSAL& fiche);

@@ -148,8 +148,7 @@ SalarieModifie ModificationGlobale::modify()
     std::ranges::move(suitesDesChoix(before), std::back_inserter(result.lignes));
     result.rubriquesRetirees = retirees_;
     result.saisiesPerdues = perdues_;
-    result.departDejaPaye =
-        before.FP_Societe_.DateDepart != fiche_.FP_Societe_.DateDepart && departDejaPaye(fiche_);
+    result.departDejaPaye = changeSonDepart(before, fiche_) && departDejaPaye(fiche_);
     result.complementaire = result.departDejaPaye && before.FP_Societe_.DateDepart == 0;
     if (result.complementaire)
         fiche_.FP_EtatPaieComplementaire = etatComplementairePour(fiche_);

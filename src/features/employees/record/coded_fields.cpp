@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
@@ -136,7 +137,13 @@ void FicheSalarie::declareCodesDeTables()
 
     codeDeTable(
         p.FP_Societe_.MotifDepart, MotifDepart, [&p] { return p.FP_Societe_.DateDepart != 0; },
-        [&p](const QString& code) { putMotifDeDepart(p, code); });
+        [this, &p](const QString& code) {
+            putMotifDeDepart(p, code);
+            // A new date has asked already.
+            if (p.FP_Societe_.DateDepart == lue_.FP_Societe_.DateDepart &&
+                changeSonDepart(lue_, p) && departDejaPaye(p))
+                proposeSonComplementaire();
+        });
     codeDeTable(p.FP_Etab_.TypeDEntree, TypeEntree, [&p] { return p.FP_Etab_.DateDEntree != 0; });
     codeDeTable(p.FP_Contrat_.Nature, NatureContrat, {}, [this, &p](const QString& code) {
         p.FP_Contrat_.Nature = code;

@@ -91,10 +91,15 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    if (attendUnComplementaire(personnel_) &&
-        MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
-        personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
+    if (attendUnComplementaire(personnel_))
+        proposeSonComplementaire();
     return Answer::YesRedisplay;
+}
+
+void FicheSalarie::proposeSonComplementaire()
+{
+    if (MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
+        personnel_.FP_EtatPaieComplementaire = etatComplementairePour(personnel_);
 }
 
 void FicheSalarie::declareDates()

@@ -140,6 +140,7 @@ private:
     void putDebut(const RegleDate& regle, DayNumber jour);
     Answer enterEmbauche(FieldCall& call);
     Answer enterDepart(FieldCall& call);
+    void proposeSonComplementaire();
     void declareSalaire();
     Answer enterValeur(FieldCall& call);
     QString noteValeur(int cumul);

@@ -23,6 +23,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/past_elsewhere.h"
@@ -499,6 +500,8 @@ void ImportSalaries::declareCodes()
             if (table.type == TypeTable::MotifDepart) {
                 champ.reprend();
                 putMotifDeDepart(saisie_.fiche, codes->TA_Code);
+                if (changeSonDepart(saisie_.lue, saisie_.fiche) && departDejaPaye(saisie_.fiche))
+                    IMPORTE_FixeErreur(DepartDejaPaye);
             }
             return champ.valeur.setText(codes->TA_Code.text());
         });

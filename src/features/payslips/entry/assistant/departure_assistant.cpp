@@ -287,7 +287,7 @@ bool AssistantDepart::writeDeparture()
     if (!saisie_.modifiee())
         return true;
     F_RENSSAL& fiche = saisie_.fiche;
-    if (fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart &&
+    if (changeSonDepart(saisie_.lue, fiche) &&
         saisie_.lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
         attendUnComplementaire(fiche) &&
         MAIN_AfficheMessage(Boite::Question, MessageStandard::DepartDejaPaye) == Reponse::Oui)
