@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -152,7 +153,24 @@ private:
         if (typed.isEntered() && estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode))
             return;
         typed = {};
-        echeances_ = due;
+        echeances_ = permittedOf(due);
+    }
+
+    // The closing gives what is left of the instalments another date.
+    double permittedOf(double due)
+    {
+        ligne_.valeur(Element::MontantSalarial) = 0;
+        const double permitted = ArrondiDecimales(
+            contexte_.decimales.montant,
+            std::max(0.0, retenuePermise(contexte_) -
+                              retenuPourSesPrets(contexte_, contexte_.rubriquesDePrets)));
+        if (due <= permitted)
+            return due;
+        if (!isToldAlready(due, permitted))
+            contexte_.report(programText(u"CALPRT").arg(
+                rubrique_.RU_Intitule.text(), formatAmount(permitted, contexte_.decimales.montant),
+                formatAmount(due, contexte_.decimales.montant)));
+        return permitted;
     }
 
     // The amount is given, and the formula is not applied.
@@ -473,6 +491,25 @@ void startJournalOfItem(ContexteCalcul& contexte, const F_RUB& rubrique, bool is
     contexte.journal.CALCCST_EcritLigne(0, title);
 }
 
+// What loans may take depends on the income tax, which a plan may have after them. They don't pass a
+// total, which counts the lines above it.
+std::vector<const F_RUB*> loansAfterTax(const ContexteCalcul& contexte)
+{
+    std::vector<const F_RUB*> rubriques = contexte.donnees->rubriquesActives();
+    const auto isTax = [](const F_RUB* rubrique) {
+        return rubrique->RU_type == RubriqueNet && rubrique->RU_CodeMemo.text() == memoImpot;
+    };
+    const auto startsAnew = [](const F_RUB* rubrique) {
+        return rubrique->RU_type != RubriqueNet || rubrique->RU_Formule == FormuleTotal;
+    };
+    const auto tax = std::find_if(rubriques.rbegin(), rubriques.rend(), isTax);
+    const auto start = std::find_if(tax, rubriques.rend(), startsAnew);
+    std::stable_partition(start.base(), tax.base(), [&](const F_RUB* rubrique) {
+        return !contexte.rubriquesDePrets.contains(rubrique->RU_Rubrique);
+    });
+    return rubriques;
+}
+
 } // namespace
 
 void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
@@ -484,7 +521,11 @@ void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
 
     RunningTotals totals{};
     int previousType = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+    std::vector<const F_RUB*> reordered;
+    if (!contexte.rubriquesDePrets.empty())
+        reordered = loansAfterTax(contexte);
+    for (const F_RUB* rubrique :
+         reordered.empty() ? contexte.donnees->rubriquesActives() : reordered) {
         if (contexte.typeDans(rubrique->RU_BulletinsInterdits) ||
             (contexte.arretDeclenche && rubrique->RU_ExclueGarantieNetAPayer))
             continue;

@@ -148,10 +148,10 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
             continue;
         const double retenu = ligne.valeur(Element::MontantSalarial);
         total.retenu += retenu;
-        if (ligne.operande(Element::MontantSalarial).isEntered()) {
-            total.tape = true;
+        const bool tape = ligne.operande(Element::MontantSalarial).isEntered();
+        total.tape |= tape;
+        if (tape || retenu < echeances)
             total.restent -= retenu - echeances;
-        }
     }
     total.restent = ArrondiDecimales(contexte.decimales.montant, total.restent);
     return total;
@@ -159,12 +159,14 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
 
 namespace {
 
-// By the line of the official payslip that an item of the net belongs to.
-double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo)
+// By the items of the net that have that memo code, and by `others`.
+double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo,
+                        const std::set<int>& others = {})
 {
     double retenu = 0;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (rubrique->RU_type != RubriqueNet || rubrique->RU_CodeMemo.text() != memo)
+        if (rubrique->RU_type != RubriqueNet ||
+            (rubrique->RU_CodeMemo.text() != memo && !others.contains(rubrique->RU_Rubrique)))
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (ligne.estActive())
@@ -184,9 +186,9 @@ double retenuePermise(const ContexteEvaluation& contexte)
     return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
 }
 
-double retenuPourSesPrets(const ContexteEvaluation& contexte)
+double retenuPourSesPrets(const ContexteEvaluation& contexte, const std::set<int>& rubriques)
 {
-    return retenuSousLeMemo(contexte, memoPret);
+    return retenuSousLeMemo(contexte, memoPret, rubriques);
 }
 
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)

@@ -141,6 +141,25 @@ bool keepDates(const SelectionPrets& s, const PretSelectionne& p)
     }
 }
 
+// The open payslip may have taken less than an instalment.
+void takeOpenPayslips(std::deque<PretSelectionne>& prets)
+{
+    std::map<int, std::vector<PretPartage>> partages; // by employee
+    for (PretSelectionne& p : prets) {
+        if (std::ranges::none_of(p.echeances, [](const F_AMORTIS& e) {
+                return e.AP_FlagagePret == EcheancePrelevee;
+            }))
+            continue;
+        const auto [his, isNew] = partages.try_emplace(p.numeroSalarie);
+        if (isNew)
+            his->second = pretsPartages(p.numeroSalarie);
+        for (const PretPartage& partage : his->second) {
+            if (partage.pret.PR_NoPret == p.pret.PR_NoPret)
+                std::tie(p.pret, p.echeances) = std::tie(partage.pret, partage.echeances);
+        }
+    }
+}
+
 std::deque<PretSelectionne> select(const SelectionPrets& s)
 {
     const auto prets = openFile<F_PRET>();
