@@ -142,7 +142,8 @@ private:
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
     }
 
-    // The instalments are not typed, but who leaves may settle more than his, or less.
+    // The instalments are not typed, but who leaves may settle more than his, or less. What the
+    // payslip may not withhold of them gets another date from its closing.
     void CALCUL_PrelevePrets()
     {
         if (!contexte_.rubriquesDePrets.contains(rubrique_.RU_Rubrique))
@@ -150,27 +151,20 @@ private:
         const double due = CALCCST_MontantPrets(contexte_, contexte_.salarie->SA_Matricule,
                                                 rubrique_.RU_Rubrique, MontantPret::Echeance);
         Operand& typed = ligne_.operande(Element::MontantSalarial);
-        if (typed.isEntered() && estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode))
+        const bool leaves = estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode);
+        if (typed.isEntered() && leaves)
             return;
         typed = {};
-        echeances_ = permittedOf(due);
-    }
-
-    // The closing gives what is left of the instalments another date.
-    double permittedOf(double due)
-    {
         ligne_.valeur(Element::MontantSalarial) = 0;
-        const double permitted = ArrondiDecimales(
-            contexte_.decimales.montant,
-            std::max(0.0, retenuePermise(contexte_) -
-                              retenuPourSesPrets(contexte_, contexte_.rubriquesDePrets)));
-        if (due <= permitted)
-            return due;
-        if (!isToldAlready(due, permitted))
-            contexte_.report(programText(u"CALPRT").arg(
-                rubrique_.RU_Intitule.text(), formatAmount(permitted, contexte_.decimales.montant),
-                formatAmount(due, contexte_.decimales.montant)));
-        return permitted;
+        const int decimals = contexte_.decimales.montant;
+        const double most = retenuePermise(contexte_);
+        const double others = retenuPourSesPrets(contexte_, contexte_.rubriquesDePrets);
+        const double permitted = ArrondiDecimales(decimals, std::max(0.0, most - others));
+        echeances_ = std::min(due, permitted);
+        if (due > permitted && most > 0 && !leaves && !isToldAlready(due, permitted))
+            contexte_.report(programText(u"CALPRT").arg(rubrique_.RU_Intitule.text(),
+                                                        formatAmount(permitted, decimals),
+                                                        formatAmount(due, decimals)));
     }
 
     // The amount is given, and the formula is not applied.
@@ -491,8 +485,8 @@ void startJournalOfItem(ContexteCalcul& contexte, const F_RUB& rubrique, bool is
     contexte.journal.CALCCST_EcritLigne(0, title);
 }
 
-// What loans may take depends on the income tax, which a plan may have after them. They don't pass a
-// total, which counts the lines above it.
+// What loans may take depends on the income tax, which a plan may have after them. They don't pass
+// a total, which counts the lines above it.
 std::vector<const F_RUB*> loansAfterTax(const ContexteCalcul& contexte)
 {
     std::vector<const F_RUB*> rubriques = contexte.donnees->rubriquesActives();

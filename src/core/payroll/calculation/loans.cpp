@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/loans/debt.h"
+#include "core/payroll/loans/partial_instalments.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
@@ -70,12 +71,19 @@ double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret monta
     }
 }
 
-// Once that instalment is repaid, and whatever happened to the earlier ones.
-double amountAfter(const F_PRET& pret, const File<F_AMORTIS>& echeances, MontantPret montant)
+// Once that instalment is repaid, or what the payslip takes of it, and whatever happened to the
+// earlier ones.
+double amountAfter(const ContexteEvaluation& contexte, const F_PRET& pret,
+                   const File<F_AMORTIS>& echeances, MontantPret montant)
 {
     const DayNumber date = echeances->AP_DateEcheance;
-    const SituationPret situation =
-        situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret), date);
+    PretPartage apres{pret, echeancesDe(echeances, pret.PR_NoPret)};
+    for (const PretPartage& partage :
+         pretsPartages(*contexte.bulletin, *contexte.donnees, pret.SA_Matricule)) {
+        if (partage.pret.PR_NoPret == pret.PR_NoPret)
+            apres = partage;
+    }
+    const SituationPret situation = situationDuPret(apres.pret, apres.echeances, date);
     return montant == MontantPret::CapitalRestant     ? situation.due
            : montant == MontantPret::CapitalRembourse ? situation.rembourse
                                                       : double(situation.restantes.size());
@@ -112,7 +120,7 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
         if (!findInstalment(echeances, pret, isOfThisMonth))
             continue;
         const double amount = montant >= MontantPret::CapitalRestant
-                                  ? amountAfter(pret, echeances, montant)
+                                  ? amountAfter(contexte, pret, echeances, montant)
                                   : amountOf(pret, *echeances, montant);
         total =
             montant == MontantPret::EcheancesRestantes ? std::max(total, amount) : total + amount;

@@ -28,9 +28,9 @@ void ajoute(Real& montant, double difference)
 
 void ajoute(F_AMORTIS& echeance, const F_AMORTIS& reste, int sens)
 {
-    for (const auto montant : {&F_AMORTIS::AP_Annuite, &F_AMORTIS::AP_CapitalAmorti,
-                               &F_AMORTIS::AP_MontantDesInterets,
-                               &F_AMORTIS::AP_InteretsIntercalaires})
+    for (const auto montant :
+         {&F_AMORTIS::AP_Annuite, &F_AMORTIS::AP_CapitalAmorti, &F_AMORTIS::AP_MontantDesInterets,
+          &F_AMORTIS::AP_InteretsIntercalaires})
         ajoute(echeance.*montant, sens * reste.*montant);
 }
 
@@ -46,8 +46,8 @@ F_AMORTIS resteDe(const F_PRET& pret, const F_AMORTIS& echeance, double retenu)
     const double frais = arrondi(reste.AP_Annuite - reste.AP_CapitalAmorti);
     reste.AP_InteretsIntercalaires = std::min<double>(echeance.AP_InteretsIntercalaires, frais);
     const double interets = frais - reste.AP_InteretsIntercalaires;
-    reste.AP_MontantDesInterets = std::min<double>(
-        echeance.AP_MontantDesInterets, arrondi(interets / (1 + pret.PR_TauxTva / 100)));
+    reste.AP_MontantDesInterets = std::min<double>(echeance.AP_MontantDesInterets,
+                                                   arrondi(interets / (1 + pret.PR_TauxTva / 100)));
     return reste;
 }
 
@@ -132,13 +132,13 @@ std::vector<PretPartage> pretsPartages(Class_BulletinSalarie& bulletin, DonneesD
     return partages;
 }
 
-std::vector<PretPartage> pretsPartages(int salarie)
+std::vector<PretPartage> pretsPartages(int salarie, const ShortString<10>& matricule)
 {
     FileOwner owner;
-    if (!LIRE_SAL(owner.files(), salarie, LireSal::Tout))
+    if (!LIRE_SAL(owner.files(), salarie, LireSal::Bulletin))
         return {};
-    const ContexteEvaluation contexte(owner);
-    return pretsPartages(*contexte.bulletin, *contexte.donnees, contexte.salarie->SA_Matricule);
+    const DonneesPartagees donnees = donneesDePaie(owner);
+    return pretsPartages(Get_PBulletinSalarie(owner.files()), *donnees, matricule);
 }
 
 bool partagePrets(Class_BulletinSalarie& bulletin, DonneesDePaie& donnees,

@@ -22,8 +22,8 @@ struct PretPartage {
 std::vector<PretPartage> pretsPartages(Class_BulletinSalarie& bulletin, DonneesDePaie& donnees,
                                        const ShortString<10>& matricule);
 
-// The same, of an employee who isn't read yet.
-std::vector<PretPartage> pretsPartages(int salarie);
+// The same, when his payslip isn't read yet.
+std::vector<PretPartage> pretsPartages(int salarie, const ShortString<10>& matricule);
 
 // The payslip is being closed: writes them. Inside the caller's transaction; false when a write was
 // refused.
