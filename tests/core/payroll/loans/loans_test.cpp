@@ -484,6 +484,7 @@ TEST_F(Loans, WhatATenthOfThePayDoesNotRepayIsDueLater)
         for (const Life& his : played) {
             select(his.matricule);
             enterCumul(Cumul::SalaireMensuel, month == 2 ? 500 : month == 3 ? 0 : 2500);
+            enter(8700, Element::TauxSalarial, 10); // the income tax leaves less
             save();
         }
         calculateAndPrint();
@@ -525,6 +526,19 @@ TEST_F(Loans, WhatATenthOfThePayDoesNotRepayIsDueLater)
                                 echeances[e - 1].AP_CapitalAmorti,
                             0.001);
         }
+    }
+}
+
+TEST_F(Loans, WhatIsWithheldOfAHeavyInstalmentIsSaidOnce)
+{
+    decide({lend("0001").PR_NoPret}, DecisionPret::Deblocage);
+    runMonths(1);
+    for (const bool said : {true, false, false}) {
+        select("0001");
+        enterCumul(Cumul::SalaireMensuel, 3000);
+        save();
+        EXPECT_EQ(calculateAll().avecAnomalies, said ? QStringList{"0001"} : QStringList());
+        runMonths(1);
     }
 }
 
