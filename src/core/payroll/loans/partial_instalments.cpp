@@ -74,7 +74,7 @@ void partage(F_PRET& pret, std::vector<F_AMORTIS>& echeances, std::ptrdiff_t ran
         moisSansEcheance(echeances, reste.AP_DateEcheance);
 
     std::ptrdiff_t place = std::ssize(echeances);
-    while (echeances[place - 1].AP_DateEcheance > reste.AP_DateEcheance)
+    while (place - 1 > rang && echeances[place - 1].AP_DateEcheance > reste.AP_DateEcheance)
         --place;
     for (std::ptrdiff_t i = rang + 1; i < place; ++i)
         ajoute(echeances[i].AP_MontantCapitalDu, reste.AP_CapitalAmorti);
