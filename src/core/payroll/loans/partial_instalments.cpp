@@ -121,7 +121,7 @@ std::vector<PretPartage> pretsPartages(Class_BulletinSalarie& bulletin, DonneesD
             const double due = pret.echeances[i].AP_Annuite;
             const double pris = std::clamp(retenu, 0.0, due);
             retenu = arrondi(retenu - pris);
-            if (pris < due) {
+            if (arrondi(due - pris) > 0) {
                 partage(pret.pret, pret.echeances, i, pris);
                 enPartie = true;
             }
@@ -144,9 +144,9 @@ std::vector<PretPartage> pretsPartages(int salarie, const ShortString<10>& matri
 bool partagePrets(Class_BulletinSalarie& bulletin, DonneesDePaie& donnees,
                   const ShortString<10>& matricule)
 {
-    const auto prets = openFile<F_PRET>();
     return std::ranges::all_of(
-        pretsPartages(bulletin, donnees, matricule), [&](const PretPartage& partage) {
+        pretsPartages(bulletin, donnees, matricule), [](const PretPartage& partage) {
+            const auto prets = openFile<F_PRET>();
             PrepareClePretNumero(*prets, partage.pret.PR_NoPret);
             if (!found(SCHERCHER(prets, 1)))
                 return false;

@@ -346,8 +346,7 @@ bool HistoriqueDeCloture::rembourseSesPrets()
 
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
-    if (payees && (!rembourseSesPrets() ||
-                   !partagePrets(salarie_.bulletin, donnees_, matricule_)))
+    if (payees && (!rembourseSesPrets() || !partagePrets(salarie_.bulletin, donnees_, matricule_)))
         return false;
     const auto echeances = donnees_.file<F_AMORTIS>();
     PrepareCleEcheancePret(*echeances, matricule_, 0, 0);
