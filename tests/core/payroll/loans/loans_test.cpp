@@ -7,6 +7,7 @@
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/amounts.h"
 #include "core/session/rights.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
@@ -238,6 +239,27 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     };
     EXPECT_THAT(repays(3007.50), IsEmpty());
     EXPECT_THAT(repays(3107.50), ElementsAre(Says("dépasse de 100,00")));
+}
+
+TEST_F(Loans, ALeaverStillOwesWhatHisLastPayslipMayNotWithhold)
+{
+    const int numero = lend("0002", [](F_PRET& pret) {
+                           pret.PR_TauxInteret = 0;
+                           pret.PR_DatePremierEcheance = date(31, 1);
+                       }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    select("0002");
+    enterCumul(Cumul::SalaireMensuel, 500);
+    fiche().FP_Societe_.DateDepart = date(31, 1);
+    save();
+    calculateAll();
+    select("0002");
+    const double owed = 3000 - value(remboursement);
+    EXPECT_GT(owed, 2750);
+    EXPECT_THAT(lot.anomalies, testing::Contains(Says(formatAmount(owed))));
+    calculateAndPrint();
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, owed);
 }
 
 TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
