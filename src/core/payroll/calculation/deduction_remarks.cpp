@@ -76,7 +76,7 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         bulletin.say(u"CALNDU", formatAmount(repris, decimals), reste);
 }
 
-// Of somebody who stays: his loans' schedule decides, or what is typed of a loan that has none.
+// Typed, of a loan that has no schedule, for somebody who stays. The others take no more than that.
 void remarkInstalment(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
@@ -86,7 +86,7 @@ void remarkInstalment(const BulletinCalcule& bulletin)
         return;
     const double permis = retenuePermise(contexte);
     if (retenu > permis)
-        bulletin.say(u"CALPRT", formatAmount(retenu, decimals), formatAmount(permis, decimals));
+        bulletin.say(u"CAL27", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
 
 // Where the plan doesn't limit them by itself.

@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -141,7 +142,8 @@ private:
         addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
     }
 
-    // The instalments are not typed, but who leaves may settle more than his, or less.
+    // The instalments are not typed, but who leaves may settle more than his, or less. What the
+    // payslip may not withhold of them gets another date from its closing.
     void CALCUL_PrelevePrets()
     {
         if (!contexte_.rubriquesDePrets.contains(rubrique_.RU_Rubrique))
@@ -149,10 +151,20 @@ private:
         const double due = CALCCST_MontantPrets(contexte_, contexte_.salarie->SA_Matricule,
                                                 rubrique_.RU_Rubrique, MontantPret::Echeance);
         Operand& typed = ligne_.operande(Element::MontantSalarial);
-        if (typed.isEntered() && estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode))
+        const bool leaves = estSonDernierBulletin(*contexte_.fiche, contexte_.finPeriode);
+        if (typed.isEntered() && leaves)
             return;
         typed = {};
-        echeances_ = due;
+        ligne_.valeur(Element::MontantSalarial) = 0;
+        const int decimals = contexte_.decimales.montant;
+        const double most = retenuePermise(contexte_);
+        const double others = retenuPourSesPrets(contexte_, contexte_.rubriquesDePrets);
+        const double permitted = ArrondiDecimales(decimals, std::max(0.0, most - others));
+        echeances_ = std::min(due, permitted);
+        if (due > permitted && most > 0 && !leaves && !isToldAlready(due, permitted))
+            contexte_.report(programText(u"CALPRT").arg(rubrique_.RU_Intitule.text(),
+                                                        formatAmount(permitted, decimals),
+                                                        formatAmount(due, decimals)));
     }
 
     // The amount is given, and the formula is not applied.
@@ -473,6 +485,25 @@ void startJournalOfItem(ContexteCalcul& contexte, const F_RUB& rubrique, bool is
     contexte.journal.CALCCST_EcritLigne(0, title);
 }
 
+// What loans may take depends on the income tax, which a plan may have after them. They don't pass
+// a total, which counts the lines above it.
+std::vector<const F_RUB*> loansAfterTax(const ContexteCalcul& contexte)
+{
+    std::vector<const F_RUB*> rubriques = contexte.donnees->rubriquesActives();
+    const auto isTax = [](const F_RUB* rubrique) {
+        return rubrique->RU_type == RubriqueNet && rubrique->RU_CodeMemo.text() == memoImpot;
+    };
+    const auto startsAnew = [](const F_RUB* rubrique) {
+        return rubrique->RU_type != RubriqueNet || rubrique->RU_Formule == FormuleTotal;
+    };
+    const auto tax = std::find_if(rubriques.rbegin(), rubriques.rend(), isTax);
+    const auto start = std::find_if(tax, rubriques.rend(), startsAnew);
+    std::stable_partition(start.base(), tax.base(), [&](const F_RUB* rubrique) {
+        return !contexte.rubriquesDePrets.contains(rubrique->RU_Rubrique);
+    });
+    return rubriques;
+}
+
 } // namespace
 
 void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
@@ -484,7 +515,11 @@ void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
 
     RunningTotals totals{};
     int previousType = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+    std::vector<const F_RUB*> reordered;
+    if (!contexte.rubriquesDePrets.empty())
+        reordered = loansAfterTax(contexte);
+    for (const F_RUB* rubrique :
+         reordered.empty() ? contexte.donnees->rubriquesActives() : reordered) {
         if (contexte.typeDans(rubrique->RU_BulletinsInterdits) ||
             (contexte.arretDeclenche && rubrique->RU_ExclueGarantieNetAPayer))
             continue;

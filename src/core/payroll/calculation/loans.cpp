@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/loans/debt.h"
+#include "core/payroll/loans/partial_instalments.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
@@ -70,12 +71,19 @@ double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret monta
     }
 }
 
-// Once that instalment is repaid, and whatever happened to the earlier ones.
-double amountAfter(const F_PRET& pret, const File<F_AMORTIS>& echeances, MontantPret montant)
+// Once that instalment is repaid, or what the payslip takes of it, and whatever happened to the
+// earlier ones.
+double amountAfter(const ContexteEvaluation& contexte, const F_PRET& pret,
+                   const File<F_AMORTIS>& echeances, MontantPret montant)
 {
     const DayNumber date = echeances->AP_DateEcheance;
-    const SituationPret situation =
-        situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret), date);
+    PretPartage apres{pret, echeancesDe(echeances, pret.PR_NoPret)};
+    for (const PretPartage& partage :
+         pretsPartages(*contexte.bulletin, *contexte.donnees, pret.SA_Matricule)) {
+        if (partage.pret.PR_NoPret == pret.PR_NoPret)
+            apres = partage;
+    }
+    const SituationPret situation = situationDuPret(apres.pret, apres.echeances, date);
     return montant == MontantPret::CapitalRestant     ? situation.due
            : montant == MontantPret::CapitalRembourse ? situation.rembourse
                                                       : double(situation.restantes.size());
@@ -112,7 +120,7 @@ double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>&
         if (!findInstalment(echeances, pret, isOfThisMonth))
             continue;
         const double amount = montant >= MontantPret::CapitalRestant
-                                  ? amountAfter(pret, echeances, montant)
+                                  ? amountAfter(contexte, pret, echeances, montant)
                                   : amountOf(pret, *echeances, montant);
         total =
             montant == MontantPret::EcheancesRestantes ? std::max(total, amount) : total + amount;
@@ -148,10 +156,10 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
             continue;
         const double retenu = ligne.valeur(Element::MontantSalarial);
         total.retenu += retenu;
-        if (ligne.operande(Element::MontantSalarial).isEntered()) {
-            total.tape = true;
+        const bool tape = ligne.operande(Element::MontantSalarial).isEntered();
+        total.tape |= tape;
+        if (tape || retenu < echeances)
             total.restent -= retenu - echeances;
-        }
     }
     total.restent = ArrondiDecimales(contexte.decimales.montant, total.restent);
     return total;
@@ -159,12 +167,14 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
 
 namespace {
 
-// By the line of the official payslip that an item of the net belongs to.
-double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo)
+// By the items of the net that have that memo code, and by `others`.
+double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo,
+                        const std::set<int>& others = {})
 {
     double retenu = 0;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (rubrique->RU_type != RubriqueNet || rubrique->RU_CodeMemo.text() != memo)
+        if (rubrique->RU_type != RubriqueNet ||
+            (rubrique->RU_CodeMemo.text() != memo && !others.contains(rubrique->RU_Rubrique)))
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (ligne.estActive())
@@ -184,9 +194,9 @@ double retenuePermise(const ContexteEvaluation& contexte)
     return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
 }
 
-double retenuPourSesPrets(const ContexteEvaluation& contexte)
+double retenuPourSesPrets(const ContexteEvaluation& contexte, const std::set<int>& rubriques)
 {
-    return retenuSousLeMemo(contexte, memoPret);
+    return retenuSousLeMemo(contexte, memoPret, rubriques);
 }
 
 std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)

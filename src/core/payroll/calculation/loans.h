@@ -53,8 +53,9 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte);
 // A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
 // (article L3251-3 of the labour code).
 double retenuePermise(const ContexteEvaluation& contexte);
-// What it withholds, amounts that are typed for a loan without a schedule included.
-double retenuPourSesPrets(const ContexteEvaluation& contexte);
+// What it withholds, amounts that are typed for a loan without a schedule included. `rubriques` are
+// the items of those that have one, when it is known.
+double retenuPourSesPrets(const ContexteEvaluation& contexte, const std::set<int>& rubriques = {});
 
 // Marks the instalments that an earlier calculation took as due again. Answers the items whose
 // amount is the loans' to give: those of running loans, and those that a loan stopped since has

@@ -17,6 +17,7 @@
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
+#include "core/payroll/loans/partial_instalments.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
@@ -141,6 +142,23 @@ bool keepDates(const SelectionPrets& s, const PretSelectionne& p)
     }
 }
 
+using PartagesParSalarie = std::map<int, std::vector<PretPartage>>;
+
+// The open payslip may have taken a part of its instalment.
+void takeOpenPayslip(PretSelectionne& p, PartagesParSalarie& partages)
+{
+    const auto isTaken = [](const F_AMORTIS& e) { return e.AP_FlagagePret == EcheancePrelevee; };
+    if (std::ranges::none_of(p.echeances, isTaken))
+        return;
+    const auto [his, isNew] = partages.try_emplace(p.numeroSalarie);
+    if (isNew)
+        his->second = pretsPartages(p.numeroSalarie, p.pret.SA_Matricule);
+    for (const PretPartage& partage : his->second) {
+        if (partage.pret.PR_NoPret == p.pret.PR_NoPret)
+            std::tie(p.pret, p.echeances) = std::tie(partage.pret, partage.echeances);
+    }
+}
+
 std::deque<PretSelectionne> select(const SelectionPrets& s)
 {
     const auto prets = openFile<F_PRET>();
@@ -148,6 +166,7 @@ std::deque<PretSelectionne> select(const SelectionPrets& s)
     const auto echeances = openFile<F_AMORTIS>();
     const SalariesCaches caches{imprimerPrets};
     std::deque<PretSelectionne> gardes;
+    PartagesParSalarie partages;
     PrepareClePretNumero(*prets, s.premierNumero);
     for (const F_PRET& pret : recordsFromKey(prets, 1)) {
         if (s.dernierNumero != 0 && pret.PR_NoPret > s.dernierNumero)
@@ -169,6 +188,7 @@ std::deque<PretSelectionne> select(const SelectionPrets& s)
             PretSelectionne{pret, nomComplet(salarie), salarie.SA_No_Salarie, salarie.OR_Categorie,
                             salarie.OR_Departement, salarie.ET_Etablissement,
                             echeancesDe(echeances, pret.PR_NoPret)});
+        takeOpenPayslip(garde, partages);
         if (!keepDates(s, garde))
             gardes.pop_back();
     }

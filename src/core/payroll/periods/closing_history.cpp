@@ -25,6 +25,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/loans/decisions.h"
+#include "core/payroll/loans/partial_instalments.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/duplicates.h"
@@ -345,7 +346,7 @@ bool HistoriqueDeCloture::rembourseSesPrets()
 
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
 {
-    if (payees && !rembourseSesPrets())
+    if (payees && (!rembourseSesPrets() || !partagePrets(salarie_.bulletin, donnees_, matricule_)))
         return false;
     const auto echeances = donnees_.file<F_AMORTIS>();
     PrepareCleEcheancePret(*echeances, matricule_, 0, 0);

@@ -193,7 +193,7 @@ TEST_F(Calculation, TakesThisMonthsInstalmentsUntilTheLoanIsStopped)
             create<F_AMORTIS>([&](F_AMORTIS& e) {
                 PrepareCleEcheancePret(e, "1", numero, mois + 1);
                 e.AP_DateEcheance = JourDepuisDate(15, mois, 2026);
-                e.AP_Annuite = 100 * numero + mois;
+                e.AP_Annuite = 10 * numero + mois;
                 e.AP_FlagagePret = mois == 0 ? EcheanceSoldee : EcheanceDue;
             });
     }
@@ -205,7 +205,7 @@ TEST_F(Calculation, TakesThisMonthsInstalmentsUntilTheLoanIsStopped)
     };
     for (int run = 0; run < 2; ++run) {
         ASSERT_TRUE(calculate());
-        EXPECT_EQ(value(8600), 302);
+        EXPECT_EQ(value(8600), 32);
         EXPECT_THAT(states(), ElementsAre(2, 1, 0, 2, 1, 0));
     }
 

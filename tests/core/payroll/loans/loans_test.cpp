@@ -7,6 +7,7 @@
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/amounts.h"
 #include "core/session/rights.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
@@ -34,8 +35,8 @@ class Loans : public MonthTest {
 protected:
     Loans()
     {
-        hirePaid("0001", 3000);
-        hirePaid("0002", 2500);
+        hirePaid("0001", 4000);
+        hirePaid("0002", 4000);
     }
 
     // 3,000 at 3 % over a year, from 28 February on.
@@ -225,11 +226,6 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     select("0002");
     fiche().FP_Societe_.DateDepart = date(28, 2);
     save();
-    // More than a tenth of the net pay of 3,000, and less of that of 4,000
-    EXPECT_EQ(calculateAll().avecAnomalies, (QStringList{"0001", "0002"}));
-    select("0001");
-    enterCumul(Cumul::SalaireMensuel, 4000);
-    save();
     EXPECT_EQ(calculateAll().avecAnomalies, QStringList{"0002"});
     // 3,000 less what the first instalment repays
     EXPECT_THAT(lot.anomalies, ElementsAre(Says("2 753,42")));
@@ -243,6 +239,27 @@ TEST_F(Loans, HisLastPayslipNamesWhatIsLeft)
     };
     EXPECT_THAT(repays(3007.50), IsEmpty());
     EXPECT_THAT(repays(3107.50), ElementsAre(Says("dépasse de 100,00")));
+}
+
+TEST_F(Loans, ALeaverStillOwesWhatHisLastPayslipMayNotWithhold)
+{
+    const int numero = lend("0002", [](F_PRET& pret) {
+                           pret.PR_TauxInteret = 0;
+                           pret.PR_DatePremierEcheance = date(31, 1);
+                       }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    select("0002");
+    enterCumul(Cumul::SalaireMensuel, 500);
+    fiche().FP_Societe_.DateDepart = date(31, 1);
+    save();
+    calculateAll();
+    select("0002");
+    const double owed = 3000 - value(remboursement);
+    EXPECT_GT(owed, 2750);
+    EXPECT_THAT(lot.anomalies, testing::Contains(Says(formatAmount(owed))));
+    calculateAndPrint();
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, owed);
 }
 
 TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
@@ -269,7 +286,10 @@ TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)
 
 TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
 {
-    const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 2; }).PR_NoPret;
+    const int numero = lend("0001", [](F_PRET& pret) {
+                           pret.PR_MontantPret = 500;
+                           pret.PR_NbreEcheance = 2;
+                       }).PR_NoPret;
     EXPECT_THAT(decide({numero}, DecisionPret::Deblocage), IsEmpty());
     runMonths(1);
     select("0001");
@@ -436,6 +456,111 @@ TEST_F(Loans, WhatWasLentIsRepaidOrStillDueAtEachStep)
             EXPECT_EQ(ligne->montants[MontantRestant], due);
             EXPECT_EQ(ligne->montants[MontantAmorti], 400 - due);
         }
+    }
+}
+
+// February pays little, and March nothing. Two loans are always more than a tenth of the pay.
+TEST_F(Loans, WhatATenthOfThePayDoesNotRepayIsDueLater)
+{
+    const struct {
+        const char* life;
+        std::function<void(F_PRET&)> adjust;
+        int prets = 1;
+    } lives[] = {{"without interest", [](F_PRET& pret) { pret.PR_TauxInteret = 0; }},
+                 {"with interest and VAT",
+                  [](F_PRET& pret) { pret.PR_TauxInteret = 12, pret.PR_TauxTva = 20; }},
+                 {"quarterly",
+                  [](F_PRET& pret) {
+                      pret.PR_PeriodiciteEcheance = Trimestrielle;
+                      pret.PR_NbreEcheance = 2;
+                  }},
+                 {"two loans", {}, 2}};
+    struct Life {
+        QString matricule;
+        std::vector<int> prets = {};
+        double due = 0, withheld = 0;
+    };
+    std::vector<Life> played;
+    for (const auto& life : lives) {
+        Life& his = played.emplace_back(Life{QString("2%1").arg(played.size())});
+        hirePaid(his.matricule, 2500);
+        for (int i = 0; i < life.prets; ++i) {
+            his.prets.push_back(lend(his.matricule, [&](F_PRET& pret) {
+                                    pret.PR_MontantPret = 600;
+                                    pret.PR_NbreEcheance = 4;
+                                    pret.PR_DatePremierEcheance = date(31, 1);
+                                    if (life.adjust)
+                                        life.adjust(pret);
+                                }).PR_NoPret);
+            for (const F_AMORTIS& e : schedule(his.prets.back()))
+                his.due += e.AP_Annuite;
+        }
+        decide(his.prets, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    }
+
+    const auto isRepaid = [this](const Life& his) {
+        return std::ranges::all_of(his.prets, [this](int n) { return stored(n).PR_Pretsolde; });
+    };
+    for (int month = 1; month <= 10 && !std::ranges::all_of(played, isRepaid); ++month) {
+        SCOPED_TRACE(month);
+        for (const Life& his : played) {
+            select(his.matricule);
+            enterCumul(Cumul::SalaireMensuel, month == 2 ? 500 : month == 3 ? 0 : 2500);
+            enter(8700, Element::TauxSalarial, 10); // the income tax leaves less
+            save();
+        }
+        calculateAndPrint();
+        double withheld = 0;
+        for (Life& his : played) {
+            select(his.matricule);
+            EXPECT_LE(value(remboursement), retenuePermise(ContexteEvaluation(owner())));
+            his.withheld += value(remboursement);
+            withheld += value(remboursement);
+        }
+        // The reports say the same before the closing and after it.
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto reported = [&](EtatPrets etat, MontantEtat montant) {
+            const LignesEtatPrets lignes = computeEtatPrets({.etat = etat, .dates = mois});
+            return lignes.lignes.empty() ? 0 : lignes.lignes.back().montants[montant];
+        };
+        const auto left = [&] {
+            const LignesEtatPrets lignes =
+                computeEtatPrets({.etat = EtatPrets::Situation, .dates = {0, mois.fin}});
+            return lignes.lignes.back().montants[MontantRestant];
+        };
+        EXPECT_NEAR(reported(EtatPrets::Echeances, MontantEcheances), withheld, 0.001);
+        const double before = left();
+        ASSERT_TRUE(closeMois().moisCloture);
+        EXPECT_NEAR(reported(EtatPrets::Echeances, MontantEcheances), withheld, 0.001);
+        EXPECT_NEAR(left(), before, 0.001);
+        ASSERT_TRUE(openNextMonth());
+    }
+    for (std::size_t i = 0; i < played.size(); ++i) {
+        SCOPED_TRACE(lives[i].life);
+        EXPECT_TRUE(isRepaid(played[i]));
+        EXPECT_NEAR(played[i].withheld, played[i].due, 0.001);
+        for (const int numero : played[i].prets) {
+            const std::vector<F_AMORTIS> echeances = schedule(numero);
+            EXPECT_EQ(int(echeances.size()), stored(numero).PR_NbreEcheance);
+            for (std::size_t e = 1; e < echeances.size(); ++e)
+                EXPECT_NEAR(echeances[e].AP_MontantCapitalDu,
+                            echeances[e - 1].AP_MontantCapitalDu -
+                                echeances[e - 1].AP_CapitalAmorti,
+                            0.001);
+        }
+    }
+}
+
+TEST_F(Loans, WhatIsWithheldOfAHeavyInstalmentIsSaidOnce)
+{
+    decide({lend("0001").PR_NoPret}, DecisionPret::Deblocage);
+    runMonths(1);
+    for (const bool said : {true, false, false}) {
+        select("0001");
+        enterCumul(Cumul::SalaireMensuel, 3000);
+        save();
+        EXPECT_EQ(calculateAll().avecAnomalies, said ? QStringList{"0001"} : QStringList());
+        runMonths(1);
     }
 }
 
