@@ -127,7 +127,7 @@ QString remarqueSurLaTaxe(const std::vector<F_SAL>& restants)
 {
     QStringList noms;
     for (const F_SAL& salarie : restants)
-        noms << nomComplet(salarie);
+        noms << nomComplet(salarie).trimmed();
     return noms.isEmpty() ? QString() : programText(u"CALTAP").arg(noms.join(", "));
 }
 

@@ -206,7 +206,7 @@ private:
     }
 
     // The report has his result already, and what was remarked: only the journal is another.
-    bool recalculate(CalculParLot& calcul, ContexteLot& lot)
+    void recalculate(CalculParLot& calcul, ContexteLot& lot)
     {
         detailEmployee(lot);
         const auto silent = [](const QString&) { return true; };
@@ -215,7 +215,6 @@ private:
         const IssueCalcul issue = calcul.BCAL_G_CalculeSalarie();
         if (lot.journal || issue == IssueCalcul::Verrouille || issue == IssueCalcul::Echec)
             report(issue, lot.anomalies);
-        return true;
     }
 
     void execute(CommandCall&) override
@@ -243,7 +242,9 @@ private:
             parcourt(step, [&] { calcul.commit(); });
             bilan = calcul.finish([&] {
                 const bool goesOn = avance(*salarie, nbSalaries);
-                return goesOn && recalculate(calcul, lot);
+                if (goesOn)
+                    recalculate(calcul, lot);
+                return goesOn;
             });
         });
 
