@@ -1435,24 +1435,46 @@ TEST_F(CompanyRemarks, TheApprenticeshipTaxIsAskedAboutWhereItMayNotBeOwed)
     }
 }
 
+// One calculation is enough, whichever payslips it is for.
 TEST_F(CompanyRemarks, WithAnApprenticeTheTaxIsOwedAboveSixMinimumWages)
 {
-    const auto said = [this] {
-        calculateAll();
-        DonneesDePaie donnees;
-        return accordeTaxeDApprentissage(donnees).toStdString();
+    constexpr auto apprentice = "0002", other = "0003";
+    constexpr double low = 3000, high = 9000;
+    const auto tax = [this](const char* matricule) {
+        select(matricule);
+        return value(4310, Element::MontantPatronal);
     };
-    salaryIs(3000)(him);
-    EXPECT_EQ(said(), "") << "he is no apprentice";
+    const auto computes = [](const char* matricule) {
+        enterPayslip(matricule, [](BulletinEnSaisie& b) { EXPECT_TRUE(b.compute()); });
+    };
+    hired(day(1), 5, low)(other);
+    salaryIs(low)(him);
+    EXPECT_EQ(calculateAll().taxe, "");
+    EXPECT_EQ(tax(him), 20.4) << "there is no apprentice";
     for (const Geste& gesture :
          {hired(day(1)), modelIs(3), contractIs("APPRENTI"), salaryIs(783.9)})
-        gesture("0002");
-    EXPECT_THAT(said(), HasSubstr("(20,40)"));
-    EXPECT_EQ(said(), "") << "its payslips no longer count it";
-    salaryIs(10939)(him);
-    EXPECT_THAT(said(), HasSubstr("due de nouveau"));
-    salaryIs(3000)(him);
-    EXPECT_THAT(said(), HasSubstr("(20,40)")) << "they count it again";
+        gesture(apprentice);
+
+    // Whoever is closed before the others are calculated owes what the month will.
+    computes(him);
+    EXPECT_EQ(tax(him), 0);
+    EXPECT_EQ(tax(other), 20.4);
+    const BilanCalcul bilan = calculateAll();
+    EXPECT_EQ(bilan.calcules, 3);
+    EXPECT_EQ(bilan.taxe, "");
+    for (const auto* matricule : {him, apprentice, other})
+        EXPECT_EQ(tax(matricule), 0) << matricule;
+
+    for (int month = 1; month <= 2; ++month) {
+        typed(bonus, amount, high)(other);
+        EXPECT_EQ(calculateAll().taxe, "");
+        EXPECT_EQ(tax(him), 20.4);
+        EXPECT_EQ(tax(other), 81.6);
+        EXPECT_EQ(tax(apprentice), 0);
+        runMonths(1);
+        EXPECT_EQ(calculateAll().taxe, "");
+        EXPECT_EQ(tax(him) + tax(other), 0);
+    }
 }
 
 TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_PERIODECOMMUNE.h"
+#include "core/payroll/calculation/apprentice_month.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/calculation/typed_overtime.h"
@@ -97,7 +98,7 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
 }
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
-    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
+    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(std::in_place, fichiers),
       mois_(SocieteCourante->DonnePAI().DonneMoisDePaie()),
       jourDePaie_(options.jourDePaie.value_or(jourDePaie()))
 {
@@ -110,7 +111,9 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
 {
     const auto salarie = ownerFile<F_SAL>(fichiers_);
     const QString matricule = salarie->SA_Matricule;
+    const int numero = salarie->SA_No_Salarie;
     lot_.anomalies.clear();
+    parcourus_.insert(numero);
     if (!parametresPaie().PP_Mois_Ouvert)
         return IssueCalcul::Ecarte;
 
@@ -121,6 +124,8 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
     }
     const IssueCalcul issue = calculateAndStore(salarie);
     note(matricule, issue);
+    if (issue == IssueCalcul::Calcule || issue == IssueCalcul::AvecAnomalies)
+        calcules_.insert(numero);
     if (!group_ || group_->failed() || uncommitted_.size() >= LargestGroup ||
         groupAge_.hasExpired(LongestGroupInMs))
         commit();
@@ -133,7 +138,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     const RecordLock lock(salarie);
     if (!lock)
         return lock.status() == Status::Locked ? IssueCalcul::Verrouille : IssueCalcul::Echec;
-    if (!BCAL_G_FiltreSalarie(*salarie, options_.ignorerCalcules))
+    if (!BCAL_G_FiltreSalarie(*salarie, options_.ignorerCalcules && !again_))
         return IssueCalcul::Ecarte;
 
     std::optional<Transaction> savepoint;
@@ -214,9 +219,42 @@ void CalculParLot::commit()
     uncommitted_.clear();
 }
 
-const BilanCalcul& CalculParLot::finish()
+void CalculParLot::accordeLaTaxe(const std::function<bool()>& recalcule)
+{
+    std::vector<F_SAL> autrement = accordeTaxeDApprentissage(fichiers_);
+    if (autrement.empty())
+        return;
+    donnees_.reset(); // they know the establishments as they were
+    donnees_.emplace(fichiers_);
+
+    const auto salarie = ownerFile<F_SAL>(fichiers_);
+    const RecordNumber courant = salarie.recordNumber();
+    const int calcules = bilan_.calcules;
+    calcules_.clear();
+    again_ = true;
+    for (const F_SAL& sien : autrement) {
+        if (!parcourus_.contains(sien.SA_No_Salarie) ||
+            !found(ChercheSalarie(salarie, sien.SA_Matricule)))
+            continue;
+        if (!recalcule)
+            BCAL_G_CalculeSalarie();
+        else if (!recalcule())
+            break;
+    }
+    commit();
+    bilan_.calcules = calcules;
+    bilan_.avecAnomalies.removeDuplicates();
+    std::erase_if(autrement,
+                  [&](const F_SAL& sien) { return calcules_.contains(sien.SA_No_Salarie); });
+    bilan_.taxe = remarqueSurLaTaxe(autrement);
+    readRecord(salarie, courant);
+}
+
+const BilanCalcul& CalculParLot::finish(const std::function<bool()>& recalcule)
 {
     commit();
+    if (!calcules_.empty())
+        accordeLaTaxe(recalcule);
     return bilan_;
 }
 

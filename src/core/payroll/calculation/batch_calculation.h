@@ -51,6 +51,8 @@ struct BilanCalcul {
     QStringList echecs; // includes the whole of a group whose commit failed
     // The last days of the payslips whose contributions are others than before.
     std::set<DayNumber> cotisationsChangees = {};
+    // Names those that it leaves with a tax that the month's total has changed.
+    QString taxe = {};
 };
 
 class CalculParLot {
@@ -64,16 +66,20 @@ public:
 
     // Commits the employees calculated so far.
     void commit();
-    const BilanCalcul& finish();
+    // Commits the last ones. Some may then be due again, as the apprenticeship tax depends on them
+    // all: `recalcule` does it for the one on whom the owner's F_SAL stands, and answers false to
+    // leave the others as they are. By default they are calculated with no more ado.
+    const BilanCalcul& finish(const std::function<bool()>& recalcule = {});
 
 private:
     IssueCalcul calculateAndStore(const File<F_SAL>& salarie);
     void note(const QString& matricule, IssueCalcul issue);
+    void accordeLaTaxe(const std::function<bool()>& recalcule);
 
     FileOwner& fichiers_;
     ContexteLot& lot_;
     const OptionsCalcul options_;
-    const BSEL_D_ChargeConstantesLocales donnees_;
+    std::optional<BSEL_D_ChargeConstantesLocales> donnees_;
     const Periode mois_;
     const DayNumber jourDePaie_;
     bool asksQuestions_ = false;
@@ -81,6 +87,8 @@ private:
     std::optional<Transaction> group_;
     QElapsedTimer groupAge_;
     QStringList uncommitted_;
+    std::set<int> parcourus_, calcules_; // internal numbers
+    bool again_ = false;
     BilanCalcul bilan_;
 };
 

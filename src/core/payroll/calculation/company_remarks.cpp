@@ -1,7 +1,6 @@
 #include "core/payroll/calculation/company_remarks.h"
 
 #include "core/database/company/bases.h"
-#include "core/datamodel/company/apprenticeship_tax.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
@@ -18,7 +17,6 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/input_grids.h"
@@ -206,27 +204,6 @@ bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, Da
     return nombre > exceptions;
 }
 
-// Whether an establishment was in the first state, and now is in the second.
-bool changeTaxeDApprentissage(Byte avant, Byte apres)
-{
-    bool change = false;
-    const auto sites = openFile<F_ETA>();
-    for (F_ETA& site : records(sites, 1)) {
-        if (site.ET_AssujTaxeProf != avant)
-            continue;
-        site.ET_AssujTaxeProf = apres;
-        change |= written(SMODIFIER(sites));
-    }
-    return change;
-}
-
-QString repriseDeLaTaxe()
-{
-    return changeTaxeDApprentissage(TaxeApprentissage::PasCeMois, TaxeApprentissage::Due)
-               ? programText(u"CALTAR")
-               : QString();
-}
-
 } // namespace
 
 std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code)
@@ -299,39 +276,6 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
                                                 formatAmount(constante->CT_Constante1.value()));
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
-}
-
-QString accordeTaxeDApprentissage(DonneesDePaie& donnees)
-{
-    constexpr int taxe = 4310, exonerationDeLApprenti = 2220; // of the standard plan
-    constexpr int colonneBase = int(Element::Base), colonneDue = int(Element::MontantPatronal);
-    constexpr double effectifPossible = 11, heuresDuMois = 151.67, smicsExempts = 6;
-    const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
-    const auto smic = valeurDeLaSociete(donnees, "SMIC");
-    if (!smic || !effectif || *effectif >= effectifPossible)
-        return repriseDeLaTaxe();
-
-    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    bool apprenti = false;
-    double base = 0, due = 0;
-    HistoriqueDePaie paie;
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (salarie.SA_Etat_Paie == EtatPaie::ACalculer)
-            return {}; // the month's total is not known
-        paie.read(salarie, mois, true);
-        if (paie.contient(exonerationDeLApprenti, mois)) {
-            apprenti = true; // in a small company, his own salary owes nothing
-            continue;
-        }
-        base += paie.rubrique(taxe, colonneBase, mois);
-        due += paie.rubrique(taxe, colonneDue, mois);
-    }
-    if (!apprenti || base > smicsExempts * heuresDuMois * *smic)
-        return repriseDeLaTaxe();
-    if (due == 0)
-        return {};
-    changeTaxeDApprentissage(TaxeApprentissage::Due, TaxeApprentissage::PasCeMois);
-    return programText(u"CALTAP").arg(formatAmount(due));
 }
 
 QString semainesDeLAnPasse()

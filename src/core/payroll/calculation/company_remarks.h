@@ -30,11 +30,6 @@ bool doitLaTaxeSurLesSalaires();
 // the tax on wages while they are those of the last one.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
-// With an apprentice, a small company owes no apprenticeship tax in a month whose wages stay within
-// six minimum wages (L6241-1). Once the month is calculated, notes in the establishments whether it
-// is owed, and says so when the payslips are then to be calculated again.
-QString accordeTaxeDApprentissage(DonneesDePaie& donnees);
-
 // In the first month of a payroll year, the plannings whose weeks were typed for the last one
 // alone: all their weeks are now the default one.
 QString semainesDeLAnPasse();

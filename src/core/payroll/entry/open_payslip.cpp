@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/apprentice_month.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/item_labels.h"
@@ -513,12 +514,8 @@ bool BulletinEnSaisie::save()
     return true;
 }
 
-bool BulletinEnSaisie::compute(bool indemnitesAVenir)
+bool BulletinEnSaisie::calculateAndStore()
 {
-    if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
-        return false;
-    const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(*this));
-    const QStringList heuresSup = compteLesHeuresSupTapees(*this, entete.fin);
     // Before the transaction, since a constant may ask the user a question.
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, askCalcul());
 
@@ -530,12 +527,30 @@ bool BulletinEnSaisie::compute(bool indemnitesAVenir)
         transaction.rollback();
         say(u"BSECR", *salarie_);
     }
+    return stored;
+}
+
+bool BulletinEnSaisie::compute(bool indemnitesAVenir)
+{
+    if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
+        return false;
+    const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(*this));
+    const QStringList heuresSup = compteLesHeuresSupTapees(*this, entete.fin);
+    bool stored = calculateAndStore();
+    std::vector<F_SAL> autresTaxes;
+    if (stored)
+        autresTaxes = accordeTaxeDApprentissage(*this);
+    if (std::erase_if(autresTaxes, [this](const F_SAL& sien) {
+            return sien.SA_No_Salarie == salarie_->SA_No_Salarie;
+        }) != 0)
+        stored = recharge() && calculateAndStore();
     QStringList remarques;
     if (stored) {
         remarques = heuresSup +
                     remarquesDuBulletin(*this, {entete.debut, entete.fin}, true, indemnitesAVenir);
         if (cotisationsDe(Get_PBulletinSalarie(*this)) != avant)
             remarques << declarationsDepassees({entete.fin});
+        remarques << remarqueSurLaTaxe(autresTaxes);
         remarques.removeAll({});
     }
     const bool reread = recharge();

@@ -122,6 +122,7 @@ public:
     bool compute(bool indemnitesAVenir = false);
 
 private:
+    bool calculateAndStore();
     QString natureSupprimee() const;
     bool writeAbsences(TTabABS& table);
     void listeRubriques();

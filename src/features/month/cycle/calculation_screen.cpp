@@ -19,6 +19,8 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo {
 
 namespace {
@@ -203,6 +205,18 @@ private:
         }
     }
 
+    // The report has his result already, and what was remarked: only the journal is another.
+    void recalculate(CalculParLot& calcul, ContexteLot& lot)
+    {
+        detailEmployee(lot);
+        const auto silent = [](const QString&) { return true; };
+        const QScopedValueRollback printer(
+            lot.imprime, lot.journal ? lot.imprime : decltype(lot.imprime)(silent));
+        const IssueCalcul issue = calcul.BCAL_G_CalculeSalarie();
+        if (lot.journal || issue == IssueCalcul::Verrouille || issue == IssueCalcul::Echec)
+            report(issue, lot.anomalies);
+    }
+
     void execute(CommandCall&) override
     {
         if (!parametresPaie().PP_Mois_Ouvert)
@@ -226,17 +240,24 @@ private:
                 return true;
             };
             parcourt(step, [&] { calcul.commit(); });
-            bilan = calcul.finish();
+            bilan = calcul.finish([&] {
+                const bool goesOn = avance(*salarie, nbSalaries);
+                if (goesOn)
+                    recalculate(calcul, lot);
+                return goesOn;
+            });
         });
 
         const auto donnees = donneesDePaie(*this);
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
-                          etapesOubliees(*donnees, bilan.calcules), valeursDeLAnPasse(*donnees),
-                          semainesDeLAnPasse(), declarationsDepassees(bilan.cotisationsChangees)};
+                          etapesOubliees(*donnees, bilan.calcules),
+                          valeursDeLAnPasse(*donnees),
+                          semainesDeLAnPasse(),
+                          declarationsDepassees(bilan.cotisationsChangees),
+                          bilan.taxe};
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin)
-                  << accordeTaxeDApprentissage(*donnees);
+            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');

@@ -1,0 +1,134 @@
+#include "core/payroll/calculation/apprentice_month.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/apprenticeship_tax.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/runtime/texts.h"
+
+#include <QStringList>
+
+namespace ravo {
+namespace {
+
+constexpr int taxe = 4310, exonerationDeLApprenti = 2220; // of the standard plan
+constexpr int colonneBase = int(Element::Base), colonneDue = int(Element::MontantPatronal);
+
+struct SalaireDuMois {
+    bool apprenti = false; // in a small company, his own salary owes nothing
+    double base = 0;
+};
+
+double salaireDuContrat(FileOwner& owner, Byte type)
+{
+    const ValeursSalaire contrat = readValeursDuContrat(Get_PCumulSalarie(owner), type).salaire;
+    const auto value = [](const Operand& agreed) { return agreed.isCode() ? 0 : agreed.value(); };
+    return type == TypeSalaire::Horaire ? value(contrat.SalaireHoraire) * value(contrat.HoraireBase)
+                                        : value(contrat.SalaireBase);
+}
+
+SalaireDuMois salaireAVenir(const F_SAL& salarie)
+{
+    FileOwner owner;
+    if (!LIRE_SAL(owner.files(), salarie.SA_No_Salarie, LireSal::Tout))
+        return {};
+    const F_COTSAL* exoneration =
+        BSal_x_Lire_rub_sal<F_COTSAL>(Get_PBulletinSalarie(owner), exonerationDeLApprenti);
+    const Byte type = owner.files().add<F_RENSSAL>()->FP_Salaire_.Type;
+    return {exoneration && exoneration->CB_Rub_.Sal_Active, salaireDuContrat(owner, type)};
+}
+
+SalaireDuMois salaireDuMois(HistoriqueDePaie& paie, const F_SAL& salarie, const Periode& mois)
+{
+    paie.read(salarie, mois, true);
+    if (paie.bulletins().empty() && salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
+        !salarie.SA_MiseEnSommeil)
+        return salaireAVenir(salarie);
+    return {paie.contient(exonerationDeLApprenti, mois), paie.rubrique(taxe, colonneBase, mois)};
+}
+
+bool isOwed(DonneesDePaie& donnees, const Periode& mois)
+{
+    constexpr double effectifPossible = 11, heuresDuMois = 151.67, smicsExempts = 6;
+    const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
+    const auto smic = valeurDeLaSociete(donnees, "SMIC");
+    if (!smic || !effectif || *effectif >= effectifPossible)
+        return true;
+    bool apprenti = false;
+    double base = 0;
+    HistoriqueDePaie paie;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        const SalaireDuMois sien = salaireDuMois(paie, salarie, mois);
+        apprenti |= sien.apprenti;
+        base += sien.apprenti ? 0 : sien.base;
+        if (base > smicsExempts * heuresDuMois * *smic)
+            return true;
+    }
+    return !apprenti;
+}
+
+// Whether an establishment was in the first state, and now is in the second.
+bool changeLaTaxe(Byte avant, Byte apres)
+{
+    bool change = false;
+    Transaction transaction;
+    const auto sites = openFile<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        if (site.ET_AssujTaxeProf != avant)
+            continue;
+        site.ET_AssujTaxeProf = apres;
+        if (!written(SMODIFIER(sites)))
+            return false;
+        change = true;
+    }
+    return change && transaction.commit();
+}
+
+} // namespace
+
+std::vector<F_SAL> accordeTaxeDApprentissage(const FileOwner& owner)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const auto donnees = donneesDePaie(owner);
+    const bool due = isOwed(*donnees, mois);
+    if (!(due ? changeLaTaxe(TaxeApprentissage::PasCeMois, TaxeApprentissage::Due)
+              : changeLaTaxe(TaxeApprentissage::Due, TaxeApprentissage::PasCeMois)))
+        return {};
+    std::vector<F_SAL> autrement;
+    HistoriqueDePaie paie;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (!isCalculated(salarie))
+            continue;
+        paie.read(salarie, mois, true);
+        if (paie.bulletins().empty() || !paie.bulletins().back().ouvert)
+            continue;
+        const BulletinPaye& bulletin = paie.bulletins().back();
+        const LignePayee* ligne = bulletin.ligne(taxe);
+        const bool comptee = ligne && ligne->colonne(colonneDue) != 0;
+        if (comptee != due && !bulletin.ligne(exonerationDeLApprenti))
+            autrement.push_back(salarie);
+    }
+    return autrement;
+}
+
+QString remarqueSurLaTaxe(const std::vector<F_SAL>& restants)
+{
+    QStringList noms;
+    for (const F_SAL& salarie : restants)
+        noms << nomComplet(salarie).trimmed();
+    return noms.isEmpty() ? QString() : programText(u"CALTAP").arg(noms.join(", "));
+}
+
+} // namespace ravo
