@@ -204,16 +204,15 @@ TEST_F(EmployeeEdit, HisCategoryInTheBuildingTradeFollowsHisRecordUntilOneIsChos
         std::optional<Byte> category;
     };
     int number = 0;
-    for (const Case& c : {Case{"634c", ModeleNonCadre, "CDI", Ouvrier},
-                          Case{"542a", ModeleNonCadre, "CDI", ETAM},
-                          Case{"", ModeleNonCadre, "CDI", std::nullopt},
-                          Case{"", ModeleCadre, "CDI", Cadre},
-                          Case{"634c", ModeleNonCadre, "APPRENTI", Apprenti}}) {
+    for (const Case& c :
+         {Case{"634c", ModeleNonCadre, "CDI", Ouvrier}, Case{"542a", ModeleNonCadre, "CDI", ETAM},
+          Case{"", ModeleNonCadre, "CDI", std::nullopt}, Case{"", ModeleCadre, "CDI", Cadre},
+          Case{"634c", ModeleNonCadre, "APPRENTI", Apprenti}}) {
         const QString matricule = QString("%1").arg(++number, 4, 10, QChar('0'));
         startHire(matricule);
         saisie.fiche.FP_Salaire_.BulletinModele = Byte(c.model);
         saisie.fiche.FP_DAS_.CodeINSEE = c.pcs;
-        saisie.fiche.FP_Contrat_.Nature = c.contract;
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contract);
         ASSERT_TRUE(write()) << c.pcs;
         select(matricule);
         EXPECT_EQ(categorieBTP(fiche()), c.category) << number;

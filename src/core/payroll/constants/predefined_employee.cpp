@@ -117,11 +117,11 @@ double miscellaneous(const DemandePredefinie& demande)
         return demande.date(f.FP_PGNDateObtention);
     // The formulas of a company know a worker by 0, chosen or not.
     const int trade = f.FP_InfosBTP_.CategorieProf;
-    return nth<int>(demande.sub, {f.FP_RemunereALaTache, f.FP_InfosBTP_.TauxActiviteTP,
-                                  f.FP_InfosDADSU_.CodeBenefAssedic,
-                                  trade == CategorieBTP::Ouvrier ? 0 : trade,
-                                  f.FP_PGNValidationQualigaz, 0, f.FP_Salaire_.ModeDePayement,
-                                  f.FP_PortabiliteCouverture});
+    return nth<int>(demande.sub,
+                    {f.FP_RemunereALaTache, f.FP_InfosBTP_.TauxActiviteTP,
+                     f.FP_InfosDADSU_.CodeBenefAssedic, trade == CategorieBTP::Ouvrier ? 0 : trade,
+                     f.FP_PGNValidationQualigaz, 0, f.FP_Salaire_.ModeDePayement,
+                     f.FP_PortabiliteCouverture});
 }
 
 DayNumber endOfContract(const DemandePredefinie& demande)

@@ -224,9 +224,9 @@ void TObjetBTPEtatsSimples::AvantColonneSalarie(Colonne& colonne)
                  left != 0 && isBefore(left, fin) ? left : fin.get()};
     compteurs_ = compteursDe(colonne.ligne.salarie, periode());
     totaux_ += compteurs_;
-    *caisse_ = caisseDeLEtablissement(colonne.ligne.salarie.ET_Etablissement,
-                                      caisseDesConges(files()))
-                   .value_or(F_KES());
+    *caisse_ =
+        caisseDeLEtablissement(colonne.ligne.salarie.ET_Etablissement, caisseDesConges(files()))
+            .value_or(F_KES());
 }
 
 int TObjetBTPEtatsSimples::caisseDesConges(TBaseF& employee)

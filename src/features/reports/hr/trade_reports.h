@@ -50,7 +50,6 @@ protected:
     TBaseF apart_;
 
 private:
-
     std::vector<F_RUB> rubriques_;
     LecteurDePaie paie_;
 };

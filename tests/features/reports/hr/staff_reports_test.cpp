@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/post_history.h"
@@ -136,14 +138,14 @@ TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
 // Nobody has opened the page of the building trade in their records.
 TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
 {
-    constexpr int pension = 3000, pensionFund = 2, contributionToTheFund = 14;
+    constexpr int pension = 5100, pensionFund = 2, contributionToTheFund = 14;
     feed(pension, {contributionToTheFund});
-    const auto link = files.add<F_ETC>();
-    PrepareCleAdresseOrganismeNumero(*link, "1", pensionFund);
-    ASSERT_TRUE(found(SCHERCHER(link, 2)));
-    link->EC_No_Affiliation = "0775544 R";
-    ASSERT_TRUE(written(SMODIFIER(link)));
-    fiche("0003").FP_Contrat_.Nature = "APPRENTI";
+    F_ETC link;
+    PrepareCleAdresseOrganismeNumero(link, fiche("0002").FP_Etab_.Code, pensionFund);
+    link.KE_CodeCaisse = pensionFund;
+    link.EC_No_Affiliation = "0775544 R";
+    create(link);
+    fiche("0003").FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "APPRENTI");
     ASSERT_TRUE(saveSalarie(files, LireSal::Fiche));
     // He was raised after the period.
     F_HST_SALAIRE raise;
@@ -162,8 +164,7 @@ TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
                           Case{"0005", "ETAM", "ETAM", "Non", "1 680,00"},
                           Case{"0006", "Ouvrier", "Ouvriers", "Non", "14,18"},
                           Case{"0007", "Ouvrier", "Ouvriers", "Non", "10,00"}}) {
-        const auto certificate =
-            report(CertificatBTP, {year.debut, JourDepuisDate(31, 1, 2026)});
+        const auto certificate = report(CertificatBTP, {year.debut, JourDepuisDate(31, 1, 2026)});
         Critere& matricules = certificate->traitement.criteres().SE_Ventil[0];
         matricules.BorneInf = matricules.BorneSup = c.matricule;
         const Sheet sheet = sheetOf(*certificate);
