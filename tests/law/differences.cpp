@@ -141,7 +141,7 @@ std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
         month.paid += std::max(0.0, whole); // one below 0 takes back earlier pay
         month.inKind += net.inKind;
         const double due = std::max(
-            0.0, std::min({owed, whole, seizable(month.paid + month.inKind) - month.takenBack}));
+            0.0, std::min({owed, whole, seizable(month.paid, month.inKind) - month.takenBack}));
         month.takenBack += net.takenBack;
         if (std::abs(net.takenBack - due) > 0.011)
             return Difference{life, "negative net", net.takenBack > due,

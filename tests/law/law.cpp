@@ -6,6 +6,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <ranges>
 
 namespace ravo::law {
 namespace {
@@ -440,7 +441,7 @@ public:
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
         // who is paid by the hour has no hours on leave, and keeps his premium. Days that are
         // learnt late have the price, and the hours, of the payslip that pays them.
-        splitLeave(month, leaveYearOf(of), all.leaveDays);
+        splitLeave(month, leaveYearOf(of), learnt);
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
         const PaidMore more =
@@ -568,17 +569,28 @@ private:
 
     // From November to April, 3 days of the main leave give one more and 6 give two, if it has more
     // than 12. It has 24 at most, and the fifth week is taken last (L3141-17 to L3141-23).
-    void splitLeave(Month month, std::size_t current, double days)
+    // Leave that is learnt late counts by its own days, as long as its year goes on.
+    void splitLeave(Month month, std::size_t current, const std::vector<Brought>& learnt)
     {
-        const int ofYear = (month + 11) % 12 + 1;
-        if (days == 0 || (ofYear > 4 && ofYear < 11) || current == 0)
+        const auto ofYear = [](Month each) { return (each + 11) % 12 + 1; };
+        double days = 0, earlier = 0; // in the winter, and before it
+        for (Month each = month; const Brought& brought : std::views::reverse(learnt)) {
+            const bool isOfWinter =
+                leaveYearOf(each) == current && (ofYear(each) <= 4 || ofYear(each) >= 11);
+            if (isOfWinter)
+                days += brought.leaveDays;
+            else if (ofYear(each) != 5 || leaveYearOf(each) != current)
+                earlier += brought.leaveDays;
+            --each;
+        }
+        if (days == 0 || (ofYear(month) > 5 && ofYear(month) < 11) || current == 0)
             return;
         LeaveYear& year = years_[current - 1];
         if (year.entitled() <= 12)
             return;
         double& before = winters_[current];
-        double main =
-            before - year.more - years_[current].taken - std::max(0.0, year.entitled() - 24);
+        double main = before - earlier - year.more - years_[current].taken -
+                      std::max(0.0, year.entitled() - 24);
         for (std::size_t rank = 0; rank < current; ++rank)
             main += years_[rank].left();
         before += days;
@@ -678,9 +690,11 @@ double paidFor(const Terms& terms, double hours)
     return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
 }
 
-// By parts of the yearly pay, and never what a person alone has to live on (R3252-2, R3252-5).
-double seizable(double pay)
+// By parts of the yearly pay with its benefits in kind, and never of its money what a person alone
+// has to live on (R3252-2, R3252-5).
+double seizable(double money, double inKind)
 {
+    const double pay = money + inKind;
     constexpr double left = 646.52;
     constexpr std::pair<double, double> parts[] = {
         {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
@@ -690,7 +704,7 @@ double seizable(double pay)
         sum += (part - before) * std::max(0.0, pay - from / 12);
         before = part;
     }
-    return std::min(sum, std::max(0.0, pay - left));
+    return std::min(sum, std::max(0.0, money - left));
 }
 
 std::vector<Due> due(const Life& life, Month last)

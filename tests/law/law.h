@@ -43,7 +43,7 @@ struct Due {
 double paidFor(const Terms& terms, double hours);
 
 // Of a month's pay after contributions and income tax: the most that what he owes may take.
-double seizable(double pay);
+double seizable(double money, double inKind);
 
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);

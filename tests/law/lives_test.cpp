@@ -18,6 +18,12 @@ constexpr const char* kept[] = {
     "left 2026-12-31 resignation told 13, keeps 6.5 of 49000, leave 2026-12-12 2026-12-13",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-03-31 resignation, keeps 12 of 30000, "
     "leave 2026-02-02 2026-02-04, leave 2026-02-23 2026-02-25, twice 2",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-05-31 resignation, keeps 25 of 24000, "
+    "leave 2026-04-13 2026-04-18 told 5",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 resignation, keeps 25 of 24000, "
+    "leave 2026-10-26 2026-10-31 told 11, leave 2026-11-16 2026-11-18",
+    "permanent hourly 2026-01-01, pays 17.5 for 60.67, accident 2026-11-27 2027-01-05, "
+    "car 2026-09-01 2027-02-28 100, fund",
     "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",

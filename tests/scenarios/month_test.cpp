@@ -9,6 +9,8 @@
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/advances.h"
@@ -143,6 +145,24 @@ TEST_F(PayCycle, CalculateCloseAndOpen)
     EXPECT_THAT(run("Ouvrir"), Says("mars 2026 est ouverte"));
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer));
     EXPECT_EQ(parametresPaie().PP_MoisEnCours, 3);
+}
+
+TEST_F(PayCycle, ARemarkOnSeveralEmployeesIsSaidOnceAfterThoseOnOne)
+{
+    for (F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const QString matricule = fiche.SA_Matricule.text().trimmed();
+        if (matricule != "0001" && matricule != "0002" && matricule != "0003")
+            continue;
+        fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        fiche.FP_Contrat_.DateFint = JourDepuisDate(matricule == "0003" ? 20 : 28, 2, 2026);
+        const auto file = openFile<F_RENSSAL>();
+        *file = fiche;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    user.command("Calculer les bulletins");
+    const QString said = run("Calculer");
+    EXPECT_EQ(said.count("finit le 28/02/2026"), 1) << said.toStdString();
+    EXPECT_LT(said.indexOf("finit le 20/02/2026"), said.indexOf("finit le 28/02/2026"));
 }
 
 TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)

@@ -50,6 +50,33 @@ void EcranDeLot::retiens(const QString& texte)
     signalements_.push_back({*salarie, texte});
 }
 
+// What is said of several employees stands there once, after what is said of one: the box has few
+// lines, and what is everybody's is seldom anybody's fault.
+QStringList EcranDeLot::details() const
+{
+    using Groupes =
+        std::vector<std::pair<QString, QStringList>>; // in the order of the first of each
+    const auto groupe = [](Groupes& groupes, const QString& nom) -> QStringList& {
+        const auto known = std::ranges::find(groupes, nom, &Groupes::value_type::first);
+        return known != groupes.end() ? known->second
+                                      : groupes.emplace_back(nom, QStringList()).second;
+    };
+    Groupes concernes, seuls;
+    for (const auto& [concerne, texte] : signalements_)
+        groupe(concernes, texte) << identiteSalarie(concerne);
+    QStringList communs;
+    for (const auto& [texte, noms] : concernes) {
+        if (noms.size() == 1)
+            groupe(seuls, noms.first()) << texte;
+        else
+            communs << texte + " — " + listeAbregee(noms, ", ");
+    }
+    QStringList lignes;
+    for (const auto& [nom, textes] : seuls)
+        lignes << nom + " — " + textes.join(" ; ");
+    return lignes + communs;
+}
+
 void EcranDeLot::conclut(QStringList lignes, bool toujours)
 {
     lignes << horsNiveau();
@@ -59,10 +86,7 @@ void EcranDeLot::conclut(QStringList lignes, bool toujours)
     if (compteRendu && !toujours && signalements_.empty() && !EstModeTraitementLot())
         return;
 
-    QStringList details;
-    for (const auto& [concerne, texte] : signalements_)
-        details << identiteSalarie(concerne) + " — " + texte;
-    MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details));
+    MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details()));
 }
 
 bool EcranDeLot::confirmeSocietesDuMois(DayNumber jour)

@@ -46,6 +46,8 @@ protected:
     void editSignalements(const QStringList& conclusion);
 
 private:
+    QStringList details() const;
+
     struct Signalement {
         F_SAL salarie;
         QString texte;

@@ -13,7 +13,7 @@ bool acceptsPendingAdvances(const QStringList& salaries)
     if (salaries.isEmpty())
         return true;
     if (EstModeTraitementLot()) {
-        AjouteLigneJournalEdition(LigneJournal::AcompteNonRetenu, listeAbregee(salaries, ' '));
+        AjouteLigneJournalEdition(LigneJournal::AcompteNonRetenu, listeAbregee(salaries, " "));
         return true;
     }
     constexpr int continuer = 0;

@@ -30,7 +30,7 @@ QStringList enLignes(const QString& texte, int longueur, const QString& retrait)
     return lines;
 }
 
-QString listeAbregee(const QStringList& lignes, QChar separateur)
+QString listeAbregee(const QStringList& lignes, const QString& separateur)
 {
     QStringList shown = lignes.mid(0, mostNamesInABox);
     if (lignes.size() > shown.size())

@@ -12,7 +12,7 @@ class ContexteEcran;
 QStringList enLignes(const QString& texte, int longueur, const QString& retrait = {});
 
 // The first few, for a box, then how many more there are.
-QString listeAbregee(const QStringList& lignes, QChar separateur = u'\n');
+QString listeAbregee(const QStringList& lignes, const QString& separateur = "\n");
 
 // The blocks of data/masks/reports/run_report.inc.
 namespace BlocCompteRendu {

@@ -1150,6 +1150,28 @@ TEST_F(PayslipRemarks, TheWinterGivesItsDaysOfLeaveOnce)
     EXPECT_EQ(left(), 25 - 6 + 1);
 }
 
+// Leave is of the winter by its own days, whichever payslip learns it.
+TEST_F(PayslipRemarks, TheWinterHasTheLeaveThatIsLearntLate)
+{
+    const Periode aprilWeek{day(13, 4), day(18, 4)}, octoberWeek{day(26, 10), day(31, 10)},
+        novemberWeek{day(2, 11), day(7, 11)};
+    const auto given = HasSubstr("il a 2 jour");
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 30; })(him);
+    runMonths(4);
+    isAway("0200", {day(18, 5), day(23, 5)}, 6)(him);
+    EXPECT_THAT(said(), Not(given));
+    isAway("0200", aprilWeek, 6)(him);
+    EXPECT_THAT(said(), given);
+    runMonths(6);
+    isAway("0200", octoberWeek, 6)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("congé principal")));
+    isAway("0200", novemberWeek, 6)(him);
+    EXPECT_THAT(said(), given);
+    isAway("0200", octoberWeek, -6)(him); // the same week, put off
+    EXPECT_THAT(said(), given);
+}
+
 // They are in the price of what is left, and his balance ends at 0.
 TEST_F(PayslipRemarks, TheDaysOfTheWinterArePaidToALeaver)
 {

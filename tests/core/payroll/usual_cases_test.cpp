@@ -379,6 +379,44 @@ TEST_F(UsualCases, AnHourOfShortTimeWorkHasThePremiumsOfTheLastMonths)
     EXPECT_EQ(value(badWeather), 15.99);
 }
 
+// Its CSG may bring the pay of a month down to the gross minimum wage, and no further. That pay has
+// the relief on his overtime, and is that of all his payslips.
+TEST_F(UsualCases, TheCsgOfBadWeatherLeavesTheMinimumWageOfTheMonth)
+{
+    constexpr int variable = 305, badWeather = 551, heuresAbsence = 100, netSocial = 8900;
+    constexpr double whole = 25.87;
+    const auto csg = [this] { return ArrondiDecimales(2, value(7130) + value(7140)); };
+    const auto losesAWeek = [&](const QString& matricule, double prime) {
+        hirePaid(matricule, 2390);
+        enterCumul(Cumul::HoraireContrat, 169);
+        enterCumul(heuresAbsence, 43);
+        enter(badWeather, Element::Nombre, 38);
+        line(7130);
+        line(7140);
+        pays(variable, prime);
+        save();
+    };
+    const struct {
+        double prime, net, csg;
+    } cases[] = {{0, 1814.16, 0}, {21, 1823.07, 7.7}, {500, 2184.08, whole}};
+    for (const auto& c : cases) {
+        losesAWeek(QString::number(c.prime), c.prime);
+        EXPECT_TRUE(calculate());
+        EXPECT_EQ(value(netSocial), c.net);
+        EXPECT_EQ(csg(), c.csg) << c.prime;
+    }
+
+    constexpr auto twice = "0001";
+    losesAWeek(twice, 0);
+    closesAloneOn(twice, 0);
+    furtherPayslip(true)(twice);
+    typed(variable, Element::MontantSalarial, 500)(twice);
+    select(twice);
+    EXPECT_TRUE(calculate());
+    EXPECT_NEAR(value(netSocial), 2184.08 - 1814.16, 0.001);
+    EXPECT_EQ(csg(), whole);
+}
+
 // What he puts into a savings plan isn't taxed (article 81, 18° bis of the tax code), and bears the
 // CSG all the same.
 TEST_F(UsualCases, AShareOfTheProfitIsPaidOrPlacedOnce)

@@ -4,20 +4,25 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
 namespace {
 
-constexpr int may = 5, november = 11;
+constexpr int april = 4, may = 5, november = 11;
 
-// 1 November of the winter in which the day is; 0 from May to October.
-DayNumber startOfWinter(DayNumber day)
+// From 1 November to 30 April: the winter in which the day is, or in May the one before, whose last
+// leave may be learnt then. June starts another leave year. Both days are 0 from June to October.
+Periode winterOf(DayNumber day)
 {
     const CalendarDate date = DateDepuisJour(day);
-    const bool isSummer = date.mois >= may && date.mois < november;
-    return isSummer ? 0 : JourDepuisDate(1, november, date.annee - (date.mois < may));
+    if (date.mois > may && date.mois < november)
+        return {};
+    const int year = date.annee - (date.mois <= may);
+    return {JourDepuisDate(1, november, year), JourDepuisDate(30, april, year + 1)};
 }
 
 int daysFor(double split)
@@ -33,13 +38,16 @@ double valueOf(ContexteEvaluation& contexte, QStringView code, double otherwise)
                : otherwise;
 }
 
-// Of a closed payslip
+// What a payslip took, wherever its days were.
 struct Leave {
+    DayNumber end = 0;
     double taken = 0;
-    double added = 0; // below 0 when a departure settles his leave, or when days are taken back
+    double winter = 0; // of its days,
+    double before = 0; // and of those before that winter, learnt late
+    double added = 0;  // below 0 when a departure settles his leave, or when days are taken back
 };
 
-// Those of this contract, in order.
+// Those of this contract that are closed, in order.
 std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode periode)
 {
     const int salarie = contexte.salarie->SA_No_Salarie;
@@ -57,9 +65,48 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
                                      bulletin.HA_TypeDuBulletin);
             return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
         };
-        leave.push_back({valueOf(Cumul::CongesPris), valueOf(Cumul::CongesSupplementaires)});
+        leave.push_back({.end = bulletin.HA_Date,
+                         .taken = valueOf(Cumul::CongesPris),
+                         .added = valueOf(Cumul::CongesSupplementaires)});
     }
     return leave;
+}
+
+// The part of the event's calendar days that is within the period.
+double partWithin(const F_GHRSAL& evenement, Periode periode)
+{
+    const DayNumber first = std::max<DayNumber>(evenement.EV_PeriodeDebut, periode.debut),
+                    last = std::min<DayNumber>(evenement.EV_PeriodeFin, periode.fin);
+    return last < first ? 0
+                        : (daysBetween(first, last) + 1.0) /
+                              (daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) + 1);
+}
+
+// Leave is of the days on which he was away, and not of the payslip that learns it. What was typed
+// without dates is of its payslip.
+void tellByDays(ContexteEvaluation& contexte, Periode winter, std::vector<Leave>& payslips)
+{
+    constexpr int noItem = 0;
+    for (Leave& leave : payslips)
+        leave.winter = leave.end <= winter.fin ? leave.taken : 0;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
+    for (const F_GHRSAL& e :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, winter.debut,
+                           contexte.finPeriode)) {
+        const auto payslip =
+            std::ranges::lower_bound(payslips, DayNumber(e.EV_DateValidite), {}, &Leave::end);
+        const double ofWinter = partWithin(e, winter);
+        if (payslip == payslips.end() || ofWinter == (payslip->end <= winter.fin))
+            continue;
+        const double days =
+            EVT_SommeValorisations(donnees, e, VersCumul, Cumul::CongesPris, noItem);
+        const Prise prise = days == 0 ? Prise::Annulee : pris.prise(e);
+        if (prise != Prise::Ici && prise != Prise::Enregistree && prise != Prise::DejaPayee)
+            continue;
+        payslip->winter += days * (ofWinter - (payslip->end <= winter.fin));
+        payslip->before += days * partWithin(e, {PremierJour, addDays(winter.debut, -1)});
+    }
 }
 
 } // namespace
@@ -72,26 +119,38 @@ std::optional<double> congesAjoutesTapes(const ContexteEvaluation& contexte)
     return cumul->VB_.ElementCum.value();
 }
 
+// The record has the dates of those that the payslip met: they may make up for each other.
+bool prendDesConges(ContexteEvaluation& contexte)
+{
+    return CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) != 0 ||
+           contexte.fiche->FP_Conges_.DateDebutConges1 != 0;
+}
+
 int joursDeFractionnement(ContexteEvaluation& contexte)
 {
     constexpr double mainLeave = 24, undivided = 12;
     const auto& conges = contexte.fiche->FP_Conges_;
-    const DayNumber winter = startOfWinter(contexte.finPeriode);
+    const Periode winter = winterOf(contexte.finPeriode);
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
-    if (taken == 0 || winter == 0 || contexte.donnees->moisClotureConges(*contexte.fiche) != may)
+    if (!prendDesConges(contexte) || winter.debut == 0 ||
+        contexte.donnees->moisClotureConges(*contexte.fiche) != may)
         return 0;
     // Who comes from another program has his days of a whole year unless the record says otherwise.
     const double acquired = valueOf(contexte, u"CP_DROITS", conges.AcquisPrecedent);
     if (acquired <= undivided)
         return 0;
 
-    const std::vector<Leave> closed =
-        closedLeave(contexte, {winter, addDays(contexte.debutPeriode, -1)});
-    Leave before;
-    for (const Leave& leave : closed) {
-        before.taken += leave.taken;
-        before.added += leave.added;
-    }
+    std::vector<Leave> payslips =
+        closedLeave(contexte, {winter.debut, addDays(contexte.debutPeriode, -1)});
+    payslips.push_back({.end = contexte.finPeriode, .taken = taken});
+    tellByDays(contexte, winter, payslips);
+    const Leave open = payslips.back();
+    payslips.pop_back();
+    if (open.winter == 0)
+        return 0;
+    double sinceNovember = 0;
+    for (const Leave& leave : payslips)
+        sinceNovember += leave.taken - leave.before - leave.added;
     // The fifth week gives no right, and is taken last.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
     const auto ofTheMonth = [&](int cumul) {
@@ -99,7 +158,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     };
     const double left = conges.ResteAPrendre + ofTheMonth(Cumul::CongesSupplementaires) -
                         ofTheMonth(Cumul::CongesPris);
-    const double onNovember1 = left + before.taken - before.added;
+    const double onNovember1 = left + sinceNovember - open.before;
     const double mainLeaveLeft = std::min(onNovember1 - fifthWeek, mainLeave);
     const double most = valueOf(contexte, u"CP_HIV_MAX", daysFor(mainLeave));
     const auto due = [&](double days) {
@@ -108,13 +167,13 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
 
     // What he had so far: days that were added for another reason count too.
     double his = std::max(0.0, congesAjoutesTapes(contexte).value_or(0)), days = 0;
-    for (const Leave& leave : closed) {
-        const double change = due(days + leave.taken) - due(days);
-        days += leave.taken;
+    for (const Leave& leave : payslips) {
+        const double change = due(days + leave.winter) - due(days);
+        days += leave.winter;
         his += leave.added < 0 ? change : leave.added;
     }
     // He did without those that an earlier payslip didn't give him.
-    const double now = due(days + taken), change = now - due(days);
+    const double now = due(days + open.winter), change = now - due(days);
     return int(change > 0 ? std::clamp(now - his, 0.0, change)
                           : std::clamp(now - his, change, 0.0));
 }

@@ -7,6 +7,9 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
+// Whether this payslip has leave, or gives some back.
+bool prendDesConges(ContexteEvaluation& contexte);
+
 // Those that the leave of this payslip gives right to, and that he doesn't have yet. Below 0 when
 // it gives back the leave that they came with.
 int joursDeFractionnement(ContexteEvaluation& contexte);

@@ -304,7 +304,7 @@ double leftByClosedPayslips(const DemandePredefinie& demande)
 
 double daysOfWinter(ContexteEvaluation& contexte)
 {
-    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 || congesAjoutesTapes(contexte))
+    if (!prendDesConges(contexte) || congesAjoutesTapes(contexte))
         return 0;
     const auto count = [&] { return std::optional<double>(joursDeFractionnement(contexte)); };
     return contexte.garderResultats() ? contexte.donnees->cache.value("winter leave", count)

@@ -312,6 +312,7 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
 void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                           Periode periode)
 {
+    std::set<DayNumber> late;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
@@ -320,8 +321,14 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
             e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
             contient(periode, e.EV_DateValidite) &&
             ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
-            contexte.report(programText(u"CAL73").arg(FormateDate(e.EV_PeriodeDebut)));
+            late.insert(e.EV_PeriodeDebut);
     }
+    if (late.empty())
+        return;
+    QString days = FormateDate(*late.begin());
+    if (late.size() > 1)
+        days += " au " + FormateDate(*late.rbegin());
+    contexte.report(programText(u"CAL73").arg(days));
 }
 
 // Who is paid by the hour has the hours of the period. Those of a day that went otherwise than

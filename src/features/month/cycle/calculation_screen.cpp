@@ -192,7 +192,9 @@ private:
         } else if (issue == IssueCalcul::AvecAnomalies) {
             // The report has them already, line by line.
             const bool told = compteRendu || anomalies.isEmpty() || !showsPayslip();
-            noteProblem(told ? LibelleCodeC(libelleAvecAnomalies) : anomalies.join(" ; "));
+            for (const QString& each :
+                 told ? QStringList(LibelleCodeC(libelleAvecAnomalies)) : anomalies)
+                noteProblem(each);
         } else if (issue == IssueCalcul::Echec) {
             noteProblem(LibelleCodeC(libelleNonEnregistre));
         } else if (issue == IssueCalcul::Verrouille) {

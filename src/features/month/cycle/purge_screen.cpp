@@ -38,7 +38,7 @@ void purge(DayNumber limite, bool duplicatasSeuls)
                              : programText(u"LOTVER").arg(bilan.verrouilles.size());
     const QString kept = bilan.cddEnCours.isEmpty()
                              ? QString()
-                             : programText(u"PURCDD").arg(listeAbregee(bilan.cddEnCours, ' '));
+                             : programText(u"PURCDD").arg(listeAbregee(bilan.cddEnCours, " "));
     MAIN_AfficheBoite(Boite::Information,
                       programText(bilan.terminee ? u"PURFIN" : u"PURINT").arg(FormateDate(limite)),
                       held, kept);

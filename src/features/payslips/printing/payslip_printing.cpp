@@ -36,11 +36,11 @@ bool acceptsAnomalies(const BilanCalcul& bilan)
         return true;
     if (EstModeTraitementLot()) {
         AjouteLigneJournalEdition(LigneJournal::ErreursDeCalcul,
-                                  listeAbregee(bilan.avecAnomalies, ' '));
+                                  listeAbregee(bilan.avecAnomalies, " "));
         return false;
     }
     return MAIN_AfficheBoite(Boite::Question,
-                             programText(u"BULANO").arg(listeAbregee(bilan.avecAnomalies, ' ')),
+                             programText(u"BULANO").arg(listeAbregee(bilan.avecAnomalies, " ")),
                              programText(u"BULAN2")) == Reponse::Oui;
 }
 
