@@ -21,6 +21,7 @@ namespace {
 
 using namespace GenreEdition;
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
 class StaffReports : public ::testing::Test {
 protected:
@@ -140,11 +141,11 @@ TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
 {
     constexpr int pension = 5100, pensionFund = 2, contributionToTheFund = 14;
     feed(pension, {contributionToTheFund});
-    F_ETC link;
-    PrepareCleAdresseOrganismeNumero(link, fiche("0002").FP_Etab_.Code, pensionFund);
-    link.KE_CodeCaisse = pensionFund;
-    link.EC_No_Affiliation = "0775544 R";
-    create(link);
+    const auto link = files.add<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*link, fiche("0002").FP_Etab_.Code, pensionFund);
+    ASSERT_TRUE(found(SCHERCHER(link, 2)));
+    link->EC_No_Affiliation = "0775544 R";
+    ASSERT_TRUE(written(SMODIFIER(link)));
     fiche("0003").FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "APPRENTI");
     ASSERT_TRUE(saveSalarie(files, LireSal::Fiche));
     // He was raised after the period.
@@ -170,9 +171,10 @@ TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
         const Sheet sheet = sheetOf(*certificate);
         EXPECT_EQ(sheet.row("Motif du départ")[3], c.category) << c.matricule;
         EXPECT_EQ(sheet.row("Retraite complémentaire")[1], c.pension) << c.matricule;
-        EXPECT_EQ(sheet.row("Apprenti")[1], c.apprentice) << c.matricule;
+        EXPECT_EQ(sheet.rows("Apprenti").back()[1], c.apprentice) << c.matricule;
         EXPECT_EQ(cents(sheet.row("Salaire horaire")[1]), cents(QString(c.pay))) << c.matricule;
-        EXPECT_THAT(sheet.row("SIRET").join(' '), Holds("0775544 R")) << c.matricule;
+        EXPECT_THAT(sheet.row("SIRET").join(' ').toStdString(), HasSubstr("0775544 R"))
+            << c.matricule;
     }
 }
 
