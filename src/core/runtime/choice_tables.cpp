@@ -63,6 +63,16 @@ QString LibelleCodeTable(int table, int code)
     return marker < 0 ? text : text.remove(marker, 1);
 }
 
+QString namesOfBits(unsigned char bits, int table)
+{
+    QStringList names;
+    for (int rank = 0; rank < 8; ++rank) {
+        if (bits >> rank & 1)
+            names << LibelleCodeTable(table, rank + 1).trimmed();
+    }
+    return names.join(", ");
+}
+
 bool ChargeTableCodes(int table)
 {
     if (programTextsWithPrefix(tableKey(table)).empty())

@@ -31,6 +31,9 @@ CodeTable codeTable(int table);
 // The text of a code without its "^"; empty when there is none.
 QString LibelleCodeTable(int table, int code);
 
+// The texts of the codes that are in a set of eight, whose first bit is code 1.
+QString namesOfBits(unsigned char bits, int table);
+
 // Keeps the table in memory; false when it does not exist.
 bool ChargeTableCodes(int table);
 

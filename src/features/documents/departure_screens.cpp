@@ -1,6 +1,6 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
-#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -107,10 +107,10 @@ private:
     void readFunds()
     {
         funds_.clear();
-        const auto ownLinks = openFile<F_ETC>();
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
-            const std::optional<F_KES> fund = readCaisse(code);
+            const std::optional<F_KES> fund =
+                caisseDeLEtablissement(dossier_.etablissement().ET_Code, code);
             const QString genre = LibelleCodeTable(tableCaisses, rank);
             const QString sienne =
                 rank == caisseSpeciale
@@ -120,15 +120,11 @@ private:
                 funds_.push_back({genre, {}, {}, sienne});
             if (!fund)
                 continue;
-            PrepareCleAdresseOrganismeNumero(*ownLinks, dossier_.etablissement().ET_Code, code);
-            const bool own = found(SCHERCHER(ownLinks, 2));
-            const TAdresse& adresse = own ? ownLinks->EC_Adr : fund->KE_Adr;
+            const TAdresse& adresse = fund->KE_Adr;
             const QStringList lines{adresse.Rue1, adresse.Rue2, adresse.CodePostal,
                                     adresse.Commune};
             funds_.push_back({genre, fund->KE_Intitule1, lines.join(' ').simplified(),
-                              !sienne.isEmpty() ? sienne
-                              : own             ? ownLinks->EC_No_Affiliation.text()
-                                                : fund->KE_No_Affiliation.text()});
+                              sienne.isEmpty() ? fund->KE_No_Affiliation.text() : sienne});
         }
     }
 

@@ -12,6 +12,7 @@
 #include "core/forms/lists/column_definitions.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/trade_category.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/amounts.h"
@@ -66,12 +67,10 @@ QString seniority(double months)
                    rest == 0 ? QString() : programText(u"DOC18").arg(rest)});
 }
 
-QString chosenBits(int table, Byte& bits)
+QString tradeCategory(const F_RENSSAL& fiche)
 {
-    DescripteurChamp set;
-    set.TypeChamp = FieldKind::Set;
-    set.CodeMulti = table;
-    return displayText(set, bits);
+    const std::optional<Byte> category = categorieBTP(fiche);
+    return category ? LibelleCodeTable(1706, *category + 1) : QString();
 }
 
 QString stoppage(const DossierSalarie& dossier, std::size_t rank)
@@ -274,7 +273,7 @@ constexpr Zone zones[] = {
     {Declarations, "FP_AutresDADSU_DateChangSit"},
     {Declarations, "FP_Election_.College", TEXTE(isElector(d.fiche()) ? LibelleCodeTable(14, d.fiche().FP_Election_.College + 1) : QString())},
     {Declarations, "FP_Election_.Section", TEXTE(isElector(d.fiche()) ? LibelleCodeTable(15, d.fiche().FP_Election_.Section + 1) : QString())},
-    {Declarations, "FP_Fiscales_.EnCharge_.FraisProf", TEXTE(chosenBits(1719, d.fiche().FP_Fiscales_.EnCharge_.Modalite))},
+    {Declarations, "FP_Fiscales_.EnCharge_.FraisProf", TEXTE(namesOfBits(d.fiche().FP_Fiscales_.EnCharge_.Modalite, 1719))},
     {Declarations, "FP_Fiscales_.DeductionSupp_.Taux"},
     {Declarations, "FP_Fiscales_.AuPourboire"},
     {Declarations, "FP_Fiscales_.TravailALetranger"},
@@ -284,7 +283,7 @@ constexpr Zone zones[] = {
     {Batiment, "FP_InfosBTP_.DateEmbauche"},
     {Batiment, "FP_InfosDADSUBTP_.CodeMetier", CODE(Metier, FP_InfosDADSUBTP_.CodeMetier)},
     {Batiment, "FP_InfosBTP_.NaturePeriodeTrav", CODE(PeriodeTravailBTP, FP_InfosBTP_.NaturePeriodeTrav)},
-    {Batiment, "FP_InfosBTP_.CategorieProf", CHOIX(1706, FP_InfosBTP_.CategorieProf)},
+    {Batiment, "FP_InfosBTP_.CategorieProf", TEXTE(tradeCategory(d.fiche()))},
     {Batiment, "FP_InfosBTP_.QualificationProf", CODE(QualificationBTP, FP_InfosBTP_.QualificationProf)},
     {Batiment, "FP_InfosBTP_.TauxActiviteTP"},
     {Batiment, "FP_InfosDADSUBTP_.Niveau"},
@@ -293,7 +292,7 @@ constexpr Zone zones[] = {
     {Batiment, "FP_InfosDADSUBTP_.Echelon"},
     {Batiment, "FP_InfosDADSUBTP_.Categorie"},
     {Batiment, "FP_InfosDADSUBTP_.NoAffilFNC"},
-    {Batiment, "FP_BTPCaisseRetComplementaire", TEXTE(chosenBits(1708, d.fiche().FP_BTPCaisseRetComplementaire))},
+    {Batiment, "FP_BTPCaisseRetComplementaire", TEXTE(namesOfBits(retraitesBTP(d.fiche()), 1708))},
     {Batiment, "FP_RemunereALaTache"},
     {Batiment, "FP_PGNDateObtention"},
 };

@@ -18,6 +18,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/trade_category.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -190,6 +191,34 @@ TEST_F(EmployeeEdit, HisPCSCodeTellsAWorkerFromAnEmployee)
     ASSERT_TRUE(write());
     select("0005");
     EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "01");
+}
+
+// The papers of the building trade need it, and few open the page where it can be chosen.
+TEST_F(EmployeeEdit, HisCategoryInTheBuildingTradeFollowsHisRecordUntilOneIsChosen)
+{
+    using namespace CategorieBTP;
+    struct Case {
+        const char* pcs;
+        int model;
+        const char* contract;
+        std::optional<Byte> category;
+    };
+    int number = 0;
+    for (const Case& c :
+         {Case{"634c", ModeleNonCadre, "CDI", Ouvrier}, Case{"542a", ModeleNonCadre, "CDI", ETAM},
+          Case{"", ModeleNonCadre, "CDI", std::nullopt}, Case{"", ModeleCadre, "CDI", Cadre},
+          Case{"634c", ModeleNonCadre, "APPRENTI", Apprenti}}) {
+        const QString matricule = QString("%1").arg(++number, 4, 10, QChar('0'));
+        startHire(matricule);
+        saisie.fiche.FP_Salaire_.BulletinModele = Byte(c.model);
+        saisie.fiche.FP_DAS_.CodeINSEE = c.pcs;
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, c.contract);
+        ASSERT_TRUE(write()) << c.pcs;
+        select(matricule);
+        EXPECT_EQ(categorieBTP(fiche()), c.category) << number;
+        fiche().FP_InfosBTP_.CategorieProf = c.category == ETAM ? Ouvrier : ETAM;
+        EXPECT_EQ(categorieBTP(fiche()), fiche().FP_InfosBTP_.CategorieProf) << number;
+    }
 }
 
 // Everybody has the leave fund of a trade and the local scheme of a place, but nobody types them

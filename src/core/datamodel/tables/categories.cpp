@@ -30,8 +30,8 @@ void setTypeDeCategorie(F_ORG& categorie, int type)
         Byte nature, ducs, formation, btp, btpRcp;
     };
     static constexpr Parametres parTypes[] = {
-        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "12", 0, 3, 4, 3, 2},
-        {0, "13", 1, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
+        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "12", 0, 3, 4, 2, 2},
+        {0, "13", 1, 3, 4, 2, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
         {3, "01", 3, 1, 0, 0, 0},
     };
     const Parametres& parametres = parTypes[std::clamp<int>(type, 0, std::size(parTypes) - 1)];

@@ -3,7 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/funds.h"
 
 namespace ravo {
 
@@ -32,6 +32,21 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
     F_ETC refreshed = organisme;
     CopieCaisseVersAdresseOrganisme(caisse, refreshed);
     return refreshed == organisme;
+}
+
+std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code)
+{
+    std::optional<F_KES> caisse = readCaisse(code);
+    const auto copies = openFile<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*copies, etablissement, code);
+    if (!caisse || !found(SCHERCHER(copies, 2)))
+        return caisse;
+    const TAdresse& adresse = copies->EC_Adr;
+    if (!adresse.Rue1.isBlank() || !adresse.CodePostal.isBlank() || !adresse.Commune.isBlank())
+        caisse->KE_Adr = adresse;
+    if (!copies->EC_No_Affiliation.isBlank())
+        caisse->KE_No_Affiliation = copies->EC_No_Affiliation;
+    return caisse;
 }
 
 bool attachToCaisses(const QString& etablissement, const QString& modele)

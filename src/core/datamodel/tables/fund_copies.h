@@ -2,15 +2,22 @@
 // no part of it.
 #pragma once
 
+#include "core/datamodel/records/F_KES.h"
+
 #include <QString>
+
+#include <optional>
 
 namespace ravo {
 
 struct F_ETC;
-struct F_KES;
 
 void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme);
 bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse);
+
+// The fund as a paper of that establishment names it: with the address and the affiliation number
+// that the establishment has of its own there.
+std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code);
 
 // What a site owes to a fund that it has no copy of is declared nowhere. A new one gets a copy of
 // each fund that the `modele` has; without a model, of all of them.

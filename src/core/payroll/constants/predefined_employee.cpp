@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/trade_category.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -114,10 +115,13 @@ double miscellaneous(const DemandePredefinie& demande)
     const F_RENSSAL& f = demande.fiche;
     if (demande.sub == QualificationDate)
         return demande.date(f.FP_PGNDateObtention);
-    return nth<int>(demande.sub, {f.FP_RemunereALaTache, f.FP_InfosBTP_.TauxActiviteTP,
-                                  f.FP_InfosDADSU_.CodeBenefAssedic, f.FP_InfosBTP_.CategorieProf,
-                                  f.FP_PGNValidationQualigaz, 0, f.FP_Salaire_.ModeDePayement,
-                                  f.FP_PortabiliteCouverture});
+    // The formulas of a company know a worker by 0, chosen or not.
+    const int trade = f.FP_InfosBTP_.CategorieProf;
+    return nth<int>(demande.sub,
+                    {f.FP_RemunereALaTache, f.FP_InfosBTP_.TauxActiviteTP,
+                     f.FP_InfosDADSU_.CodeBenefAssedic, trade == CategorieBTP::Ouvrier ? 0 : trade,
+                     f.FP_PGNValidationQualigaz, 0, f.FP_Salaire_.ModeDePayement,
+                     f.FP_PortabiliteCouverture});
 }
 
 DayNumber endOfContract(const DemandePredefinie& demande)

@@ -182,6 +182,12 @@ bool estDeCadre(const QString& modele)
     return modele.contains(cadre);
 }
 
+bool aUnApprentissage(const F_RENSSAL& fiche)
+{
+    return codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
+           apprentissage;
+}
+
 } // namespace
 
 bool niveauAutorise(int niveau, std::optional<int> ancien)
@@ -372,13 +378,23 @@ std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)
 {
     enum Categorie : Byte { Apprenti, Ouvrier, Cadre = 3 };
     const QString modele = titreDuModele(fiche);
-    if (estDApprenti(modele) ||
-        codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
-            apprentissage)
+    if (estDApprenti(modele) || aUnApprentissage(fiche))
         return Apprenti;
     return estDeCadre(modele)                                 ? std::optional<Byte>(Cadre)
            : typeDeCategorie(fiche) == TypeCategorie::Ouvrier ? std::optional<Byte>(Ouvrier)
                                                               : std::nullopt;
+}
+
+constexpr Byte categorieApprenti = 2;
+
+Byte categorieProfessionnelle(const F_RENSSAL& fiche)
+{
+    return aUnApprentissage(fiche) ? categorieApprenti : fiche.FP_DAS_.CategProfessionnelle;
+}
+
+bool estApprenti(const F_RENSSAL& fiche)
+{
+    return categorieProfessionnelle(fiche) == categorieApprenti;
 }
 
 bool estMandataire(const F_RENSSAL& fiche)
@@ -418,7 +434,7 @@ int nationaliteLocale()
     return 0;
 }
 
-int typeDeCategorie(const F_RENSSAL& fiche)
+std::optional<int> typeDeSonEmploi(const F_RENSSAL& fiche)
 {
     const QString modele = titreDuModele(fiche);
     if (modele.contains("DIRIGEANT"))
@@ -428,7 +444,12 @@ int typeDeCategorie(const F_RENSSAL& fiche)
     const F_TAB emploi = codeDeTable(TypeTable::EmploiInsee, fiche.FP_CodeEmploi);
     const QString pcs =
         emploi.TA_CodeEmploiInsee.isBlank() ? fiche.FP_DAS_.CodeINSEE : emploi.TA_CodeEmploiInsee;
-    return typeSelonPCS(pcs).value_or(TypeCategorie::Employe);
+    return typeSelonPCS(pcs);
+}
+
+int typeDeCategorie(const F_RENSSAL& fiche)
+{
+    return typeDeSonEmploi(fiche).value_or(TypeCategorie::Employe);
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

@@ -56,8 +56,15 @@ QString natureDuModele(const F_RENSSAL& fiche);
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);
 // The nationality that needs no residence permit; 0 when the company has none.
 int nationaliteLocale();
-// One of TypeCategorie, by the title of his payslip model, else by his PCS code.
+// One of TypeCategorie, by the title of his payslip model, else by his PCS code; nothing when
+// neither tells.
+std::optional<int> typeDeSonEmploi(const F_RENSSAL& fiche);
+// The same, an employee when nothing tells.
 int typeDeCategorie(const F_RENSSAL& fiche);
+// FP_DAS_.CategProfessionnelle, in which nobody needs to choose what his contract tells of an
+// apprentice.
+Byte categorieProfessionnelle(const F_RENSSAL& fiche);
+bool estApprenti(const F_RENSSAL& fiche);
 // Whether his contract is an officer's, who is no employee: he has no leave, nor unemployment
 // insurance.
 bool estMandataire(const F_RENSSAL& fiche);

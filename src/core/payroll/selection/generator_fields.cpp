@@ -294,17 +294,6 @@ ValeurGA GeneratorFields::bankValue(int numero)
     return valueOf(compte.DonneZone(numero - 100 - 30 * account));
 }
 
-// The names that a code table gives to the bits that are set.
-static QString namesOfBits(Byte bits, int table)
-{
-    QStringList names;
-    for (int rank = 0; rank < 8; ++rank) {
-        if (bits >> rank & 1)
-            names << LibelleCodeTable(table, rank + 1).trimmed();
-    }
-    return names.join(", ");
-}
-
 ValeurGA GeneratorFields::computedValue(int numero)
 {
     enum {

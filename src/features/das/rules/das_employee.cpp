@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -116,7 +117,7 @@ void Redaction::placeIdentity(EnregistrementDAS& record, const F_DAS& das, bool 
     } else {
         record.place(331, 1, letterIf(das.DS_NAvantagesNature.text().contains('C'), "C"));
     }
-    record.place(332, 1, full_ ? choice(f.FP_DAS_.CategProfessionnelle, {"C", "D", "A"}) : " ");
+    record.place(332, 1, full_ ? choice(categorieProfessionnelle(f), {"C", "D", "A"}) : " ");
 }
 
 QString Redaction::firstNames() const

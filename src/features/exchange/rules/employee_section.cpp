@@ -6,10 +6,10 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
-#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -191,12 +191,9 @@ QString SectionSalaries::adhesionConges()
     }
     if (derniere == 0)
         return {};
-    const auto adresse = courant_.owner.files().add<F_ETC>();
-    SVIDER(adresse);
-    PrepareCleAdresseOrganisme(adresse, courant_.fiche.FP_Etab_.Code, caisse);
-    if (found(SCHERCHER(adresse, 1)) && !adresse->EC_No_Affiliation.isBlank())
-        return adresse->EC_No_Affiliation;
-    return donnees_.caisses[caisse].KE_No_Affiliation;
+    return caisseDeLEtablissement(courant_.fiche.FP_Etab_.Code, caisse)
+        .value_or(F_KES())
+        .KE_No_Affiliation;
 }
 
 const std::vector<F_RUB>& SectionSalaries::rubriquesDeConges()

@@ -2,20 +2,28 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/trade_category.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
+#include "toolkit/launcher/run_report.h"
 
 namespace ravo {
 
@@ -24,6 +32,8 @@ namespace {
 constexpr std::array bitsSuivis{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 15, 23};
 constexpr int bitCaisse = 14;
 constexpr int bitTauxHoraire = 15;
+constexpr int tableCategories = 1706;
+constexpr int tableRetraites = 1708;
 enum Champ { Compteur = 801, Total = 803 };
 constexpr int blocTotaux = 41; // the first after the last employee
 
@@ -214,21 +224,20 @@ void TObjetBTPEtatsSimples::AvantColonneSalarie(Colonne& colonne)
                  left != 0 && isBefore(left, fin) ? left : fin.get()};
     compteurs_ = compteursDe(colonne.ligne.salarie, periode());
     totaux_ += compteurs_;
-    readCaisseDesConges();
+    *caisse_ =
+        caisseDeLEtablissement(colonne.ligne.salarie.ET_Etablissement, caisseDesConges(files()))
+            .value_or(F_KES());
 }
 
-// That of the item that he has on his payslip.
-void TObjetBTPEtatsSimples::readCaisseDesConges()
+int TObjetBTPEtatsSimples::caisseDesConges(TBaseF& employee)
 {
     int code = 0;
     for (const F_RUB& item : rubriquesSuivies()) {
-        const LigneBulletin ligne(Get_PBulletinSalarie(files()), item);
+        const LigneBulletin ligne(Get_PBulletinSalarie(employee), item);
         if (feeds(item, bitCaisse) && ligne && ligne.estActive())
             code = item.RU_Caisse;
     }
-    PoseCleNumero(*caisse_, code);
-    if (code == 0 || !found(SCHERCHER(caisse_, 1)))
-        SVIDER(caisse_);
+    return code;
 }
 
 // --- The yearly statement
@@ -277,16 +286,17 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bindComputed("anciennete", [=, this] { return seniority(fiche->FP_Societe_.DateDEmbauche); });
     bindComputed("ancienneteProf",
                  [=, this] { return seniority(fiche->FP_InfosDADSU_.DateEntreeProf); });
-    bindComputed("horaireMensuel", [this] { return cumulDuContrat(Cumul::HoraireContrat); });
-    bindComputed("horaireHebdo", [this] { return cumulDuContrat(Cumul::HoraireHebdomadaire); });
-    bindComputed("salaireMensuel", [this] { return cumulDuContrat(Cumul::SalaireMensuel); });
-    // One bit for each pension fund: the last two are those of the managers.
-    bindComputed("retraiteCadres",
-                 [this] { return (fiche->FP_BTPCaisseRetComplementaire & 0x0C) != 0; });
-    bindComputed("apprenti", [this] {
-        constexpr int apprenti = 2;
-        return fiche->FP_DAS_.CategProfessionnelle == apprenti;
+    bind("horaireMensuel", contrat_.heures);
+    bind("horaireHebdo", contrat_.heuresHebdo);
+    bind("salaireMensuel", contrat_.mensuel);
+    bindComputed("categorie", [this] {
+        const std::optional<Byte> category = categorieBTP(*fiche);
+        return category ? LibelleCodeTable(tableCategories, *category + 1) : QString();
     });
+    bindComputed("retraites", [this] { return namesOfBits(retraitesBTP(*fiche), tableRetraites); });
+    // The last two funds are those of the managers.
+    bindComputed("retraiteCadres", [this] { return (retraitesBTP(*fiche) & 0x0C) != 0; });
+    bindComputed("apprenti", [this] { return estApprenti(*fiche); });
     bindComputed("deduction10", [this] { return fiche->FP_Fiscales_.DeductionSupp_.Taux == 10; });
     bindComputed("motifDepart", [this] {
         const QString code = fiche->FP_Societe_.MotifDepart;
@@ -317,6 +327,7 @@ Lancement TObjetBTPCongesPayes::LanceImpression()
     if (TObjetBTPEtatsSimples::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     masque = formulaire_ ? "dnacpf" : "dnacp";
+    controleSortie = 1;
     output.settings.interdits = {.autresSorties = true, .texte = true};
 
     constexpr int trimestresDUneAnnee = 4;
@@ -356,6 +367,55 @@ void TObjetBTPCongesPayes::PrepareSelection()
     presentsFinMars_ = present({march, march});
 }
 
+bool TObjetBTPCongesPayes::SelectionAutorisee()
+{
+    if (!fenetre.ouvreEcran)
+        return true;
+    const QStringList missing = manques();
+    return missing.isEmpty() || MAIN_AfficheBoite(Boite::Question, programText(u"BTPMAN"),
+                                                  missing.join('\n')) == Reponse::Oui;
+}
+
+QStringList TObjetBTPCongesPayes::manques()
+{
+    QStringList missing;
+    const auto isFed = [this](const auto& bits) {
+        return std::ranges::any_of(rubriquesSuivies(), [&](const F_RUB& item) {
+            return std::ranges::any_of(bits, [&](int bit) { return feeds(item, bit); });
+        });
+    };
+    const bool hasFund = isFed(std::array{bitCaisse});
+    if (!hasFund)
+        missing << programText(u"BTPMRU");
+    if (!isFed(bitsSuivis))
+        missing << programText(u"BTPMCO");
+
+    QStringList withoutCategory, withoutItem, withoutNumber;
+    for (const LigneSelection& ligne : lignes) {
+        const F_SAL& salarie = ligne.salarie;
+        const QString name = nomComplet(salarie);
+        LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Tout);
+        if (!categorieBTP(*apart_.add<F_RENSSAL>()))
+            withoutCategory << name;
+        const std::optional<F_KES> fund =
+            caisseDeLEtablissement(salarie.ET_Etablissement, caisseDesConges(apart_));
+        if (!fund)
+            withoutItem << name;
+        else if (fund->KE_No_Affiliation.isBlank() &&
+                 !withoutNumber.contains(fund->KE_Intitule1.text()))
+            withoutNumber << fund->KE_Intitule1.text();
+    }
+    const auto add = [&missing](QStringView text, const QStringList& names) {
+        if (!names.isEmpty())
+            missing << programText(text) + '\n' + listeAbregee(names);
+    };
+    add(u"BTPMNU", withoutNumber);
+    if (hasFund)
+        add(u"BTPMLI", withoutItem);
+    add(u"BTPMCA", withoutCategory);
+    return missing;
+}
+
 bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
 {
     LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
@@ -378,16 +438,42 @@ void TObjetBTPCongesPayes::AvantColonneSalarie(Colonne& colonne)
         trimestre.compteurs += paid;
         total_.compteurs += paid;
     }
-    const double hours = cumulDuContrat(Cumul::HoraireContrat);
-    salaireHoraire_ = fiche->FP_InfosBTP_.CategorieProf ? cumulDuContrat(Cumul::SalaireMensuel)
-                      : hours > 0 ? ArrondiDecimales(2, dernierMontant(bitTauxHoraire) / hours)
-                                  : 0;
+    readContrat();
+    salaireHoraire_ = ArrondiDecimales(2, salaireDuContrat());
 }
 
-double TObjetBTPCongesPayes::cumulDuContrat(int numero)
+// His pay is typed by the month or by the hour: the other follows from his hours.
+void TObjetBTPCongesPayes::readContrat()
 {
-    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files()), numero);
-    return cumul ? CALCCST_CalculUneConstante(evaluation(), cumul->VB_.ElementCum) : 0;
+    F_RENSSAL then = *fiche;
+    ValeursSalaire values;
+    FileOwner histories;
+    HST_RestaureALaDate(histories, then, addDays(presence_.fin, -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &values);
+    if (values == ValeursSalaire())
+        values = readValeursDuContrat(Get_PCumulSalarie(files()), then.FP_Salaire_.Type).salaire;
+    const auto valueOf = [this](const Operand& operand) {
+        return CALCCST_CalculUneConstante(evaluation(), operand);
+    };
+    contrat_ = {.heures = valueOf(values.HoraireBase), .heuresHebdo = valueOf(values.HoraireHebdo)};
+    if (cumulDuSalaire(then.FP_Salaire_.Type) == Cumul::SalaireHoraire) {
+        contrat_.horaire = valueOf(values.SalaireHoraire);
+        contrat_.mensuel = contrat_.horaire * contrat_.heures;
+    } else {
+        contrat_.mensuel = valueOf(values.SalaireBase);
+        contrat_.horaire = contrat_.heures > 0 ? contrat_.mensuel / contrat_.heures : 0;
+    }
+}
+
+// A worker's is that of an hour. The items of the company may say what it is made of.
+double TObjetBTPCongesPayes::salaireDuContrat()
+{
+    const bool byTheHour = fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const Byte unknown = byTheHour ? CategorieBTP::Ouvrier : CategorieBTP::ETAM;
+    if (categorieBTP(*fiche).value_or(unknown) != CategorieBTP::Ouvrier)
+        return contrat_.mensuel;
+    const double paid = contrat_.heures > 0 ? dernierMontant(bitTauxHoraire) / contrat_.heures : 0;
+    return paid != 0 ? paid : contrat_.horaire;
 }
 
 // What the latest payslip of the period gives for the items of a counter.
@@ -505,6 +591,7 @@ std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& p
         }
         slices.push_back(values);
     };
+    const auto category = [&personne](Byte kept) { return ancienneCategorieBTP(kept, personne); };
     if (hired == 0)
         return slices;
 
@@ -513,9 +600,10 @@ std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& p
     history->SA_Matricule = personne.SA_Matricule;
     history->ZR_ABT_Entite = TypeHistorique::BTP;
     history->ABT_Date = addDays(debut, 1);
-    for (const F_HST_BTP& past : recordsFromKey(history, 1)) {
+    for (F_HST_BTP past : recordsFromKey(history, 1)) {
         if (past.SA_Matricule != personne.SA_Matricule || isBefore(to, from))
             break;
+        past.ABT_CategorieProfessionnelle = category(past.ABT_CategorieProfessionnelle);
         add(past, addDays(past.ABT_Date, -1));
     }
     F_HST_BTP present;
@@ -523,7 +611,7 @@ std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& p
     const auto& now = personne.FP_InfosBTP_;
     present.ABT_TauxActiviteTempsPartiel = now.TauxActiviteTP;
     present.ABT_NaturePeriodeTravail = now.NaturePeriodeTrav;
-    present.ABT_CategorieProfessionnelle = now.CategorieProf;
+    present.ABT_CategorieProfessionnelle = categorieBTP(personne).value_or(CategorieBTP::Ouvrier);
     present.ABT_QualificationProf = now.QualificationProf;
     present.ABT_Etablissement = now.Etablissement;
     present.ABT_DateEmbauche = now.DateEmbauche;

@@ -42,13 +42,14 @@ protected:
     bool avecBulletinEnCours_ = false;
     CompteursBTP compteurs_; // of the current employee
     CompteursBTP totaux_;
+    // The leave fund that an item of his payslip is for; 0 without such an item.
+    int caisseDesConges(TBaseF& employee);
+
     Periode presence_;                          // the days of the period when he was employed
     File<F_KES> caisse_ = files().add<F_KES>(); // the leave fund
     TBaseF apart_;
 
 private:
-    void readCaisseDesConges();
-
     std::vector<F_RUB> rubriques_;
     LecteurDePaie paie_;
 };
@@ -74,6 +75,7 @@ protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
     void PrepareSelection() override;
+    bool SelectionAutorisee() override;
     void AvantColonneSalarie(Colonne& colonne) override;
     void EtapeFinGroupe() override;
     bool EtapeFinGroupeSansSuite() override;
@@ -87,8 +89,11 @@ private:
     };
 
     int present(Periode jours);
+    // What the clerk alone can give, and that the certificates would lack.
+    QStringList manques();
     double dernierMontant(int bit);
-    double cumulDuContrat(int numero);
+    void readContrat();
+    double salaireDuContrat();
     const Trimestre& trimestre() const;
 
     bool formulaire_ = false;
@@ -97,6 +102,11 @@ private:
     Trimestre total_;
     int presents_ = 0;
     int presentsFinMars_ = 0;
+    // As they were on the last of these days.
+    struct Contrat {
+        double mensuel = 0, horaire = 0, heures = 0, heuresHebdo = 0;
+    };
+    Contrat contrat_;
     double salaireHoraire_ = 0;
 };
 

@@ -1,8 +1,12 @@
 // The reports of the building trade and the post history, on the demonstration company.
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/post_history.h"
@@ -17,6 +21,7 @@ namespace {
 
 using namespace GenreEdition;
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
 class StaffReports : public ::testing::Test {
 protected:
@@ -74,7 +79,6 @@ protected:
 
     const Periode year{JourDepuisDate(1, 10, 2025), JourDepuisDate(30, 11, 2026)};
 
-private:
     void feed(int code, std::initializer_list<int> bits)
     {
         const auto item = files.add<F_RUB>();
@@ -130,6 +134,48 @@ TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
     const Sheet quarters = sheetOf(*report(CertificatBTP, year)).rows("Trimestre ");
     EXPECT_EQ(cents(quarters[1][3]), january);
     EXPECT_EQ(cents(quarters[2][3]), 100000);
+}
+
+// Nobody has opened the page of the building trade in their records.
+TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
+{
+    constexpr int pension = 5100, pensionFund = 2, contributionToTheFund = 14;
+    feed(pension, {contributionToTheFund});
+    const auto link = files.add<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*link, fiche("0002").FP_Etab_.Code, pensionFund);
+    ASSERT_TRUE(found(SCHERCHER(link, 2)));
+    link->EC_No_Affiliation = "0775544 R";
+    ASSERT_TRUE(written(SMODIFIER(link)));
+    fiche("0003").FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "APPRENTI");
+    ASSERT_TRUE(saveSalarie(files, LireSal::Fiche));
+    // He was raised after the period.
+    F_HST_SALAIRE raise;
+    raise.SA_Matricule = fiche("0007").SA_Matricule;
+    raise.ZR_AR_Entite = TypeHistorique::Salaire;
+    raise.AR_Date = JourDepuisDate(15, 2, 2026);
+    raise.AR_SalaireBase.setValue(1516.70);
+    raise.AR_HoraireBase.setValue(151.67);
+    create(raise);
+
+    struct Case {
+        const char *matricule, *category, *pension, *apprentice, *pay;
+    };
+    for (const Case& c : {Case{"0002", "Cadre", "Cadres", "Non", "4 900,00"},
+                          Case{"0003", "Apprenti", "", "Oui", "2 750,00"},
+                          Case{"0005", "ETAM", "ETAM", "Non", "1 680,00"},
+                          Case{"0006", "Ouvrier", "Ouvriers", "Non", "14,18"},
+                          Case{"0007", "Ouvrier", "Ouvriers", "Non", "10,00"}}) {
+        const auto certificate = report(CertificatBTP, {year.debut, JourDepuisDate(31, 1, 2026)});
+        Critere& matricules = certificate->traitement.criteres().SE_Ventil[0];
+        matricules.BorneInf = matricules.BorneSup = c.matricule;
+        const Sheet sheet = sheetOf(*certificate);
+        EXPECT_EQ(sheet.row("Motif du départ")[3], c.category) << c.matricule;
+        EXPECT_EQ(sheet.row("Retraite complémentaire")[1], c.pension) << c.matricule;
+        EXPECT_EQ(sheet.rows("Apprenti").back()[1], c.apprentice) << c.matricule;
+        EXPECT_EQ(cents(sheet.row("Salaire horaire")[1]), cents(QString(c.pay))) << c.matricule;
+        EXPECT_THAT(sheet.row("SIRET").join(' ').toStdString(), HasSubstr("0775544 R"))
+            << c.matricule;
+    }
 }
 
 TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)

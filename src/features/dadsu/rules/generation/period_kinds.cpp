@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HST_BTP.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/trade_category.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 
@@ -198,10 +199,10 @@ void Generateur::givePaidLeaveFields(PeriodeComplete& complete, Salarie& employe
     p.BureauAT.clear();
 }
 
-// Since he entered it, without the time spent in a category that does not count.
+// Since he entered it, without the time spent as a worker.
 int Generateur::yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche, DayNumber end)
 {
-    constexpr Byte sansAnciennete = 0;
+    const auto counts = [](Byte category) { return category != CategorieBTP::Ouvrier; };
     DayNumber since = fiche.FP_InfosDADSU_.DateEntreeProf;
     if (since == 0 || since >= end)
         return 0;
@@ -211,11 +212,11 @@ int Generateur::yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche,
     for (const F_HST_BTP& former : recordsOf(history, 1, &F_HST_BTP::SA_Matricule)) {
         if (former.ABT_Date > end)
             break;
-        if (former.ABT_CategorieProfessionnelle != sansAnciennete)
+        if (counts(ancienneCategorieBTP(former.ABT_CategorieProfessionnelle, fiche)))
             days += daysBetween(since, former.ABT_Date);
         since = former.ABT_Date;
     }
-    if (fiche.FP_InfosBTP_.CategorieProf != sansAnciennete)
+    if (counts(categorieBTP(fiche).value_or(CategorieBTP::Ouvrier)))
         days += daysBetween(since, end);
     return days / 365;
 }

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/report-objects/counted_payslips.h"
@@ -85,7 +86,7 @@ public:
             }
             LIRE_SAL(files_, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls);
             const F_RENSSAL& fiche = *fiche_;
-            category_ = fiche.FP_DAS_.CategProfessionnelle;
+            category_ = categorieProfessionnelle(fiche);
             if (category_ >= categories)
                 category_ = 0;
             if (isPresent(fiche))
