@@ -123,11 +123,7 @@ TEST_F(Takeover, IsToldOfEachStepThatWasLeftOut)
     }
     import("Salariés", "SALARIES", staff);
 
-    const auto ofRoux = [this] {
-        const QStringList lines = calculate().split('\n');
-        const qsizetype found = lines.indexOf(QRegularExpression("^0001 .*"));
-        return found < 0 ? QString() : lines[found];
-    };
+    const auto ofRoux = [this] { return calculate().split('\n').filter("0001 ").join('\n'); };
     EXPECT_THAT(ofRoux(), AllOf(Says("ses congés restants"), Says("sa paie depuis le 01/01/2026")));
     import("Salariés : dates, congés et absences", "Salariés - dates, congés et absences", leave);
     EXPECT_THAT(ofRoux(), AllOf(Says("sa paie depuis le 01/01/2026"), Not(Says("congés"))));
