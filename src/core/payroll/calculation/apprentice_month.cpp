@@ -16,6 +16,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/texts.h"
 
 #include <QStringList>
@@ -66,10 +67,18 @@ bool isOwed(DonneesDePaie& donnees, const Periode& mois)
     const auto smic = valeurDeLaSociete(donnees, "SMIC");
     if (!smic || !effectif || *effectif >= effectifPossible)
         return true;
+    // Whoever has so many people pays more than that, and reading all their pay takes time.
+    constexpr int grandeSociete = 40;
+    std::vector<F_SAL> salaries;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+        salaries.push_back(salarie);
+    if (std::ranges::count_if(salaries, [](const F_SAL& each) { return isActif(each); }) >
+        grandeSociete)
+        return true;
     bool apprenti = false;
     double base = 0;
     HistoriqueDePaie paie;
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+    for (const F_SAL& salarie : salaries) {
         const SalaireDuMois sien = salaireDuMois(paie, salarie, mois);
         apprenti |= sien.apprenti;
         base += sien.apprenti ? 0 : sien.base;
@@ -82,18 +91,22 @@ bool isOwed(DonneesDePaie& donnees, const Periode& mois)
 // Whether an establishment was in the first state, and now is in the second.
 bool changeLaTaxe(Byte avant, Byte apres)
 {
-    bool change = false;
-    Transaction transaction;
+    // A transaction for nothing would have what was read of the company read again.
     const auto sites = openFile<F_ETA>();
+    bool concerne = false;
+    for (const F_ETA& site : records(sites, 1))
+        concerne |= site.ET_AssujTaxeProf == avant;
+    if (!concerne)
+        return false;
+    Transaction transaction;
     for (F_ETA& site : records(sites, 1)) {
         if (site.ET_AssujTaxeProf != avant)
             continue;
         site.ET_AssujTaxeProf = apres;
         if (!written(SMODIFIER(sites)))
             return false;
-        change = true;
     }
-    return change && transaction.commit();
+    return transaction.commit();
 }
 
 } // namespace
