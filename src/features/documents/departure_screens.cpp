@@ -1,5 +1,6 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
@@ -16,6 +17,17 @@
 
 namespace ravo {
 namespace {
+
+// Without a written end it is permanent (article L1242-12), as the annual declaration has it.
+QString libelleDuContrat(const F_RENSSAL& fiche)
+{
+    const auto& contrat = fiche.FP_Contrat_;
+    const bool permanent = contrat.Nature.isBlank() && contrat.DateFint == 0;
+    return libelleCode(NatureCode::CodeTable,
+                       permanent ? codeDeTableComplet(TypeTable::NatureContrat, "CDI")
+                                 : contrat.Nature.text(),
+                       TypeTable::NatureContrat);
+}
 
 class EcranChomage : public EcranDuDocument<AttestationChomage> {
 public:
@@ -311,8 +323,7 @@ private:
                             : LibelleCodeTable(tableMotifsHoraire, zones.MotifDifferenceB + 1);
         motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                    TypeTable::MotifDepart);
-        contrat_ =
-            libelleCode(NatureCode::CodeTable, fiche.FP_Contrat_.Nature, TypeTable::NatureContrat);
+        contrat_ = libelleDuContrat(fiche);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
         const auto& company = parametresSociete().PS_Telephone;
