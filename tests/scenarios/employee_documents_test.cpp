@@ -470,6 +470,9 @@ TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
     EXPECT_EQ(user.text("L'employeur perçoit les indemnités du"), "09/02/2026");
     EXPECT_EQ(user.text("au#2"), "24/02/2026");
     EXPECT_EQ(user.text("Sur le compte"), "99901");
+    EXPECT_EQ(user.text("Le salaire est maintenu"), "1");
+    EXPECT_EQ(user.text("Du"), "09/02/2026");
+    EXPECT_EQ(user.text("au"), "24/02/2026");
 }
 
 TEST_F(EmployeeDocuments, ASecondPayslipDoesNotDoubleTheHoursOfAFullMonth)

@@ -89,6 +89,9 @@ void AttestationAccident::corrige(const ArretAtteste& corrige)
     if (zones.AAT_DemandeSubrogation)
         suitLArret(zones.AAT_SubrogationDu, zones.AAT_SubrogationAu, before,
                    joursDArret(dossier, corrige));
+    if (zones.AAT_MaintienSalaire)
+        suitLArret(zones.AAT_MaintienDu, zones.AAT_MaintienAu, before,
+                   joursDArret(dossier, corrige));
 }
 
 double AttestationAccident::paie() const
@@ -175,6 +178,14 @@ void AttestationAccident::proposeSubrogation()
     const auto [debut, fin] = demandee ? joursDArret(dossier, atteste()) : Periode();
     zones.AAT_SubrogationDu = debut;
     zones.AAT_SubrogationAu = fin;
+    // Only an employer who keeps his salary receives them (article R433-12 of the social security
+    // code).
+    if (demandee) {
+        zones.AAT_MaintienSalaire = 1;
+        zones.AAT_MaintienSalIntegral = !maintientEnPartie(dossier, {debut, fin});
+        zones.AAT_MaintienDu = debut;
+        zones.AAT_MaintienAu = fin;
+    }
     const F_RIB banque = demandee ? dossier.banqueEmployeur().value_or(F_RIB()) : F_RIB();
     zones.AAT_CodeBanque = banque.RI_CFONB_.CodeBanque;
     zones.AAT_CodeGuichet = banque.RI_CFONB_.CodeGuichet;

@@ -104,18 +104,34 @@ std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste&
     return same || another ? std::nullopt : std::optional(arret);
 }
 
+namespace {
+
+// What the employer advances of his allowances, by the items of the standard plan.
+constexpr int nettes = 8200, nettesEnPartie = 8210;
+
+double amountOf(const BulletinDeDocument& bulletin, int rubrique)
+{
+    const LignePayee* ligne = bulletin.paye->ligne(rubrique);
+    return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
+}
+
+} // namespace
+
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 {
-    constexpr std::array avancees{8200, 8210}; // of the standard plan, as is the next
     constexpr int verseesAuSalarie = 8510;
     const PaieDesDocuments paie(dossier, arret.debut);
-    return std::ranges::any_of(paie.bulletins(), [&](const BulletinDeDocument& bulletin) {
-        const auto amount = [&](int rubrique) {
-            const LignePayee* ligne = bulletin.paye->ligne(rubrique);
-            return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
-        };
-        return std::ranges::any_of(avancees, [&](int code) { return amount(code) > 0; }) &&
-               amount(verseesAuSalarie) == 0;
+    return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
+        return std::max(amountOf(bulletin, nettes), amountOf(bulletin, nettesEnPartie)) > 0 &&
+               amountOf(bulletin, verseesAuSalarie) == 0;
+    });
+}
+
+bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
+{
+    const PaieDesDocuments paie(dossier, arret.debut);
+    return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
+        return amountOf(bulletin, nettesEnPartie) > 0;
     });
 }
 

@@ -32,6 +32,8 @@ std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste&
 
 // Whether his payslips advance the allowances of that stoppage, which are then the employer's.
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
+// Whether they keep a part of his salary only.
+bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret);
 
 // The gross of a payslip of a reference period that starts on that day. None when one sum was
 // imported for it and for months before.
