@@ -308,6 +308,7 @@ struct LeaveYear {
     double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
     double pay = 0;                                          // of which leave is the tenth
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
+    double once = 0;               // what no leave lowers, and no tenth counts while he stays
     double more = 0;               // days that come with what he took of them in the winter
     double taken = 0;
     double paid = 0; // for what was taken
@@ -491,6 +492,7 @@ public:
             due.salary + due.leave + part * all.lostPay + bonus + more.pay;
         years_[leaveYearOf(of)].premiums += all.premium;
         years_[leaveYearOf(of)].cars += all.car;
+        years_[leaveYearOf(of)].once += yearly;
         gross_ += due.gross();
         // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
         const double before =
@@ -509,6 +511,7 @@ public:
             last.pay += std::exchange(later.pay, 0);
             last.premiums += std::exchange(later.premiums, 0);
             last.cars += std::exchange(later.cars, 0);
+            last.once += std::exchange(later.once, 0);
         }
         // A tenth of all that the contract paid (L1243-8), unless he broke it or was at fault, or
         // came for a season (L1243-10).
@@ -528,7 +531,10 @@ public:
         // Whoever came for some hours has no other day of work to compare with.
         const double atWork = isShort && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
-        for (const LeaveYear& year : years_) {
+        for (LeaveYear year : years_) {
+            // The tenth of all that a fixed-term contract paid (L1242-16).
+            if (contract.nature != Nature::Permanent)
+                year.pay += year.once;
             // To the next hundredth, as the guide says of an incomplete month.
             const double days =
                 brief ? std::ceil(100 * year.exactly() - 1e-3) / 100 : year.entitled();
