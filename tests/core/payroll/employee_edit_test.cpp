@@ -643,7 +643,7 @@ TEST_F(CorrectedEdits, KeepTheEndOfAFixedTermContractAndTheDatesThatWereHisOwn)
     EXPECT_EQ(fiche().FP_Affectation_.DateSortie, 0);
 }
 
-TEST_F(CorrectedEdits, TheStaysOfWhoComesBackAddUpInHisSeniority)
+TEST_F(CorrectedEdits, OnlySeasonsAddUpInTheSeniorityOfWhoComesBack)
 {
     edit([](SaisieSalarie& saisie) { saisie.changeDepart(january(15)); });
     edit(isPaid);
@@ -656,6 +656,10 @@ TEST_F(CorrectedEdits, TheStaysOfWhoComesBackAddUpInHisSeniority)
     };
     const DayNumber first = fiche().FP_Societe_.DateAnciennete;
     const int days = daysBetween(first, january(15)) + 1;
+    EXPECT_EQ(seniority({january(25), january(20)}), january(20));
+    EXPECT_EQ(seniority({january(18)}), addDays(january(18), -days)) << "after a weekend";
+    EXPECT_EQ(seniority({hired}), first) << "taken back";
+    edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; });
     EXPECT_EQ(seniority({january(25), january(20)}), addDays(january(20), -days));
     EXPECT_EQ(seniority({january(22)}), addDays(january(22), -days)) << "corrected later";
     EXPECT_EQ(seniority({hired}), first) << "taken back";

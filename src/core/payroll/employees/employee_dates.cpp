@@ -159,6 +159,11 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
         embauche;
 }
 
+bool estSaisonnier(const F_RENSSAL& fiche)
+{
+    return fiche.FP_Contrat_.Nature.text() == "SAISON";
+}
+
 // His record before it took that date, which is stored.
 F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {
@@ -166,29 +171,33 @@ F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
     return fiche;
 }
 
-// The stays of somebody who comes back add up, as seasons do (article L1244-2), and the time
-// between them is no seniority: it starts as long before his return as he was there. A date that
-// was typed for this stay is left alone, and so is that of his only one.
+// Seniority starts again with another contract, unless it goes on (article L1243-11): a weekend is
+// no break. Seasons add up (article L1244-2), and the time between them is no seniority: it starts
+// as long before his return as he was there. A date that was typed for this stay is left alone, and
+// so is that of his only one.
 void cumuleLesSejours(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, DayNumber embauche)
 {
     const auto& avant = lue.FP_Societe_;
-    const auto selon = [&](DayNumber date) {
-        if (!HST_EstRetour(lue, date))
-            return addDays(avant.DateAnciennete, daysBetween(avant.DateDEmbauche, date));
-        const DayNumber fin =
-            avant.DateDepart != 0 ? avant.DateDepart : lue.FP_Salaire_.DateDeCloture;
-        return addDays(avant.DateAnciennete, daysBetween(fin, date) - 1);
-    };
-    const auto hasFormerStay = [&] {
-        const DayNumber first = avantLe(owner, lue, avant.DateDEmbauche).FP_Societe_.DateDEmbauche;
-        return first != 0 && isBefore(first, avant.DateDEmbauche);
-    };
     auto& presence = fiche.FP_Societe_;
     const DayNumber ancienne = presence.DateDEmbauche;
-    if (embauche == 0 || ancienne == 0 || avant.DateDEmbauche == 0 || avant.DateAnciennete == 0 ||
-        (!HST_EstRetour(lue, embauche) && !HST_EstRetour(lue, ancienne) &&
-         (presence.DateAnciennete == ancienne || !hasFormerStay())))
+    if (embauche == 0 || ancienne == 0 || avant.DateDEmbauche == 0 || avant.DateAnciennete == 0)
         return;
+    const bool revient = HST_EstRetour(lue, embauche) || HST_EstRetour(lue, ancienne);
+    const F_RENSSAL derniere = revient ? lue : avantLe(owner, lue, avant.DateDEmbauche);
+    const auto& dernier = derniere.FP_Societe_;
+    if (!revient &&
+        (dernier.DateDEmbauche == 0 || !isBefore(dernier.DateDEmbauche, avant.DateDEmbauche)))
+        return;
+    const auto selon = [&](DayNumber date) {
+        if (!HST_EstRetour(derniere, date))
+            return addDays(avant.DateAnciennete, daysBetween(avant.DateDEmbauche, date));
+        const DayNumber fin =
+            dernier.DateDepart != 0 ? dernier.DateDepart : derniere.FP_Salaire_.DateDeCloture;
+        const int dehors = daysBetween(fin, date) - 1;
+        constexpr int weekend = 2;
+        return dehors <= weekend || estSaisonnier(fiche) ? addDays(dernier.DateAnciennete, dehors)
+                                                         : date;
+    };
     if (presence.DateAnciennete == avant.DateAnciennete ||
         presence.DateAnciennete == selon(ancienne))
         presence.DateAnciennete = selon(embauche);
