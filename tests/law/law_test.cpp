@@ -171,7 +171,7 @@ TEST(Law, ADeparturePaysWhatIsLeft)
     fixed.contracts[0].term = on(6, 2);
     EXPECT_NEAR(due(fixed, 2).back().gross(), 500 + 50 + 55, 0.011);
     fixed = with(fixed, {.kind = Extra::YearlyBonus, .month = 3, .amount = 500});
-    EXPECT_NEAR(due(fixed, 3).back().gross(), 500 + 50 + 5, 0.011);
+    EXPECT_NEAR(due(fixed, 3).back().gross(), 500 + 50 + 55, 0.011);
 
     // One that becomes permanent ends nothing.
     fixed.payments.clear();

@@ -117,7 +117,7 @@ double partDuMois(DayNumber depuis, DayNumber jusque)
     return ouvres / duMois;
 }
 
-// Articles L3121-36, L3141-3, 7, 24 and 28, L1234-5 and L1243-8 of the labour code.
+// Articles L3121-36, L3141-3, 7, 24 and 28, L1234-5, L1242-16 and L1243-8 of the labour code.
 double brutDu(const Vie& d)
 {
     constexpr int joursOuvrables = 26;
@@ -141,7 +141,8 @@ double brutDu(const Vie& d)
         return total;
     const int joursDuMois = DateDepuisJour(DonneFinDeMois(d.date)).jour;
     const double acquis = std::ceil(2.5 * (fin.mois - 1 + double(fin.jour) / joursDuMois) - 0.001);
-    const double jourAuDixieme = (paie + prime) / 10 / acquis;
+    const double deCDD = d.finDeContrat ? d.apres : 0;
+    const double jourAuDixieme = (paie + deCDD + prime) / 10 / acquis;
     return total + (acquis - d.pris) * std::max(jourMaintenu, jourAuDixieme) + d.preavis / 10;
 }
 
