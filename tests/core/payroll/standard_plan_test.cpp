@@ -1348,11 +1348,11 @@ TEST_F(StandardPlan, AFixedTermContractEndsWithItsTenthAndThatOfTheLeave)
         ASSERT_TRUE(calculate());
         EXPECT_EQ(value(610), c.prime) << c.contrat << ' ' << c.motif;
     }
-    // 7.5 days: the tenth of 6,000 and of the indemnity is better than 7.5 x 76.92.
+    // 7.5 days: the tenth of 6,400 and of the indemnity is better than 7.5 x 76.92.
     fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
     fiche().FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "FIN");
     ASSERT_TRUE(calculate());
-    EXPECT_NEAR(value(520), 664, 0.04);
+    EXPECT_NEAR(value(520), 704, 0.04);
 }
 
 // L6331-6
