@@ -154,7 +154,8 @@ public:
         ForReduction& contract = contracts_[work.contract];
         const double given = reduction(contract, work.hasFund);
         contract.gross += gross;
-        contract.minimum += 12.02 * work.hours;
+        // A year has 1820 hours of it (CSS, D241-7), where contracts say 151.67 a month.
+        contract.minimum += 12.02 * work.hours / 151.67 * 1820 / 12;
         const double relief = month.reduction = reduction(contract, work.hasFund) - given;
         const double ofPension = cents(relief * 0.0601 / 0.3981);
         month.lines.push_back({7600, 0, 0, 0, 0, ofPension - relief});
