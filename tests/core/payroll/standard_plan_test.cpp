@@ -901,6 +901,11 @@ TEST_F(StandardPlan, AnAbsenceCostsItsPartOfTheMonth)
     save();
     calculateAll();
     EXPECT_TRUE(lot.anomalies.join('\n').contains("dépassent de 1 000,00"));
+
+    hirePaid("2", 1850);
+    enterCumul(100, 3.5);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 1803.75); // half a day of 20, whose price is rounded twice
 }
 
 TEST_F(StandardPlan, WhoIsIllAndPaidKeepsHisNetBeforeTaxAndTheReduction)
