@@ -63,6 +63,28 @@ bool isTyped(const LigneBulletin& ligne)
     return false;
 }
 
+// A cumul that starts with a default of its own under the former model, or under the new one, takes
+// the new one, unless something was typed there.
+void changeDefautsDesCumuls(TBaseF& set, DonneesDePaie& donnees, int ancien, int modele)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
+    std::set<QString> propres;
+    for (const F_CSTBMOD& defaut : records(donnees.file<F_CSTBMOD>(), 1)) {
+        if (defaut.CBM_CodeBMod == ancien || defaut.CBM_CodeBMod == modele)
+            propres.insert(defaut.CBM_CodeConstante.text());
+    }
+    for (const auto& [numero, constante] : donnees.constantesDesCumuls()) {
+        const F_CUMSAL* const cumul = propres.contains(constante.CT_Code.text())
+                                          ? CSAL_X_Lire_Cum_sal(cumuls, numero)
+                                          : nullptr;
+        if (!cumul || cumul->VB_.ElementCum != defautDuCumul(donnees, constante, ancien))
+            continue;
+        F_CUMSAL change = *cumul;
+        change.VB_.ElementCum = defautDuCumul(donnees, constante, modele);
+        CSAL_X_Ecr_Cum_Sal(cumuls, change);
+    }
+}
+
 constexpr QStringView PayslipFull = u"CAL05";
 constexpr QStringView EmployeeHeld = u"CAL06";
 constexpr QStringView EmployeeNotWritten = u"CAL07";
@@ -149,6 +171,8 @@ bool changeDeModele(TBaseF& set, int modele)
     const Class_BulletinModele none;
     const Class_BulletinModele& lignes = stored ? stored->lignes : none;
 
+    if (const int ancien = set.add<F_SAL>()->SA_Bulletin; ancien != 0 && ancien != modele)
+        changeDefautsDesCumuls(set, *donnees, ancien, modele);
     Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
     return BMOD_AppliqueModeleAuBulletin(
         bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});

@@ -44,7 +44,7 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
                                                  const ChangementModele& changement);
 
 // Gives the set's employee, in memory, the stored model of that code in place of the one he had; 0
-// is none. False when his payslip is too full: nothing is shown.
+// is none. His cumuls take its defaults. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
 
 // The active items of that model which somebody took off the payslip of the set's employee: nothing

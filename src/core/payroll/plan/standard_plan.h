@@ -25,5 +25,6 @@ QString dossierDuPlanStandard();
 constexpr int ModeleNonCadre = 1;
 constexpr int ModeleCadre = 2;
 constexpr int ModeleApprenti = 3;
+constexpr int ModeleDirigeant = 4;
 
 } // namespace ravo

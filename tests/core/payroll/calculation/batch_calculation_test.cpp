@@ -149,6 +149,26 @@ TEST_F(Batch, AChangeOfModelKeepsEnteredValuesOwnLinesAndPastAmounts)
     EXPECT_TRUE(apec && !apec->CB_Rub_.Sal_Active && apec->CB_Rub_.Montantsal_.Annee == 7);
 }
 
+TEST_F(Batch, AChangeOfModelGivesItsOwnDefaultsUnlessSomethingWasTyped)
+{
+    select("1");
+    ASSERT_TRUE(calculate());
+    const double earned = cumul(Cumul::CongesAcquis);
+    EXPECT_GT(earned, 0);
+    const auto changeTo = [this](int model) {
+        ASSERT_TRUE(changeDeModele(files(), model));
+        files().add<F_SAL>()->SA_Bulletin = model;
+        ASSERT_TRUE(calculate());
+    };
+    changeTo(ModeleDirigeant);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), 0);
+    changeTo(ModeleNonCadre);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), earned);
+    enterCumul(Cumul::CongesAcquis, 1);
+    changeTo(ModeleDirigeant);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), 1);
+}
+
 TEST_F(Batch, AModelsChangeReachesAllItsEmployeesOrNone)
 {
     hirePaid("4", 5000, ModeleCadre);
