@@ -797,6 +797,12 @@ TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
         typed(arrears, amount, c.back)(his);
         EXPECT_THAT(said(), Not(HasSubstr("ces primes")));
     }
+    typed(arrears, amount, 0)("1");
+    typed(monthlyBonus, amount, 200)("1");
+    EXPECT_THAT(said(), HasSubstr("Prime mensuelle (200,00)")) << "raised, and whole";
+    typed(monthlyBonus, amount, 100)("1");
+    EXPECT_THAT(said(), Not(HasSubstr("ces primes"))) << "lowered by the user";
+    typed(monthlyBonus, amount, 190)("1");
     // Another month's pay keeps its line.
     typed(arrears, amount, 40)("1");
     EXPECT_THAT(said(), HasSubstr("tapez -95,00 sur « Rémunération variable »"));

@@ -343,14 +343,15 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
     const DonneesDePaie::Modele* modele =
         contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
     std::optional<HistoriqueDePaie> paie;
-    // Somebody may have lowered it already.
-    const auto isAsBefore = [&](int rubrique, double montant) {
+    // Somebody may have lowered it already, by about the part of the month that is lost.
+    const auto isWhole = [&](int rubrique, double montant) {
         if (!paie)
             paie.emplace().read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
                                                     addDays(bulletin.periode.debut, -1)});
         const auto bulletins = paie->bulletins();
         const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
-        return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] == montant;
+        const double avant = ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
+        return avant > 0 && montant > avant * (1 - perdue / 2);
     };
     const bool arrives = presence.sien.debut != presence.mois.debut;
     QStringList primes;
@@ -371,7 +372,7 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
             tape.isEntered()
                 ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
                       !tape.isCode() &&
-                      ((isInKind && arrives) || isAsBefore(rubrique->RU_Rubrique, montant))
+                      ((isInKind && arrives) || isWhole(rubrique->RU_Rubrique, montant))
                 : duModele && duModele->isEntered() && !duModele->isCode();
         if (montant <= 0 || !isKept)
             continue;

@@ -171,7 +171,7 @@ bool changeDeModele(TBaseF& set, int modele)
     const Class_BulletinModele none;
     const Class_BulletinModele& lignes = stored ? stored->lignes : none;
 
-    if (const int ancien = set.add<F_SAL>()->SA_Bulletin; ancien != 0 && ancien != modele)
+    if (const int ancien = set.add<F_SAL>()->SA_Bulletin; ancien != modele)
         changeDefautsDesCumuls(set, *donnees, ancien, modele);
     Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
     return BMOD_AppliqueModeleAuBulletin(

@@ -187,8 +187,9 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"CLONIV").arg(horsNiveau_));
             return false;
         }
-        return MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON") + '\n' +
-                                                        listeAbregee(nonEdites_)) == Reponse::Oui;
+        return MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON").arg(bilan.clotures) +
+                                                        '\n' + listeAbregee(nonEdites_)) ==
+               Reponse::Oui;
     }
 
     QStringList outcome(const BilanCloture& bilan) const
