@@ -488,7 +488,7 @@ const Remark remarks[] = {
      4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {typed(307, Element::Nombre, 7)}, 4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {isClosedOnTheFirstOfMay}, 4},
-    {"semblent sans celles des jours fériés de ce mois",
+    {"doivent comprendre celles des jours fériés de ce mois",
      {knowsItsHolidays, isPaidByTheHour(151.67, 13), typed(Cumul::HeuresPeriode, 119)},
      {typed(Cumul::HeuresPeriode, 147)},
      4},
