@@ -336,6 +336,18 @@ TEST_F(UsualCases, GiveWhatIsDue)
         {"the employer's relief on them", 3900, ModeleCadre,
          [&] { enter(240, Element::Nombre, 4); },
          [this] { return value(7510, Element::MontantPatronal); }, -42},
+        {"those of a year of 216 days, two of which aren't overtime", 3900, ModeleCadre,
+         [&] {
+             hasAForfait(216);
+             enter(240, Element::Nombre, 4);
+         },
+         [this] { return value(7510, Element::MontantPatronal); }, -21},
+        {"those of a year of 214 days, which are none", 3900, ModeleCadre,
+         [&] {
+             hasAForfait(214);
+             enter(240, Element::Nombre, 4);
+         },
+         [this] { return value(7500); }, 0},
         {"who belongs to the scheme of Alsace-Moselle", 2000, ModeleNonCadre,
          [&] { fiche().FP_AlsaceMoselle = 1; }, netSocial, 1535.25},
         {"an apprentice there, who owes only his health cover", 800, ModeleApprenti,
