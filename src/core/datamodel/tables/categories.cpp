@@ -8,6 +8,10 @@
 
 namespace ravo {
 
+namespace {
+constexpr Byte conventionDeForfait = 4, activiteEnJours = 9;
+} // namespace
+
 std::optional<int> typeSelonPCS(const QString& code)
 {
     switch (code.isEmpty() ? u' ' : code[0].unicode()) {
@@ -95,9 +99,19 @@ void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice)
     fiche.FP_ModaliteDExerciceDuTravail = exercice;
 }
 
+void changeModaliteDeLActivite(F_RENSSAL& fiche, Byte modalite)
+{
+    constexpr Byte tempsPlein = 0;
+    Byte& activite = fiche.FP_InfosDADSU_.CaractActivite;
+    if (modalite == conventionDeForfait && activite == tempsPlein)
+        activite = activiteEnJours;
+    else if (modalite != conventionDeForfait && activite == activiteEnJours)
+        activite = tempsPlein;
+    fiche.FP_ModaliteDeLActivite = modalite;
+}
+
 bool estAuForfait(const F_RENSSAL& fiche)
 {
-    constexpr Byte conventionDeForfait = 4, activiteEnJours = 9;
     return fiche.FP_ModaliteDeLActivite == conventionDeForfait ||
            fiche.FP_InfosDADSU_.CaractActivite == activiteEnJours;
 }

@@ -34,6 +34,9 @@ F_ORG statutsDe(const F_RENSSAL& fiche);
 // is typed apart.
 void changeExerciceDuTravail(F_RENSSAL& fiche, Byte exercice);
 
+// In the DADS-U a year of days takes the place of full time, until it is typed apart.
+void changeModaliteDeLActivite(F_RENSSAL& fiche, Byte modalite);
+
 // Whether he is paid for so much work a year, whatever his hours.
 bool estAuForfait(const F_RENSSAL& fiche);
 

@@ -259,6 +259,8 @@ void ModificationGlobale::apply(int element)
         break;
     case ExerciceDuTravail:
         return changeExerciceDuTravail(fiche_, Byte(value.integer()));
+    case ModaliteActivite:
+        return changeModaliteDeLActivite(fiche_, Byte(value.integer()));
     case Classification:
         fiche_.FP_Convention = demande_.valeurs.FP_Convention;
         break;

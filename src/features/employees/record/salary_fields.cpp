@@ -66,12 +66,17 @@ void FicheSalarie::declareSalaire()
         return answer;
     });
 
-    onValidate(personnel_.FP_ModaliteDExerciceDuTravail, [this](FieldCall& call) {
-        if (call.changed())
-            changeExerciceDuTravail(personnel_, Byte(call.value.integer()));
-        return redisplayIfChanged(call);
-    });
-
+    // Two declarations follow them.
+    const auto followed = [this](Byte& modalite, void (*change)(F_RENSSAL&, Byte)) {
+        onValidate(modalite, [=, this](FieldCall& call) {
+            const Answer answer = redisplayIfChanged(call);
+            if (call.changed())
+                change(personnel_, Byte(call.value.integer()));
+            return answer;
+        });
+    };
+    followed(personnel_.FP_ModaliteDExerciceDuTravail, &changeExerciceDuTravail);
+    followed(personnel_.FP_ModaliteDeLActivite, &changeModaliteDeLActivite);
     visibleIf(ChampFiche::JoursDuForfait, [this] { return estAuForfait(personnel_); });
 
     bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });

@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/maintenance/installation/installation.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -731,6 +732,20 @@ TEST_F(AnnualDeclaration, ComparesTheHoursOfPartTimeThoughAForfaitCountsDays)
     parametres.salaries = &one;
     ASSERT_EQ(generate(parametres), 0);
     EXPECT_EQ(periodsOf("0001").back().TauxTravailPartiel, 7583); // 151.67 hours of 200
+}
+
+TEST_F(AnnualDeclaration, NamesAYearOfDaysOnceItIsChosen)
+{
+    constexpr Byte forfait = 4, usual = 25;
+    const auto fiches = openFile<F_RENSSAL>();
+    for (const auto& [modalite, activite] : {std::pair(forfait, "10"), {usual, "01"}}) {
+        for (F_RENSSAL& fiche : records(fiches, 1)) {
+            changeModaliteDeLActivite(fiche, modalite);
+            ASSERT_TRUE(written(SMODIFIER(fiches)));
+        }
+        ASSERT_EQ(generate(yearToDeclare()), 0);
+        EXPECT_EQ(periodsOf("0001").back().Activite, activite);
+    }
 }
 
 TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)
