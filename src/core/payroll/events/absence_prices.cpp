@@ -7,6 +7,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -87,6 +88,16 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
 
 namespace {
 
+// The leave that a fund pays takes no hours of a public holiday, where another absence has those of
+// its weekday.
+HeuresPrevues::Fetes fetesDe(const ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    return nature && estPayeParLaCaisse(*contexte.donnees, *nature)
+               ? HeuresPrevues::MemeFermee
+               : HeuresPrevues::CommeLesAutresJours;
+}
+
 // What the current event takes on these days, those of each month by the weight of its first one.
 double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
                     const std::function<double(DayNumber)>& weightOn)
@@ -94,13 +105,13 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
     const F_GHRSAL evenement = *contexte.evenements.evenement;
     const Periode jours = joursComptes(evenement);
     const HeuresPrevues prevues(contexte, jours);
+    const HeuresPrevues::Fetes fetes = fetesDe(contexte, evenement);
     double counted = 0, all = 0, weight = 1;
     for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
         const bool begins = jour == jours.debut || jour == DonneDebutDeMois(jour);
         // What is given back may be of the days after his departure.
-        double hours = evenement.EV_Valeur < 0
-                           ? prevues(jour, HeuresPrevues::CommeLesAutresJours)
-                           : prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        double hours =
+            evenement.EV_Valeur < 0 ? prevues(jour, fetes) : prevues.employe(jour, fetes);
         if (begins)
             hours +=
                 heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});
@@ -177,9 +188,10 @@ F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
 {
     const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
     const HeuresPrevues prevues(contexte, jours);
+    const HeuresPrevues::Fetes fetes = fetesDe(contexte, absence);
     double all = 0, gardees = 0;
     for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
-        const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        const double heures = prevues(jour, fetes);
         all += heures;
         gardees += jour <= fin ? heures : 0;
     }
