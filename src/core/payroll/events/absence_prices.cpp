@@ -159,13 +159,17 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+    const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
+            // Who is paid by the hour loses these hours of his contract, and no part of a month.
+            if (isHourly)
+                return 1.0;
             const double heures = heuresDuSalaire(contexte, jour);
-            return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;
+            return heures == 0 ? 1.0 : contratDuJour(contexte, jour).heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
-        return prix != 0 ? prix / prixDuMois : 1;
+        return prix != 0 ? prix / prixDuMois : 1.0;
     });
 }
 
