@@ -17,6 +17,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/calendar.h"
