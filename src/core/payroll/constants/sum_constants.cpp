@@ -73,7 +73,8 @@ Periode periodOf(ContexteEvaluation& contexte, const F_CST& constante, int modeC
 Periode paidPeriod(ContexteEvaluation& contexte, const F_CST& constante, int modeCloture)
 {
     Periode periode = periodOf(contexte, constante, modeCloture);
-    if (periode.fin != 0 && periode.fin == contexte.finPeriode)
+    if (periode.fin != 0 && periode.fin == contexte.finPeriode &&
+        periode.fin < contexte.fiche->FP_Salaire_.DateDeCloture)
         periode.fin = DonneFinDeMois(periode.fin);
     return periode;
 }
