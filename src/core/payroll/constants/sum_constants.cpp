@@ -19,6 +19,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_records.h"
 #include "core/platform/switches.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -65,6 +66,17 @@ Periode periodOf(ContexteEvaluation& contexte, const F_CST& constante, int modeC
     default:
         return {};
     }
+}
+
+// That of a sum over payslips. The closing of a month dates them at its end: one that pays
+// afterwards the days that they left out ends before them, and counts them too.
+Periode paidPeriod(ContexteEvaluation& contexte, const F_CST& constante, int modeCloture)
+{
+    Periode periode = periodOf(contexte, constante, modeCloture);
+    if (periode.fin != 0 && periode.fin == contexte.finPeriode &&
+        periode.fin < contexte.fiche->FP_Salaire_.DateDeCloture)
+        periode.fin = DonneFinDeMois(periode.fin);
+    return periode;
 }
 
 bool readsHistory(const F_CST& constante)
@@ -241,7 +253,7 @@ double openElement(ContexteEvaluation& contexte, const F_CST& constante, const F
 double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, const F_RUB& rubrique,
                       const F_CST_RUBRIQUE& somme)
 {
-    const Periode periode = periodOf(contexte, constante, rubrique.RU_Cloture);
+    const Periode periode = paidPeriod(contexte, constante, rubrique.RU_Cloture);
     const double value = readsOpenPayslip(contexte, constante, periode)
                              ? openElement(contexte, constante, rubrique, somme)
                              : 0;
@@ -328,7 +340,7 @@ double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const Ev
 
 double sommeDesCumuls(ContexteEvaluation& contexte, const F_CST& constante)
 {
-    const Periode periode = periodOf(contexte, constante, lowByte(constante.CT_Operande3));
+    const Periode periode = paidPeriod(contexte, constante, lowByte(constante.CT_Operande3));
     double sum = 0;
     for (const F_CST_CUMUL& somme : contexte.donnees->cumulsSommes(constante.CT_Code)) {
         if (somme.CC_Operation != LigneAjoutee && somme.CC_Operation != LigneSoustraite)
