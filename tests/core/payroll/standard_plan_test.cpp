@@ -1615,6 +1615,39 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
     EXPECT_NEAR(value(527), 1100 / 10.0 - (3 * 2200 / 26.0 - 2420 / 10.0), 0.03);
 }
 
+// His contract went on, which is learnt once its end is paid.
+TEST_F(StandardPlan, WhatWasPaidForADepartureThatIsTakenBackIsNamed)
+{
+    hirePaid("1", 2200);
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    save();
+    const auto leavesOn = [](DayNumber depart, std::string& remark) {
+        return [=, &remark](SaisieSalarie& saisie) {
+            saisie.changeDepart(depart);
+            if (depart != 0)
+                saisie.fiche.FP_Societe_.MotifDepart =
+                    codeDeTableComplet(TypeTable::MotifDepart, "FIN");
+            ASSERT_FALSE(saisie.prepare());
+            remark = saisie.remarque().toStdString();
+        };
+    };
+    std::string remark;
+    edit("1", leavesOn(day(31, 1), remark));
+    edit("1", leavesOn(0, remark));
+    EXPECT_EQ(remark, "") << "nothing was paid yet";
+    edit("1", leavesOn(day(31, 1), remark));
+    closeMonth();
+    edit("1", leavesOn(0, remark));
+    EXPECT_THAT(remark, ::testing::HasSubstr("Il ne part plus, et son départ est déjà payé"));
+    EXPECT_THAT(remark, ::testing::HasSubstr("Indemnité de fin de contrat 220,00"));
+
+    // Taking it back is no sum of a departure without a date.
+    enter(610, Element::MontantSalarial, -220);
+    save();
+    calculateAll();
+    EXPECT_EQ(lot.anomalies.join('\n').toStdString(), "");
+}
+
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)
 {
     hirePaid("1", 3000);

@@ -268,7 +268,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     if (creation_)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
     indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
-    indemnitesPayees_ = creation_ ? QStringList() : indemnitesDeLAncienMotif(owner_, lue, fiche);
+    departIndemnise_ = creation_ ? QString() : departDejaIndemnise(owner_, lue, fiche);
     saisiesGardees_.clear();
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     if (!creation_ && embauche != lue.FP_Societe_.DateDEmbauche && HST_EstRetour(lue, embauche)) {
@@ -312,8 +312,8 @@ QString SaisieSalarie::remarque() const
     QStringList remarques = aSavoir_;
     if (!indemnitesRetirees_.isEmpty())
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
-    if (!indemnitesPayees_.isEmpty())
-        remarques << programText(u"SAI107").arg(indemnitesPayees_.join(", "));
+    if (!departIndemnise_.isEmpty())
+        remarques << departIndemnise_;
     if (!saisiesGardees_.isEmpty())
         remarques << programText(u"SAI109").arg(saisiesGardees_.join(", "));
     if (!saisiesPerdues_.isEmpty())

@@ -204,7 +204,7 @@ private:
     std::optional<SuiviSituation> situation_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
     QStringList indemnitesRetirees_;
-    QStringList indemnitesPayees_;
+    QString departIndemnise_;
     QStringList saisiesPerdues_;
     QStringList saisiesGardees_;
     QStringList aSavoir_;
