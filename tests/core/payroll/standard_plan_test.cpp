@@ -310,6 +310,36 @@ TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
     }
 }
 
+// What is paid once he has left belongs to his last month; what he earned before he became an
+// apprentice has no part in it.
+TEST_F(StandardPlan, TheExemptionOfAnApprenticeIsThatOfHisMonth)
+{
+    constexpr int exemption = 2220, untakenLeave = 520;
+    hirePaid("2", 1900);
+    payFrom(day(1, 1), day(15, 1));
+    closePayslip("2");
+    edit("2", [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.DateDebutt = day(16, 1);
+        saisie.fiche.FP_Salaire_.BulletinModele = ModeleApprenti;
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(800, Operand::Entered);
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 400);
+    EXPECT_EQ(base(exemption), cumul(Cumul::Brut));
+
+    hirePaid("1", 800, ModeleApprenti);
+    closeMonth();
+    edit("1", [](SaisieSalarie& saisie) {
+        saisie.changeDepart(day(31, 1));
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "DEM");
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    enter(305, Element::MontantSalarial, 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(value(untakenLeave), 50);
+    EXPECT_NEAR(base(exemption), 911.52 - 800, 0.01) << "what January left of it";
+}
+
 // It is worked out after the absences, and read as a part of whatever it is printed under.
 TEST_F(StandardPlan, TheOvertimeOfAContractIsPrintedUnderItsSalary)
 {
