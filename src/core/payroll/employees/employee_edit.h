@@ -176,6 +176,7 @@ private:
     };
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
+    void proposeCaisseDeConges();
     // In a hire: those of that establishment, until others are typed.
     void proposeUsages(const QString& etablissement);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
