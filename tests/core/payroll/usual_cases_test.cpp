@@ -710,6 +710,48 @@ TEST_F(UsualCases, AnIllnessThatReplacesAnUnpaidAbsenceCostsWhatThatOneDid)
     EXPECT_EQ(cumul(Cumul::Brut), 2600);
 }
 
+// Told in its month or after the closing, an illness leaves the same pay to the leave year and the
+// same minimum wage to the general reduction.
+TEST_F(UsualCases, AnIllnessThatIsLearntLateEndsInTheSameSums)
+{
+    constexpr int smicDeLaReduction = 128;
+    const Periode jours{day(12, 1), day(23, 1)};
+    const struct {
+        const char *told, *learnt;
+        bool byTheHour;
+        const char* before; // what it was taken for
+    } cases[] = {{"0001", "0002", true, nullptr}, {"0003", "0004", false, "0120"}};
+    for (const auto& c : cases) {
+        for (const char* matricule : {c.told, c.learnt}) {
+            hired(day(1, 1))(matricule);
+            if (c.byTheHour)
+                edited([](SaisieSalarie& saisie) {
+                    saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                    saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(15, Operand::Entered);
+                })(matricule);
+        }
+        isAbsent(c.told, "0110", jours, 70);
+        if (c.before)
+            isAbsent(c.learnt, c.before, jours, 70);
+    }
+    runMonths(1);
+    const auto learns = [&](const char* matricule, const char* nature, double hours) {
+        select(matricule);
+        addEvent(nature, jours, hours, [](F_GHRSAL& e) { e.EV_DateValidite = day(28, 2); });
+    };
+    for (const auto& c : cases) {
+        if (c.before)
+            learns(c.learnt, c.before, -70);
+        learns(c.learnt, "0110", 70);
+    }
+    runMonths(1);
+    for (const auto& c : cases) {
+        for (const int sum : {int(Cumul::BrutConges), smicDeLaReduction})
+            EXPECT_NEAR(totalsOf(c.learnt, sum).Annee, totalsOf(c.told, sum).Annee, 0.02)
+                << c.learnt << ", " << sum;
+    }
+}
+
 // February has 140 hours, and a contract pays 151.67 each month.
 TEST_F(UsualCases, AMonthOfAbsenceHasNoPaidHours)
 {

@@ -159,13 +159,17 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+    const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
+            // Who is paid by the hour loses these hours of his contract, and no part of a month.
+            if (isHourly)
+                return 1.0;
             const double heures = heuresDuSalaire(contexte, jour);
-            return heures == 0 ? 1 : contratDuJour(contexte, jour).heures / heures;
+            return heures == 0 ? 1.0 : contratDuJour(contexte, jour).heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
-        return prix != 0 ? prix / prixDuMois : 1;
+        return prix != 0 ? prix / prixDuMois : 1.0;
     });
 }
 
@@ -250,14 +254,18 @@ double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul)
     });
 }
 
-double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     const Periode jours = joursComptes(evenement);
-    const double all = daysBetween(jours.debut, jours.fin) + 1;
-    return periode == 0 || all <= 0
-               ? 0
-               : std::clamp(daysBetween(jours.debut, DonneDebutDeMois(periode)) / all, 0.0, 1.0);
+    const DayNumber mois = DonneDebutDeMois(periode);
+    if (periode == 0 || jours.debut >= mois)
+        return 0;
+    evenement.EV_PeriodeDebut = jours.debut;
+    evenement.EV_PeriodeFin = jours.fin;
+    const double all = joursDeLAbsence(contexte, evenement);
+    evenement.EV_PeriodeFin = std::min(jours.fin, addDays(mois, -1));
+    return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
 }
 
 } // namespace ravo
