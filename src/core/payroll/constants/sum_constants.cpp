@@ -19,7 +19,6 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/event_records.h"
 #include "core/platform/switches.h"
-#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
@@ -73,9 +72,8 @@ Periode periodOf(ContexteEvaluation& contexte, const F_CST& constante, int modeC
 Periode paidPeriod(ContexteEvaluation& contexte, const F_CST& constante, int modeCloture)
 {
     Periode periode = periodOf(contexte, constante, modeCloture);
-    if (periode.fin != 0 && periode.fin == contexte.finPeriode &&
-        periode.fin < contexte.fiche->FP_Salaire_.DateDeCloture)
-        periode.fin = DonneFinDeMois(periode.fin);
+    if (periode.fin == contexte.finPeriode)
+        periode.fin = std::max(periode.fin, contexte.finDuMois);
     return periode;
 }
 
