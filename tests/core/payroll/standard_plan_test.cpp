@@ -757,6 +757,22 @@ TEST_F(StandardPlan, ExemptWagesOfAnApprenticeRaiseNoTaxOnWages)
     EXPECT_EQ(employer(6410), 14.10); // 4.25 % of 1,870 - 2 x 769.08
 }
 
+TEST_F(StandardPlan, WagesOfAnExemptEstablishmentRaiseNoTaxOnWagesInAnother)
+{
+    constexpr const char* charity = "   2";
+    const File<F_ETA> sites = openFile<F_ETA>();
+    SPREMIERE(sites, 1);
+    sites->ET_Code = charity;
+    sites->ET_TaxeSurSalaire = 0;
+    ASSERT_TRUE(written(SCREER(sites)));
+    hirePaid("1", 1850);
+    closeMonth();
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = charity; })("1");
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(employer(6410), 14.10);
+}
+
 // Whoever goes to another shop has the rate of its town. A payslip model may still give one.
 TEST_F(StandardPlan, TheMobilityLevyFollowsTheEstablishmentOrItsLine)
 {

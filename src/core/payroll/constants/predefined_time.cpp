@@ -1,6 +1,8 @@
 // The predefined values of working time: the event being treated, its day, the controls.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
@@ -12,6 +14,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
@@ -114,6 +117,7 @@ enum SubTempsDeTravail {
     SansTrajet,              // 1 for a month of estSansTrajet()
     ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
+    PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
 };
 
 // From the weekly model of the event's first day.
@@ -313,6 +317,35 @@ double daysOfWinter(ContexteEvaluation& contexte)
                                       : *count();
 }
 
+// The base of that tax: his gross pay, what his employer pays for his cover, and what he has of the
+// profits.
+double untaxedPay(const DemandePredefinie& demande)
+{
+    constexpr int employersCover = 33;
+    constexpr int shares[] = {556, 557, 558};
+    ContexteEvaluation& contexte = demande.contexte;
+    std::set<QString> exempt;
+    for (const F_ETA& site : records(contexte.donnees->file<F_ETA>(), 1)) {
+        if (site.ET_TaxeSurSalaire == 1)
+            exempt.insert(site.ET_Code.text());
+    }
+    if (exempt.empty())
+        return 0;
+    const DemandeCumul closed{.periode = SocieteCourante->DonnePAI().DonneDatesPeriode(),
+                              .filtre =
+                                  [&](const F_SAL&, const F_HAFF& bulletin) {
+                                      return exempt.contains(bulletin.ET_Etablissement.text());
+                                  },
+                              .sansBulletinEnCours = true};
+    double total = 0;
+    for (const int cumul : {Cumul::Brut, employersCover})
+        total += UTILGA_CumulCumulPeriode(contexte.fichiers, *contexte.salarie, cumul, closed);
+    for (const int item : shares)
+        total += UTILGA_CumulRubriquePeriode(contexte.fichiers, *contexte.salarie, item,
+                                             int(Element::MontantSalarial), closed);
+    return total;
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -357,6 +390,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
     case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
+    case PaieSansTaxe:          return untaxedPay(demande);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
