@@ -4,11 +4,13 @@
 #include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -440,6 +442,7 @@ void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
         if (each.element >= preavis)
             zones.*each.zone = sommeDe(each, paie, bulletins);
     }
+    separateWhatTheLawDoesntGive();
     double legal = 0, parts = 0;
     for (const IndemniteDeRupture& each : indemnites) {
         legal += each.legale ? double(zones.*each.zone) : 0;
@@ -449,6 +452,28 @@ void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
     // Some items are only counted in a part of it.
     zones.Total_IndemRupture = std::max(zones.Total_IndemRupture.get(), parts);
     zones.TOTAL_BMoinsC = zones.Total_IndemRupture - legal;
+}
+
+void AttestationChomage::separateWhatTheLawDoesntGive()
+{
+    constexpr int licenciement = 8050;
+    constexpr double aEuro = 1;
+    ZonesChomage& zones = image.FA_;
+    const F_RENSSAL& fiche = dossier.fiche();
+    const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
+    Real ZonesChomage::*zone = due == licenciement ? &ZonesChomage::Indem_LegalLicenciement
+                               : due == ruptureConventionnelle
+                                   ? &ZonesChomage::IndemniteSpecifDeRuptConv
+                                   : nullptr;
+    if (!zone || zones.*zone == 0)
+        return;
+    ContexteEvaluation contexte(dossier);
+    const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
+    const double above = zones.*zone - loi.montant;
+    if (!loi.exacte || above <= aEuro)
+        return;
+    zones.*zone = loi.montant;
+    zones.IndConventionnelles += above;
 }
 
 void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)

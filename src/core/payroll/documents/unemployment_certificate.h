@@ -56,6 +56,8 @@ private:
                       const std::vector<BulletinDeDocument>& settled);
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
+    // What he had above the law is no legal indemnity, and puts his allowances off.
+    void separateWhatTheLawDoesntGive();
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
     // After the last payslips whose wages and whose indemnities count.
     DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,

@@ -216,6 +216,31 @@ TEST_F(PapersOfAStay, CountAnIndemnityInTheirTotalThoughItsItemOnlyNamesThePart)
 }
 
 // 169 hours a month, ill from 12 January until he is dismissed on 10 March.
+TEST_F(PapersOfAStay, TellWhatHeHadAboveTheLegalIndemnity)
+{
+    hirePaid("0001", 3000);
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(1, 1, 2026));
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2026);
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+    });
+    runMonths(5);
+    leavesOn(JourDepuisDate(30, 6, 2026), "RUP")("0001");
+    typed(540, Element::MontantSalarial, 1000)("0001");
+    EXPECT_EQ(calculateAll().calcules, 1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    const auto& zones = attestation.image.FA_;
+    // Half a year, of a quarter of his salary.
+    EXPECT_EQ(zones.IndemniteSpecifDeRuptConv, 375);
+    EXPECT_EQ(zones.Total_Indem_LegalOblig, 375);
+    EXPECT_EQ(zones.Total_IndemRupture, 1000);
+    EXPECT_EQ(zones.TOTAL_BMoinsC, 625);
+}
+
 TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
 {
     constexpr auto him = "0001";
