@@ -1078,14 +1078,16 @@ TEST_F(PayslipRemarks, AnOfficerWhoWasAnEmployeeAllAlongHasHisLeaveBack)
     EXPECT_EQ(said(), "") << "it was said once";
 }
 
-TEST_F(PayslipRemarks, TheLeaveOfAnEmployeeWhoBecomesAnOfficerIsNamedOnce)
+TEST_F(PayslipRemarks, WhatAnEmployeeWhoBecomesAnOfficerLeavesIsNamedOnce)
 {
     hired(day(1))(him);
     runMonths(1);
     contractIs("MANDATAIRE")(him);
     modelIs(4)(him);
+    // He was one all along: 4.25 % of his 2,500.
+    EXPECT_THAT(said(), HasSubstr("demandez à l'Urssaf 106,25 d'assurance chômage"));
     contractStarts(day(1, 2))(him);
-    EXPECT_THAT(said(), HasSubstr("jours de congés d'un contrat de travail"));
+    EXPECT_THAT(said(), HasSubstr("Il lui reste 2,50 jours de congés d'un contrat de travail"));
     runMonths(1);
     EXPECT_EQ(said(), "");
 }

@@ -19,6 +19,7 @@ namespace {
 constexpr int assuranceChomage = 4100, ags = 4110;
 constexpr int csgDeductible = 7100, csgNonDeductible = 7110;
 constexpr int exonerationRetraite = 5350;
+constexpr int reductionGenerale = 7600, reductionRetraite = 7610;
 
 double valeurDe(const BulletinPaye& paye, int item, Element element)
 {
@@ -105,21 +106,33 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
                  chomage.RU_Intitule.text(), titleOf(bulletin, ags));
 }
 
-// Whoever is no employee any more takes no leave, and his payslips pay none.
-void remarkLeaveOfAnOfficer(const BulletinCalcule& bulletin)
+// Whoever is no employee any more takes no leave, and his payslips pay none. Whoever never was one
+// has had an insurance and a reduction that he has no right to.
+void remarkFormerEmployee(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const SoldeConges solde =
-        soldeDesConges(bulletin.fiche(), Get_PCumulSalarie(contexte.fichiers));
-    if (solde.enCours + solde.restants <= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
-        return;
-    const DayNumber debut = bulletin.periode.debut;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber debut = bulletin.periode.debut, mandat = debutDuContrat(fiche);
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
-    if (std::ranges::any_of(paie.bulletins(), [](const BulletinPaye& paye) {
-            return !paye.ouvert && paye.ligne(assuranceChomage);
-        }))
-        bulletin.say(u"CALDCP", formatAmount(solde.enCours + solde.restants));
+    const auto wasInsured = [](const BulletinPaye& paye) {
+        return !paye.ouvert && paye.ligne(assuranceChomage);
+    };
+    if (std::ranges::none_of(paie.bulletins(), wasInsured))
+        return;
+    if (const Periode sienne{mandat, addDays(debut, -1)}; mandat != 0 && mandat < debut) {
+        paie.read(*contexte.salarie, sienne);
+        const auto paid = [&](int item) {
+            return paie.rubrique(item, int(Element::MontantPatronal), sienne);
+        };
+        if (const double insurance = paid(assuranceChomage) + paid(ags); insurance > 0)
+            return bulletin.say(u"CALMDT", FormateDate(mandat), formatAmount(insurance),
+                                formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
+    }
+    const SoldeConges solde = soldeDesConges(fiche, Get_PCumulSalarie(contexte.fichiers));
+    if (const double days = solde.enCours + solde.restants;
+        days > 0 && fiche.FP_CodeCaisseDeCongesPayes == 0)
+        bulletin.say(u"CALDCP", formatAmount(days));
 }
 
 // An apprentice whose payslips were those of another employee has paid what he doesn't owe. What is

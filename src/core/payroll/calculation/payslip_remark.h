@@ -97,7 +97,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // Another kind of contract than that of his closed payslips: contract_remarks.cpp
 void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
-void remarkLeaveOfAnOfficer(const BulletinCalcule& bulletin);
+void remarkFormerEmployee(const BulletinCalcule& bulletin);
 void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
 
 // What an hour is worth: wage_remarks.cpp

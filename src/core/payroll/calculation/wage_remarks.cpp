@@ -94,7 +94,7 @@ void remarkOfficer(const BulletinCalcule& bulletin)
     const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
     if (isInsured != isOfficer(bulletin))
         return isInsured ? remarkFormerOfficer(bulletin, *chomage)
-                         : remarkLeaveOfAnOfficer(bulletin);
+                         : remarkFormerEmployee(bulletin);
     if (isInsured)
         bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
     else if (bulletin.fiche().FP_AssujettissementAssedic == 0)
