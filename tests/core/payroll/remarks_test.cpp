@@ -1005,17 +1005,23 @@ TEST_F(PayslipRemarks, ASecondApprenticeshipGivesNoLessThanTheFirst)
 
 TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
 {
+    constexpr auto colleague = "0002";
     const auto asked = HasSubstr("Il n'est plus apprenti");
     hired(JourDepuisDate(1, 9, 2024))(him);
-    contractIs("APPRENTI")(him);
-    modelIs(3)(him);
+    hired(day(1))(colleague);
+    for (const auto* matricule : {him, colleague}) {
+        contractIs("APPRENTI")(matricule);
+        modelIs(3)(matricule);
+    }
     runMonths(1);
     EXPECT_THAT(said(), Not(asked));
-    contractIs("CDI")(him);
-    modelIs(1)(him);
-    EXPECT_THAT(said(), asked);
-    contractStarts(day(1, 2))(him);
-    EXPECT_THAT(said(), Not(asked));
+    for (const auto* matricule : {him, colleague}) {
+        contractIs("CDI")(matricule);
+        modelIs(1)(matricule);
+        EXPECT_THAT(said(), asked) << matricule;
+        contractStarts(day(1, 2))(matricule);
+        EXPECT_THAT(said(), Not(asked)) << matricule;
+    }
 }
 
 // His contract ends on the eve of its third year.

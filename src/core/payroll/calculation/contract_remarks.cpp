@@ -84,6 +84,17 @@ bool isTyped(const Operand& operande)
 
 } // namespace
 
+bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since)
+{
+    const DayNumber debut = bulletin.periode.debut;
+    HistoriqueDePaie paie;
+    paie.read(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        return !paye.ouvert && paye.affectation.HA_FinPaiement >= since &&
+               paye.ligne(rubrique.RU_Rubrique);
+    });
+}
+
 // Who was recorded as an officer by mistake has earned no leave, nor was he insured.
 void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
 {
@@ -108,26 +119,22 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
 
 // Whoever is no employee any more takes no leave, and his payslips pay none. Whoever never was one
 // has had an insurance and a reduction that he has no right to.
-void remarkFormerEmployee(const BulletinCalcule& bulletin)
+void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
-    const DayNumber debut = bulletin.periode.debut, mandat = debutDuContrat(fiche);
-    HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
-    const auto wasInsured = [](const BulletinPaye& paye) {
-        return !paye.ouvert && paye.ligne(assuranceChomage);
-    };
-    if (std::ranges::none_of(paie.bulletins(), wasInsured))
+    if (!wasClosedWith(bulletin, chomage))
         return;
-    if (const Periode sienne{mandat, addDays(debut, -1)}; mandat != 0 && mandat < debut) {
-        paie.read(*contexte.salarie, sienne);
+    const Periode mandat{debutDuContrat(fiche), addDays(bulletin.periode.debut, -1)};
+    if (wasClosedWith(bulletin, chomage, mandat.debut)) {
+        HistoriqueDePaie paie;
+        paie.read(*contexte.salarie, mandat);
         const auto paid = [&](int item) {
-            return paie.rubrique(item, int(Element::MontantPatronal), sienne);
+            return paie.rubrique(item, int(Element::MontantPatronal), mandat);
         };
-        if (const double insurance = paid(assuranceChomage) + paid(ags); insurance > 0)
-            return bulletin.say(u"CALMDT", FormateDate(mandat), formatAmount(insurance),
-                                formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
+        return bulletin.say(u"CALMDT", FormateDate(mandat.debut),
+                            formatAmount(paid(assuranceChomage) + paid(ags)),
+                            formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
     }
     const SoldeConges solde = soldeDesConges(fiche, Get_PCumulSalarie(contexte.fichiers));
     if (const double days = solde.enCours + solde.restants;
