@@ -102,12 +102,16 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
     double gross = 0;
     std::vector<Periode> paid;
     for (const BulletinPaye& paye : closedWithout(bulletin, chomage, Element::MontantPatronal)) {
+        // An older plan may have insured him by another item.
+        if (cumulDe(paye, Cumul::CongesAcquis) != 0)
+            return;
         gross += cumulDe(paye, Cumul::Brut);
         paid.push_back(joursPayes(bulletin, paye));
     }
     const F_CUMSAL* acquis = gross == 0 ? nullptr : cumulNomme(contexte, "CP_ACQUIS");
     if (!acquis || isTyped(acquis->VB_.ElementCum) ||
-        bulletin.fiche().FP_AssujettissementAssedic != 0)
+        bulletin.fiche().FP_AssujettissementAssedic != 0 ||
+        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
     const double days = moisDe(paid) * valueOf(contexte, "CONGE1").value_or(0);
     bulletin.say(u"CALDIR", FormateDate(debutDuContrat(bulletin.fiche())),
@@ -149,8 +153,9 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
     constexpr Element montant = Element::MontantSalarial;
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    double urssaf = 0, complementaire = 0;
+    double urssaf = 0, complementaire = 0, cotise = 0;
     for (const BulletinPaye& paye : closedWithout(bulletin, exoneration, montant)) {
+        cotise += cumulDe(paye, Cumul::CotisationsSalariales);
         const double gross = cumulDe(paye, Cumul::Brut);
         const double limit = value("SMIC_MENS") * value("APP_TAUX") * value("APP_TEMPS") *
                              moisDe({joursPayes(bulletin, paye)});
@@ -164,7 +169,9 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
         complementaire += free * value("APP_TX_RC") / 100;
     }
     const F_RUB* retraite = contexte.donnees->rubrique(exonerationRetraite);
-    if (urssaf == 0 || !retraite || !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||
+    // An older plan may have exempted him by another item.
+    if (urssaf == 0 || cotise < -urssaf - complementaire || !retraite ||
+        !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||
         isTyped(LigneBulletin(*contexte.bulletin, exoneration).operande(montant)))
         return;
     bulletin.say(u"CALAPE", FormateDate(debutDuContrat(bulletin.fiche())),
