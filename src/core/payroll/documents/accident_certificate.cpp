@@ -3,7 +3,13 @@
 #include "core/payroll/documents/salary_certificates.h"
 
 #include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
 namespace ravo {
@@ -48,6 +54,22 @@ constexpr Byte sansSubrogation = 255;
 DayNumber startOfMonthsBefore(DayNumber day, int months)
 {
     return AjouteMois(DonneDebutDeMois(day), -months);
+}
+
+// What absences took from that payslip. Typed hours leave theirs out.
+double salairePerdu(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
+{
+    constexpr ZoneDeDocument withoutAbsences{.element = 22}, leave{.element = 25};
+    double paid = 0;
+    for (const int element : {16, 17, 18})
+        paid += paie.somme(ofAccident(element), bulletin);
+    const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(leave, bulletin) - paid;
+    const bool areTyped =
+        paie.cumul(Cumul::SalaireMensuel, bulletin) == 0 &&
+        paie.cumul(Cumul::HeuresPeriode, bulletin) != paie.cumul(Cumul::HoraireContrat, bulletin);
+    return areTyped ? lost + paie.cumul(Cumul::HeuresAbsence, bulletin) *
+                                 paie.cumul(Cumul::SalaireHoraire, bulletin)
+                    : lost;
 }
 
 // The last day of the last calendar quarter that ended before that month.
@@ -204,7 +226,7 @@ void AttestationAccident::compute(bool nouveau)
                           startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[2])));
     sumReference(paie);
     sumBackPay(paie);
-    zones.AAT_TabPerRefNAcc_ = {};
+    proposeAbsences(paie);
     compacte();
 }
 
@@ -253,6 +275,48 @@ void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
             line.PerVersDu = start;
             line.PerVersAu = DonneFinMoisPrecedent(zones.AAT_DernierJourTravaille, 1);
         }
+    }
+}
+
+// Who was away in the reference period has the allowances of the pay that he would have had
+// (article R433-6 of the social security code).
+void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
+{
+    auto& zones = image.AAT_;
+    auto& lines = zones.AAT_TabPerRefNAcc_;
+    lines = {};
+    double lost = 0;
+    for (const BulletinDeDocument& bulletin : paie.entre(zones.AAT_Debut, zones.AAT_Fin))
+        lost += salairePerdu(paie, bulletin);
+    std::vector<ArretConnu> absences = arretsEtCongesSansSolde(dossier);
+    for (ArretConnu& absence : absences) {
+        auto& [debut, fin] = absence.jours;
+        debut = std::max(debut, zones.AAT_Debut.get());
+        fin = fin == 0 ? zones.AAT_Fin.get() : std::min(fin, zones.AAT_Fin.get());
+    }
+    std::erase_if(absences, [](const ArretConnu& a) { return a.jours.debut > a.jours.fin; });
+    if (absences.empty() || ArrondiDecimales(2, lost) <= 0)
+        return;
+
+    ContexteEvaluation contexte(dossier);
+    const auto hoursOf = [&](const ArretConnu& absence) {
+        return HeuresPrevues(contexte, absence.jours)
+            .somme(absence.jours, HeuresPrevues::CommeLesAutresJours);
+    };
+    double all = 0;
+    for (const ArretConnu& absence : absences)
+        all += hoursOf(absence);
+    for (std::size_t rank = 0; rank < absences.size(); ++rank) {
+        const ArretConnu& absence = absences[rank];
+        auto& line = lines[std::min(rank, lines.size() - 1)]; // the last one has all that follow
+        if (line.PerDu == 0)
+            line.PerDu = absence.jours.debut;
+        line.PerAu = absence.jours.fin;
+        if (const F_TAB* motif =
+                contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, absence.motif))
+            line.Motif = motif->TA_Intitule;
+        line.MtBrut = ArrondiDecimales(
+            2, line.MtBrut + (all == 0 ? lost / absences.size() : lost * hoursOf(absence) / all));
     }
 }
 

@@ -85,6 +85,7 @@ private:
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);
+    void proposeAbsences(const PaieDesDocuments& paie);
 
     Day incompletAvant_;
 };

@@ -24,6 +24,8 @@ constexpr ZoneDeDocument horsSoumis{
     .ensemble = Declaration::Prevoyance, .element = 18, .cotisations = Montant, .gains = false};
 constexpr ZoneDeDocument cotisations{.element = 21, .cotisations = Montant, .gains = false};
 constexpr int elementBrutRetabli = 22;
+// A thirteenth month and the like are no pay of that month's days, but are paid in it.
+constexpr ZoneDeDocument primesDUnAn{.ensemble = Declaration::Divers2, .element = 20};
 
 // The first day of the month of the day that many days before.
 DayNumber monthBefore(DayNumber day, int days)
@@ -251,6 +253,7 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
                                      .cotisations = restored ? Montant : Aucune};
         line.SalBrutRetabli +=
             paie.brut(retabli, bulletin).value_or(0) +
+            (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
             salaireDesHeuresAbsentes(paie, bulletin, dossier.fiche().FP_Salaire_.Type);
     }
 }

@@ -115,6 +115,11 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
     return absencesConnues(salarie, Absences::Arrets, sauf);
 }
 
+std::vector<ArretConnu> arretsEtCongesSansSolde(FileOwner& salarie)
+{
+    return absencesConnues(salarie, Absences::EtCongesSansSolde);
+}
+
 double partDesDeuxPremiersMois(FileOwner& salarie, const Periode& periode)
 {
     constexpr int taxedMonths = 2;
@@ -167,8 +172,7 @@ DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
 {
     const std::vector<ArretConnu> arrets =
-        depart != 0 ? absencesConnues(salarie, Absences::EtCongesSansSolde)
-                    : std::vector<ArretConnu>();
+        depart != 0 ? arretsEtCongesSansSolde(salarie) : std::vector<ArretConnu>();
     ContexteEvaluation contexte(salarie);
     for (const ArretConnu& arret : arrets) {
         const auto& [debut, fin] = arret.jours;

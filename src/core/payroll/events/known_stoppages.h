@@ -22,6 +22,9 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
+// The same, with the leave without pay that took whole days.
+std::vector<ArretConnu> arretsEtCongesSansSolde(FileOwner& salarie);
+
 // The employer withholds the tax on the benefits that he advances for the first two months of a
 // stoppage: their part of its days in the period or, without any, in the month before, whose
 // benefits may come late. 1 when there is none.

@@ -374,6 +374,43 @@ TEST_F(PapersOfAStay, StateTheLastStoppageOfTheirOwnKind)
     EXPECT_EQ(keepsSalary(), 1);
 }
 
+// R433-6 CSS: the allowances of an accident follow the pay that he would have had in the month
+// before.
+TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hirePaid("0001", 2200);
+    isAbsent("0001", "0110", {day(1, 12), day(1, 16)}, std::nullopt);
+    isAbsent("0001", "0100", {day(1, 22), day(2, 3)}, std::nullopt);
+    typed(305, Element::MontantSalarial, 100)("0001");
+    typed(310, Element::MontantSalarial, 900)("0001");
+    runMonths(1);
+    isAbsent("0001", "0120", {day(2, 10), day(2, 20)}, std::nullopt);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationAccident accident(dossier);
+    accident.propose();
+    accident.compute(true);
+    const auto& zones = accident.image.AAT_;
+    const auto& [illness, leave, none] = zones.AAT_TabPerRefNAcc_;
+    EXPECT_EQ(illness.Motif.text(), "Maladie");
+    EXPECT_EQ(illness.MtBrut, 500); // 35 hours of 154
+    EXPECT_EQ(leave.PerDu, day(1, 22));
+    EXPECT_EQ(leave.PerAu, day(1, 31));
+    EXPECT_EQ(leave.MtBrut, 700);
+    EXPECT_EQ(none.PerDu, 0);
+    EXPECT_EQ(accident.paie() + illness.MtBrut + leave.MtBrut, 2200);
+
+    // A bonus is a part of what an illness finds there too, paid and restored.
+    AttestationMaladie maladie(dossier);
+    maladie.corrige({.dernierJour = day(2, 9)});
+    maladie.proposePeriodes();
+    maladie.compute(true);
+    const auto& january = maladie.image.FM_.AM_.back();
+    EXPECT_EQ(january.MontantSoumis, 2000);
+    EXPECT_EQ(january.SalBrutRetabli, 3200);
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {

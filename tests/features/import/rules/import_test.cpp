@@ -335,10 +335,11 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     payslips->HA_Date = payslips->HA_FinPaiement = JourDepuisDate(31, 12, 2025);
     payslips->HA_No_Cloture = 1;
     ASSERT_TRUE(written(SCREER(payslips)));
-    const auto gross = [&](const char* last, const char* hours) {
+    addEvent("0500", {JourDepuisDate(11, 12, 2025), JourDepuisDate(11, 12, 2025)}, 7); // a training
+    const auto gross = [&](const char* last, const char* hours, const char* nature = "0100") {
         file.clear();
         add("ABSENCES", {{"Matricule", "0001"},
-                         {"Nature", "0100"},
+                         {"Nature", nature},
                          {"Du", "11/12/2025"},
                          {"Au", last},
                          {"Nombre", hours}});
@@ -352,6 +353,9 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     EXPECT_THAT(said(), HasSubstr("c'est le bulletin ouvert qui la compte"));
     EXPECT_EQ(gross("12/12/2025", "14"), withheld);
     EXPECT_THAT(said(), HasSubstr("est déjà enregistré"));
+    // He was ill: what is given back makes room for it.
+    EXPECT_EQ(gross("12/12/2025", "-14"), 2500);
+    EXPECT_EQ(gross("12/12/2025", "14", "0110"), withheld);
     // Its correction would be withheld beside it.
     EXPECT_EQ(gross("11/12/2025", "7"), withheld);
     EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));

@@ -21,6 +21,7 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
@@ -809,14 +810,16 @@ bool ImportPaie::estDejaCompte(const F_GHRSAL& evenement)
 }
 
 // On some of its days: a corrected file gives what a closed payslip may have counted already.
-bool ImportPaie::hasOtherAbsence(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+// One that was given back is none, nor is what costs him nothing, as a training.
+bool ImportPaie::hasOtherAbsence(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
+    const auto file = donnees_.file<F_GHRSAL>();
     const std::vector<F_GHRSAL> autres = evenementsDeLaPeriode(
         file, evenement.SA_No_Salarie, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
     return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
-        const F_GHR* nature = donnees_.nature(autre.NE_CodeNature);
-        return nature && nature->NE_TypeNombre == TypeNature::Absences && !isCancelled(autre) &&
-               autre.IdGHrSal <= dernierAvant(file);
+        return estUneAbsence(donnees_, autre) && !isCancelled(autre) &&
+               valeurEvenement(autre) >= 0 && autre.IdGHrSal <= dernierAvant(file) &&
+               !estRendu(contexte, autres, autre.NE_CodeNature, autre.EV_PeriodeDebut);
     });
 }
 
@@ -893,7 +896,7 @@ bool ImportPaie::create(ContexteEvaluation& contexte, const Evenement& lu,
     }
     // What gives days back corrects an absence too, but can only be meant for the open payslip.
     const bool corrige =
-        lu.tardif && valeurEvenement(evenement) >= 0 && hasOtherAbsence(stored, evenement);
+        lu.tardif && valeurEvenement(evenement) >= 0 && hasOtherAbsence(contexte, evenement);
     if (corrige)
         evenement.EV_DateValidite = evenement.EV_PeriodeFin;
     if (departDejaPaye(*contexte.fiche) && !isFrozen(evenement, &nature, *contexte.fiche))

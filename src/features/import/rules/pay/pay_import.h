@@ -83,7 +83,7 @@ private:
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
     bool estDejaCompte(const F_GHRSAL& evenement);
-    bool hasOtherAbsence(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
+    bool hasOtherAbsence(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
     int dernierAvant(const File<F_GHRSAL>& file);
     void nameDisparues(const QString& matricule, const std::vector<Evenement>& lus);
     std::vector<F_GHRSAL> absencesImportees(int salarie, const std::vector<Evenement>& lus);
