@@ -768,45 +768,38 @@ TEST_F(UsualCases, AMonthOfAbsenceHasNoPaidHours)
     EXPECT_EQ(cumul(Cumul::HeuresRemunerees), 2);
 }
 
-// D241-7 CSS: the minimum wage of a month of maternity has the share that her pay due bears to the
-// whole, so the rate of the reduction stays.
-TEST_F(UsualCases, AMonthOfMaternityTakesBackNoReductionOfTheOthers)
+// D241-7 CSS: the minimum wage of a month with a stoppage has the share that her salary due bears
+// to a whole one. What the stoppage leaves as it is brings none, nor do allowances above her salary
+// take any back.
+TEST_F(UsualCases, AStoppageWithItsPayKeptLowersTheMinimumWageAsItLowersTheSalary)
 {
     constexpr int smicDeLaReduction = 128;
-    const auto reduction = [&] {
-        return -value(7600, Element::MontantPatronal) - value(7610, Element::MontantPatronal);
-    };
-    const int regular[] = {300, 301, 600};
-    double rate = 0;
-    for (const int item : regular) {
-        hirePaid(QString::number(item), 2180);
-        pays(item, 65.40);
-        ASSERT_TRUE(calculate());
-        rate = reduction() / cumul(Cumul::Brut);
-        EXPECT_GT(rate, 0.2);
+    constexpr double salary = 2180, regular = 65.40;
+    const struct {
+        double hours, kept, allowances, net, bonus;
+    } cases[] = {{70, 1090, 500, 466.50, 0},
+                 {140, salary, 1860, 1735.38, 0},
+                 {140, salary, 2100, 1959.30, 1000}};
+    const int items[] = {300, 301, 600};
+    for (const int item : items) {
+        hirePaid(QString::number(item), salary);
+        pays(item, regular);
         save();
     }
     runMonths(1);
-    for (const int item : regular) {
-        SCOPED_TRACE(item);
+    for (const int item : items) {
         select(QString::number(item));
-        enterCumul(heuresDArret, 140);
-        pays(420, 2180);
-        pays(430, 1860);
-        pays(8200, 1735.38);
-        ASSERT_TRUE(calculate());
-        EXPECT_GT(cumul(Cumul::Brut), 0);
-        EXPECT_LT(cumul(Cumul::Brut), 65.40);
-        EXPECT_NEAR(reduction(), cumul(Cumul::Brut) * rate, 0.1);
-
-        // A bonus that the absence leaves whole brings no minimum wage, and allowances above her
-        // pay take none back.
-        pays(310, 1000);
-        pays(430, 2100);
-        pays(8200, 1959.30);
-        ASSERT_TRUE(calculate());
-        EXPECT_GT(cumul(Cumul::Brut), 0);
-        EXPECT_EQ(cumul(smicDeLaReduction), 0);
+        for (const auto& c : cases) {
+            enterCumul(heuresDArret, c.hours);
+            pays(420, c.kept);
+            pays(430, c.allowances);
+            pays(8200, c.net);
+            pays(310, c.bonus);
+            ASSERT_TRUE(calculate());
+            const double due = cumul(Cumul::Brut) - regular - c.bonus;
+            EXPECT_NEAR(cumul(smicDeLaReduction), 12.02 * 151.67 * std::max(0., due / salary), 0.1)
+                << item << ", " << c.allowances;
+        }
     }
 }
 
