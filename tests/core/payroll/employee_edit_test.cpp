@@ -191,6 +191,21 @@ TEST_F(EmployeeEdit, HisPCSCodeTellsAWorkerFromAnEmployee)
     ASSERT_TRUE(write());
     select("0005");
     EXPECT_EQ(fiche().FP_InfosDADSU_.StatutProf, "01");
+    EXPECT_EQ(fiche().FP_DUCS_CategorieEffectifs, Ouvrier);
+
+    // An apprentice who is hired is counted with the others.
+    for (const auto& [models, counted] : {std::pair(std::vector{ModeleApprenti}, Apprenti),
+                                          {{ModeleCadre, ModeleNonCadre}, Employe},
+                                          {{ModeleCadre}, Cadre}}) {
+        startChange("0002");
+        for (const int model : models) {
+            saisie.fiche.FP_Contrat_.Nature = {};
+            saisie.changeModele(all<F_BMOD>().at(model - 1));
+        }
+        ASSERT_TRUE(write());
+        select("0002");
+        EXPECT_EQ(fiche().FP_DUCS_CategorieEffectifs, counted);
+    }
 }
 
 // The papers of the building trade need it, and few open the page where it can be chosen.

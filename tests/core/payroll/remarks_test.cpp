@@ -1005,17 +1005,23 @@ TEST_F(PayslipRemarks, ASecondApprenticeshipGivesNoLessThanTheFirst)
 
 TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
 {
+    constexpr auto colleague = "0002";
     const auto asked = HasSubstr("Il n'est plus apprenti");
     hired(JourDepuisDate(1, 9, 2024))(him);
-    contractIs("APPRENTI")(him);
-    modelIs(3)(him);
+    hired(day(1))(colleague);
+    for (const auto* matricule : {him, colleague}) {
+        contractIs("APPRENTI")(matricule);
+        modelIs(3)(matricule);
+    }
     runMonths(1);
     EXPECT_THAT(said(), Not(asked));
-    contractIs("CDI")(him);
-    modelIs(1)(him);
-    EXPECT_THAT(said(), asked);
-    contractStarts(day(1, 2))(him);
-    EXPECT_THAT(said(), Not(asked));
+    for (const auto* matricule : {him, colleague}) {
+        contractIs("CDI")(matricule);
+        modelIs(1)(matricule);
+        EXPECT_THAT(said(), asked) << matricule;
+        contractStarts(day(1, 2))(matricule);
+        EXPECT_THAT(said(), Not(asked)) << matricule;
+    }
 }
 
 // His contract ends on the eve of its third year.
@@ -1078,14 +1084,16 @@ TEST_F(PayslipRemarks, AnOfficerWhoWasAnEmployeeAllAlongHasHisLeaveBack)
     EXPECT_EQ(said(), "") << "it was said once";
 }
 
-TEST_F(PayslipRemarks, TheLeaveOfAnEmployeeWhoBecomesAnOfficerIsNamedOnce)
+TEST_F(PayslipRemarks, WhatAnEmployeeWhoBecomesAnOfficerLeavesIsNamedOnce)
 {
     hired(day(1))(him);
     runMonths(1);
     contractIs("MANDATAIRE")(him);
     modelIs(4)(him);
+    // He was one all along: 4.25 % of his 2,500.
+    EXPECT_THAT(said(), HasSubstr("demandez à l'Urssaf 106,25 d'assurance chômage"));
     contractStarts(day(1, 2))(him);
-    EXPECT_THAT(said(), HasSubstr("jours de congés d'un contrat de travail"));
+    EXPECT_THAT(said(), HasSubstr("Il lui reste 2,50 jours de congés d'un contrat de travail"));
     runMonths(1);
     EXPECT_EQ(said(), "");
 }

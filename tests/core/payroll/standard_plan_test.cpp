@@ -1646,6 +1646,14 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
     closeMonth();
     EXPECT_TRUE(leavesFor("DEM").contains("Indemnité de fin de contrat 220,00"));
     EXPECT_TRUE(leavesFor("FIN").contains("Congés non pris au départ"));
+    edit("1", [](SaisieSalarie& saisie) {
+        const auto nature = std::exchange(saisie.fiche.FP_Contrat_.Nature,
+                                          codeDeTableComplet(TypeTable::NatureContrat, "SAISON"));
+        ASSERT_FALSE(saisie.prepare());
+        EXPECT_TRUE(saisie.remarque().contains("Indemnité de fin de contrat 220,00"));
+        saisie.cancel();
+        saisie.fiche.FP_Contrat_.Nature = nature;
+    });
 
     // The tenth of a commission that follows is due beyond what the salary of his leave exceeded it
     // by.

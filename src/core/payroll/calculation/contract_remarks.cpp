@@ -19,6 +19,7 @@ namespace {
 constexpr int assuranceChomage = 4100, ags = 4110;
 constexpr int csgDeductible = 7100, csgNonDeductible = 7110;
 constexpr int exonerationRetraite = 5350;
+constexpr int reductionGenerale = 7600, reductionRetraite = 7610;
 
 double valeurDe(const BulletinPaye& paye, int item, Element element)
 {
@@ -83,6 +84,17 @@ bool isTyped(const Operand& operande)
 
 } // namespace
 
+bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since)
+{
+    const DayNumber debut = bulletin.periode.debut;
+    HistoriqueDePaie paie;
+    paie.read(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        return !paye.ouvert && paye.affectation.HA_FinPaiement >= since &&
+               paye.ligne(rubrique.RU_Rubrique);
+    });
+}
+
 // Who was recorded as an officer by mistake has earned no leave, nor was he insured.
 void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
 {
@@ -90,12 +102,16 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
     double gross = 0;
     std::vector<Periode> paid;
     for (const BulletinPaye& paye : closedWithout(bulletin, chomage, Element::MontantPatronal)) {
+        // An older plan may have insured him by another item.
+        if (cumulDe(paye, Cumul::CongesAcquis) != 0)
+            return;
         gross += cumulDe(paye, Cumul::Brut);
         paid.push_back(joursPayes(bulletin, paye));
     }
     const F_CUMSAL* acquis = gross == 0 ? nullptr : cumulNomme(contexte, "CP_ACQUIS");
     if (!acquis || isTyped(acquis->VB_.ElementCum) ||
-        bulletin.fiche().FP_AssujettissementAssedic != 0)
+        bulletin.fiche().FP_AssujettissementAssedic != 0 ||
+        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
     const double days = moisDe(paid) * valueOf(contexte, "CONGE1").value_or(0);
     bulletin.say(u"CALDIR", FormateDate(debutDuContrat(bulletin.fiche())),
@@ -105,21 +121,29 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
                  chomage.RU_Intitule.text(), titleOf(bulletin, ags));
 }
 
-// Whoever is no employee any more takes no leave, and his payslips pay none.
-void remarkLeaveOfAnOfficer(const BulletinCalcule& bulletin)
+// Whoever is no employee any more takes no leave, and his payslips pay none. Whoever never was one
+// has had an insurance and a reduction that he has no right to.
+void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const SoldeConges solde =
-        soldeDesConges(bulletin.fiche(), Get_PCumulSalarie(contexte.fichiers));
-    if (solde.enCours + solde.restants <= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (!wasClosedWith(bulletin, chomage))
         return;
-    const DayNumber debut = bulletin.periode.debut;
-    HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
-    if (std::ranges::any_of(paie.bulletins(), [](const BulletinPaye& paye) {
-            return !paye.ouvert && paye.ligne(assuranceChomage);
-        }))
-        bulletin.say(u"CALDCP", formatAmount(solde.enCours + solde.restants));
+    const Periode mandat{debutDuContrat(fiche), addDays(bulletin.periode.debut, -1)};
+    if (wasClosedWith(bulletin, chomage, mandat.debut)) {
+        HistoriqueDePaie paie;
+        paie.read(*contexte.salarie, mandat);
+        const auto paid = [&](int item) {
+            return paie.rubrique(item, int(Element::MontantPatronal), mandat);
+        };
+        return bulletin.say(u"CALMDT", FormateDate(mandat.debut),
+                            formatAmount(paid(assuranceChomage) + paid(ags)),
+                            formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
+    }
+    const SoldeConges solde = soldeDesConges(fiche, Get_PCumulSalarie(contexte.fichiers));
+    if (const double days = solde.enCours + solde.restants;
+        days > 0 && fiche.FP_CodeCaisseDeCongesPayes == 0)
+        bulletin.say(u"CALDCP", formatAmount(days));
 }
 
 // An apprentice whose payslips were those of another employee has paid what he doesn't owe. What is
@@ -129,8 +153,9 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
     constexpr Element montant = Element::MontantSalarial;
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    double urssaf = 0, complementaire = 0;
+    double urssaf = 0, complementaire = 0, cotise = 0;
     for (const BulletinPaye& paye : closedWithout(bulletin, exoneration, montant)) {
+        cotise += cumulDe(paye, Cumul::CotisationsSalariales);
         const double gross = cumulDe(paye, Cumul::Brut);
         const double limit = value("SMIC_MENS") * value("APP_TAUX") * value("APP_TEMPS") *
                              moisDe({joursPayes(bulletin, paye)});
@@ -144,7 +169,9 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
         complementaire += free * value("APP_TX_RC") / 100;
     }
     const F_RUB* retraite = contexte.donnees->rubrique(exonerationRetraite);
-    if (urssaf == 0 || !retraite || !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||
+    // An older plan may have exempted him by another item.
+    if (urssaf == 0 || cotise < -urssaf - complementaire || !retraite ||
+        !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||
         isTyped(LigneBulletin(*contexte.bulletin, exoneration).operande(montant)))
         return;
     bulletin.say(u"CALAPE", FormateDate(debutDuContrat(bulletin.fiche())),

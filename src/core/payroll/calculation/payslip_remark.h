@@ -96,8 +96,10 @@ void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // Another kind of contract than that of his closed payslips: contract_remarks.cpp
+// Whether his last month was closed with that item, for days since then.
+bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since = 0);
 void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
-void remarkLeaveOfAnOfficer(const BulletinCalcule& bulletin);
+void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage);
 void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
 
 // What an hour is worth: wage_remarks.cpp

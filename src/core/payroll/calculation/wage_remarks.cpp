@@ -94,7 +94,7 @@ void remarkOfficer(const BulletinCalcule& bulletin)
     const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
     if (isInsured != isOfficer(bulletin))
         return isInsured ? remarkFormerOfficer(bulletin, *chomage)
-                         : remarkLeaveOfAnOfficer(bulletin);
+                         : remarkFormerEmployee(bulletin, *chomage);
     if (isInsured)
         bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
     else if (bulletin.fiche().FP_AssujettissementAssedic == 0)
@@ -115,8 +115,10 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         return remarkMissedExemption(bulletin, *exoneration);
     // Whoever was one this year has a new contract, with a general reduction of its own.
     const DayNumber debut = debutDuContrat(bulletin.fiche());
-    if (ligne && ligne.totaux(Element::MontantSalarial)->annee != 0 &&
-        DateDepuisJour(debut).annee < DateDepuisJour(bulletin.periode.debut).annee)
+    const TotauxElement exempte = ligne ? *ligne.totaux(Element::MontantSalarial) : TotauxElement();
+    if (exempte.mois + exempte.annee != 0 &&
+        (DateDepuisJour(debut).annee < DateDepuisJour(bulletin.periode.debut).annee ||
+         wasClosedWith(bulletin, *exoneration, debut)))
         bulletin.say(u"CALFAP", FormateDate(debut));
 }
 

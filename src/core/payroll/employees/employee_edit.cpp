@@ -99,9 +99,11 @@ void SaisieSalarie::commence(int copieDe)
         proposeUsages(fiche.FP_Etab_.Code);
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
-    propose_ = {fiche.FP_Salaire_.Type,           valeurs.salaire.HoraireBase,
-                valeurs.horaireReference,         {},
-                fiche.FP_DUCS_CategorieEffectifs, propose_.usages};
+    propose_ = {fiche.FP_Salaire_.Type,
+                valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,
+                {},
+                propose_.usages};
     takeAsRead();
 }
 
@@ -123,6 +125,7 @@ void SaisieSalarie::takeAsRead()
     situation_.reset();
     retour_.reset();
     statutsProposes_.reset();
+    categorieProposee_.reset();
     natureProposee_.clear();
 }
 
@@ -351,12 +354,18 @@ void SaisieSalarie::proposeCaisseDeConges()
                                      : lue.FP_CodeCaisseDeCongesPayes;
 }
 
+// The returns to the funds count him there, until another is typed.
 void SaisieSalarie::proposeCategorieDEffectif()
 {
+    constexpr Byte employe = 2;
+    const auto given = [](const F_RENSSAL& f) {
+        return categorieDEffectif(f).value_or(Byte(employe));
+    };
     Byte& categorie = fiche.FP_DUCS_CategorieEffectifs;
-    if (creation_ && categorie == propose_.categorieDEffectif)
-        categorie = propose_.categorieDEffectif =
-            categorieDEffectif(fiche).value_or(lue.FP_DUCS_CategorieEffectifs);
+    const Byte avant = categorieProposee_.value_or(given(lue));
+    categorieProposee_ = given(fiche);
+    if (categorie == avant)
+        categorie = *categorieProposee_;
 }
 
 void SaisieSalarie::proposeStatuts()

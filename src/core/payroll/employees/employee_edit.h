@@ -171,7 +171,6 @@ private:
         Operand horaire;
         Operand horaireReference;
         QString titulaire;
-        Byte categorieDEffectif;
         UsagesDesCollegues usages;
     };
 
@@ -199,6 +198,7 @@ private:
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Propose propose_{};
     std::optional<int> statutsProposes_; // the last type of category whose statuses he was given
+    std::optional<Byte> categorieProposee_; // and the last category of staff
     QString natureProposee_;
     std::optional<Tentative> tentative_;                // as it was typed
     std::optional<SuiviSituation> finDuComplementaire_; // which his return brings

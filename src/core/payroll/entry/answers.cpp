@@ -11,7 +11,9 @@
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -102,6 +104,18 @@ bool changeDeMotif(const F_RENSSAL& avant, const F_RENSSAL& apres)
     const auto& former = avant.FP_Societe_.MotifDepart;
     return !former.isBlank() && former != apres.FP_Societe_.MotifDepart &&
            apres.FP_Societe_.DateDepart != 0;
+}
+
+// Whether one of both contracts ends with an indemnity, and the other without.
+bool changeDeFinDeContrat(DonneesDePaie& donnees, const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const auto hasOne = [&](const F_RENSSAL& fiche) {
+        const F_TAB* nature =
+            donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
+        return nature && nature->TA_CodeBilanSocial.text().trimmed() == endsWithAnIndemnity;
+    };
+    return avant.FP_Contrat_.Nature != apres.FP_Contrat_.Nature && hasOne(avant) != hasOne(apres);
 }
 
 // Nothing is left to pay of the leave that a fund pays, nor of an officer's, who has none.
@@ -381,14 +395,15 @@ QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F
     const DayNumber former = avant.FP_Societe_.DateDepart, depart = apres.FP_Societe_.DateDepart;
     const DayNumber cloture = apres.FP_Salaire_.DateDeCloture;
     const bool stays = depart == 0;
-    if (!isSameStay(avant, apres) || !(stays || changeDeMotif(avant, apres)) ||
+    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
+    if (!isSameStay(avant, apres) ||
+        !(stays || changeDeMotif(avant, apres) || changeDeFinDeContrat(*plan, avant, apres)) ||
         isBefore(cloture, stays ? former : depart))
         return {};
     HistoriqueDePaie paie;
     const Periode periode{DonneDebutDeMois(former), cloture};
     paie.read(*ownerFile<F_SAL>(fichiers), periode);
     QStringList paid;
-    const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
     for (const F_RUB* rubrique : plan->rubriquesActives()) {
         if (!estPayeeAuDepart(*rubrique))
             continue;

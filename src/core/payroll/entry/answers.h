@@ -96,7 +96,7 @@ private:
 // to its items. Answers what is gone: the items, and what was typed there.
 QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,
                                      const F_RENSSAL& apres);
-// Once his last payslip is closed, and his departure has another reason or is taken back: what to
+// Once his last payslip is closed, and his departure is taken back or gives other rights: what to
 // tell the user of the sums that were paid for it. Empty for nothing.
 QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F_RENSSAL& apres);
 // The item that pays a leaver his untaken days, when his payslip pays leave and lacks it.
