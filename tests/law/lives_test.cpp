@@ -28,6 +28,7 @@ constexpr const char* kept[] = {
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "fixed 2026-02-01 2026-09-30, pays 2000 for 151.67, yearly 3 1500, yearly 8 500, yearly 10 300",
     "permanent 2026-01-01, pays 2000 for 151.67, leave 2026-10-26 2026-11-13 told 11, fund",
+    "permanent 2026-01-01, pays 4580 for 151.67, leave 2026-04-20 2026-05-08, fund",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-04-15 resignation told 5",
     "permanent 2026-10-01, pays 2000 for 151.67, left 2027-01-10 resignation told 14, "
     "permanent 2027-02-01, pays 2000 for 151.67",

@@ -237,6 +237,22 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
 }
 
+TEST_F(EmployeeDocuments, TheContractEndsWithTheNoticeThatIsPaidAndNotWorked)
+{
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "28/02/2026");
+    user.fill("Motif", "LIC");
+    user.choose("Préavis", "02 - Non effectué, payé");
+    user.fill("au", "30/04/2026");
+    user.click("Suivant");
+    user.click("Fermer");
+    start("N'DIAYE", "Attestation pour l'assurance chômage");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("Dernier jour payé 28/02/2026"), Holds("Fin de l'emploi 30/04/2026")));
+}
+
 TEST_F(EmployeeDocuments, ThePapersOfADeathAreForTheHeirs)
 {
     start("N'DIAYE", "Assistant de départ");

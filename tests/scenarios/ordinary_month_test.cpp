@@ -167,14 +167,20 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     now.cell(allowances, 6, "300");
     now.click("Enregistrer");
     now.press(Qt::Key_Escape);
+    const auto givesBonus = [this](Clerk& clerk, const QString& title) {
+        clerk.command("Saisir une rubrique");
+        clerk.row("310");
+        clerk.click("Choisir");
+        EXPECT_THAT(user.boxText(), Says(title));
+        clerk.cell(0, 2, "100");
+        clerk.click("OK");
+    };
+    Clerk first(user); // who has it already when the others get it
+    first.row(matricule(half));
+    givesBonus(first, "Prime exceptionnelle");
     now.row(matricule(half));
     now.row(matricule(2 * half - 1), Qt::ShiftModifier);
-    now.command("Saisir une rubrique");
-    now.row("310");
-    now.click("Choisir");
-    EXPECT_THAT(user.boxText(), Says("pour 10 salariés"));
-    now.cell(0, 2, "100");
-    now.click("OK");
+    givesBonus(now, "pour 10 salariés");
     company.leaveEverything();
 
     EXPECT_THAT(calculate(), Says("Bulletins calculés : 20"));

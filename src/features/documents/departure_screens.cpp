@@ -160,8 +160,9 @@ private:
             das.DateEntree_2 != 0 && das.DateEntree_2 <= document_.image.FA_.DernierJour;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
         employedUntil_ = second ? das.DateSortie_2 : das.DateSortie_1;
-        if (employedUntil_ == 0 || employedUntil_ < hired)
-            employedUntil_ = sejour.FP_Societe_.DateDepart;
+        const DayNumber depart = sejour.FP_Societe_.DateDepart;
+        if (employedUntil_ == 0 || employedUntil_ < hired || employedUntil_ == depart)
+            employedUntil_ = finDeSonContrat(sejour);
         if (hired != 0 && employedFrom_ < hired)
             employedFrom_ = hired;
     }

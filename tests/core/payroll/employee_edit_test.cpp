@@ -242,6 +242,22 @@ TEST_F(EmployeeEdit, AHireHasTheLeaveFundAndTheSchemeOfHisColleagues)
     EXPECT_EQ(hires("0004", [](F_RENSSAL& f) { f.FP_Salaire_.BulletinModele = 4; }),
               std::pair(0, 1));
     EXPECT_EQ(hires("0005", [](F_RENSSAL&) {}), std::pair(1, 1));
+
+    // Nor has whoever becomes one, and he may turn out to be none.
+    const auto fundWith = [&](const char* matricule, std::initializer_list<int> models) {
+        startChange(matricule);
+        for (const int model : models) {
+            saisie.fiche.FP_Contrat_.Nature = {};
+            saisie.changeModele(all<F_BMOD>().at(model - 1));
+        }
+        EXPECT_TRUE(write());
+        select(matricule);
+        return int(fiche().FP_CodeCaisseDeCongesPayes);
+    };
+    EXPECT_EQ(fundWith("0004", {1}), 1);
+    EXPECT_EQ(fundWith("0002", {4}), 0);
+    EXPECT_EQ(fundWith("0005", {4, 1}), 1);
+    EXPECT_EQ(fundWith("0003", {2}), 0) << "it was typed";
 }
 
 TEST_F(EmployeeEdit, RefusalsAreValues)

@@ -507,6 +507,11 @@ const Remark remarks[] = {
     {"soit 43,00 % du SMIC",
      {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 5, 2006)), salaryIs(492.22)},
      {isBornOn(JourDepuisDate(12, 5, 2008))}},
+    // since the December in which he turned 26
+    {"soit 100,00 % du SMIC",
+     {contractIs("APPRENTI"), modelIs(3), isBornOn(JourDepuisDate(12, 12, 1999)),
+      contractStarts(JourDepuisDate(1, 9, 2025)), salaryIs(966.21)},
+     {salaryIs(1823.03)}},
     {"un mandat social, et « Assurance chômage »", {contractIs("MANDATAIRE")}, {modelIs(4)}},
     {"et « Assurance chômage » manque à son bulletin",
      {contractIs("CDI"), modelIs(4)},
@@ -1011,6 +1016,78 @@ TEST_F(PayslipRemarks, AFormerApprenticeIsAskedForTheStartOfHisNewContract)
     EXPECT_THAT(said(), asked);
     contractStarts(day(1, 2))(him);
     EXPECT_THAT(said(), Not(asked));
+}
+
+// His contract ends on the eve of its third year.
+TEST_F(PayslipRemarks, AnApprenticeshipHasNoYearAfterItsEnd)
+{
+    hired(day(1))(him);
+    contractIs("APPRENTI")(him);
+    modelIs(3)(him);
+    isBornOn(JourDepuisDate(12, 5, 2003))(him);
+    contractStarts(JourDepuisDate(15, 1, 2024))(him);
+    salaryIs(1112.05)(him);
+    EXPECT_THAT(said(), HasSubstr("passe de 61,00 à 78,00 % du SMIC"));
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.DateFint = day(14); })(him);
+    EXPECT_THAT(said(), Not(HasSubstr("SMIC")));
+    runMonths(1);
+    EXPECT_THAT(said(), Not(HasSubstr("SMIC")));
+}
+
+// January was closed as that of another kind of employee. What the remark asks for makes him equal
+// to a colleague who was recorded well at once.
+TEST_F(PayslipRemarks, AClosedMonthOfAnotherKindOfContractIsPutRight)
+{
+    constexpr auto colleague = "0002";
+    constexpr int taxRate = 58, exemption = 2220, pensionExemption = 5350;
+    for (const auto* matricule : {him, colleague}) {
+        hired(day(5))(matricule);
+        contractIs("APPRENTI")(matricule);
+        isBornOn(JourDepuisDate(12, 5, 2003))(matricule);
+        salaryIs(1250)(matricule);
+        typed(taxRate, 0)(matricule);
+    }
+    modelIs(3)(colleague);
+    runMonths(1);
+    modelIs(3)(him);
+    EXPECT_THAT(said(), HasSubstr("tapez dans « À déduire » -200,16 sur cette ligne, et -68,39"));
+    typed(exemption, amount, -200.16)(him);
+    typed(pensionExemption, amount, -68.39)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    EXPECT_EQ(said(), "");
+    for (const int total : {Cumul::NetAPayer, Cumul::NetImposable})
+        EXPECT_NEAR(totalsOf(him, total).Annee, totalsOf(colleague, total).Annee, 0.001) << total;
+}
+
+TEST_F(PayslipRemarks, AnOfficerWhoWasAnEmployeeAllAlongHasHisLeaveBack)
+{
+    hired(day(1))(him);
+    contractIs("MANDATAIRE")(him);
+    modelIs(4)(him);
+    runMonths(1);
+    EXPECT_EQ(said(), "");
+    contractIs("CDI")(him);
+    modelIs(2)(him);
+    EXPECT_THAT(said(), AllOf(HasSubstr("tapez 5,00 dans « Jours de congés acquis »"),
+                              HasSubstr("tapez 5 000,00 dans « Base »")));
+    typed(Cumul::CongesAcquis, 5)(him);
+    EXPECT_EQ(said(), "");
+    typed(Cumul::CongesAcquis, 2.5)(him);
+    runMonths(1);
+    EXPECT_EQ(said(), "") << "it was said once";
+}
+
+TEST_F(PayslipRemarks, TheLeaveOfAnEmployeeWhoBecomesAnOfficerIsNamedOnce)
+{
+    hired(day(1))(him);
+    runMonths(1);
+    contractIs("MANDATAIRE")(him);
+    modelIs(4)(him);
+    contractStarts(day(1, 2))(him);
+    EXPECT_THAT(said(), HasSubstr("jours de congés d'un contrat de travail"));
+    runMonths(1);
+    EXPECT_EQ(said(), "");
 }
 
 // From 12 January to 12 March the employer withholds it: 20 days of March are left.
@@ -1605,9 +1682,9 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
     for (const char* file : {"calculation/company_remarks.cpp", "calculation/payslip_remarks.cpp",
                              "calculation/absence_remarks.cpp", "calculation/deduction_remarks.cpp",
                              "calculation/departure_remarks.cpp", "calculation/hours_remarks.cpp",
-                             "calculation/wage_remarks.cpp", "calculation/split_leave.cpp",
-                             "calculation/month_away.cpp", "calculation/former_rates.cpp",
-                             "employees/past_elsewhere.cpp"}) {
+                             "calculation/wage_remarks.cpp", "calculation/contract_remarks.cpp",
+                             "calculation/split_leave.cpp", "calculation/month_away.cpp",
+                             "calculation/former_rates.cpp", "employees/past_elsewhere.cpp"}) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));

@@ -310,6 +310,36 @@ TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
     }
 }
 
+// What is paid once he has left belongs to his last month; what he earned before he became an
+// apprentice has no part in it.
+TEST_F(StandardPlan, TheExemptionOfAnApprenticeIsThatOfHisMonth)
+{
+    constexpr int exemption = 2220, untakenLeave = 520;
+    hirePaid("2", 1900);
+    payFrom(day(1, 1), day(15, 1));
+    closePayslip("2");
+    edit("2", [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.DateDebutt = day(16, 1);
+        saisie.fiche.FP_Salaire_.BulletinModele = ModeleApprenti;
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(800, Operand::Entered);
+    });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 400);
+    EXPECT_EQ(base(exemption), cumul(Cumul::Brut));
+
+    hirePaid("1", 800, ModeleApprenti);
+    closeMonth();
+    edit("1", [](SaisieSalarie& saisie) {
+        saisie.changeDepart(day(31, 1));
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "DEM");
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    enter(305, Element::MontantSalarial, 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(value(untakenLeave), 50);
+    EXPECT_NEAR(base(exemption), 911.52 - 800, 0.01) << "what January left of it";
+}
+
 // It is worked out after the absences, and read as a part of whatever it is printed under.
 TEST_F(StandardPlan, TheOvertimeOfAContractIsPrintedUnderItsSalary)
 {
@@ -1613,6 +1643,39 @@ TEST_F(StandardPlan, WhatADepartureStillOwesOnceItIsClosedIsNamed)
     EXPECT_EQ(lot.anomalies.join('\n').toStdString(), "");
     EXPECT_EQ(value(610), 100);
     EXPECT_NEAR(value(527), 1100 / 10.0 - (3 * 2200 / 26.0 - 2420 / 10.0), 0.03);
+}
+
+// His contract went on, which is learnt once its end is paid.
+TEST_F(StandardPlan, WhatWasPaidForADepartureThatIsTakenBackIsNamed)
+{
+    hirePaid("1", 2200);
+    fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    save();
+    const auto leavesOn = [](DayNumber depart, std::string& remark) {
+        return [=, &remark](SaisieSalarie& saisie) {
+            saisie.changeDepart(depart);
+            if (depart != 0)
+                saisie.fiche.FP_Societe_.MotifDepart =
+                    codeDeTableComplet(TypeTable::MotifDepart, "FIN");
+            ASSERT_FALSE(saisie.prepare());
+            remark = saisie.remarque().toStdString();
+        };
+    };
+    std::string remark;
+    edit("1", leavesOn(day(31, 1), remark));
+    edit("1", leavesOn(0, remark));
+    EXPECT_EQ(remark, "") << "nothing was paid yet";
+    edit("1", leavesOn(day(31, 1), remark));
+    closeMonth();
+    edit("1", leavesOn(0, remark));
+    EXPECT_THAT(remark, ::testing::HasSubstr("Il ne part plus, et son départ est déjà payé"));
+    EXPECT_THAT(remark, ::testing::HasSubstr("Indemnité de fin de contrat 220,00"));
+
+    // Taking it back is no sum of a departure without a date.
+    enter(610, Element::MontantSalarial, -220);
+    save();
+    calculateAll();
+    EXPECT_EQ(lot.anomalies.join('\n').toStdString(), "");
 }
 
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)

@@ -17,6 +17,7 @@
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/payslips/late_month.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -164,6 +165,7 @@ ContexteCalcul::ContexteCalcul(FileOwner& fichiers, const DemandeCalcul& demande
     dateDePaie = demande.dates.dateDePaie;
     debutPeriode = demande.dates.debut;
     finPeriode = demande.dates.fin;
+    finDuMois = DonneFinDeMois(finPeriode);
     calculDeBulletin = true;
     if (followsContract(*fiche, debutPeriode))
         apresContrat = saisiesGardees(donnees->file<F_SAISIEGARDEE>(), salarie->SA_No_Salarie);

@@ -95,6 +95,11 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
+// Another kind of contract than that of his closed payslips: contract_remarks.cpp
+void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
+void remarkLeaveOfAnOfficer(const BulletinCalcule& bulletin);
+void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
+
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);
 void remarkOfficer(const BulletinCalcule& bulletin);

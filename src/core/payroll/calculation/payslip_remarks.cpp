@@ -351,6 +351,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
     contexte.debutPeriode = periode.debut;
     contexte.finPeriode = periode.fin;
+    contexte.finDuMois = DonneFinDeMois(periode.fin);
     QStringList remarques;
     const BulletinCalcule bulletin{contexte, periode, remarques};
     if (signalerNegatifs) {

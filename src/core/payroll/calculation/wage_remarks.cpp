@@ -93,7 +93,8 @@ void remarkOfficer(const BulletinCalcule& bulletin)
         return;
     const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
     if (isInsured != isOfficer(bulletin))
-        return;
+        return isInsured ? remarkFormerOfficer(bulletin, *chomage)
+                         : remarkLeaveOfAnOfficer(bulletin);
     if (isInsured)
         bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
     else if (bulletin.fiche().FP_AssujettissementAssedic == 0)
@@ -110,9 +111,11 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
     if (ligne.estActive() != (nature == apprentissage))
         return bulletin.say(ligne.estActive() ? u"CAL102" : u"CAL103",
                             exoneration->RU_Intitule.text());
+    if (nature == apprentissage)
+        return remarkMissedExemption(bulletin, *exoneration);
     // Whoever was one this year has a new contract, with a general reduction of its own.
     const DayNumber debut = debutDuContrat(bulletin.fiche());
-    if (nature != apprentissage && ligne && ligne.totaux(Element::MontantSalarial)->annee != 0 &&
+    if (ligne && ligne.totaux(Element::MontantSalarial)->annee != 0 &&
         DateDepuisJour(debut).annee < DateDepuisJour(bulletin.periode.debut).annee)
         bulletin.say(u"CALFAP", FormateDate(debut));
 }
@@ -169,10 +172,15 @@ double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
     };
     if (debut == 0)
         return 0;
-    if (ageOn(debut) >= fullPay)
-        return 1;
+    // No other year begins once his contract has ended.
+    const DayNumber terme = fiche.FP_Contrat_.DateFint;
+    if (terme >= debut)
+        jour = std::min(jour, terme);
     // A birthday counts from the next month on, a year of the contract from its first day.
-    const double part = partAt(debut, jour, ageOn(addDays(DonneDebutDeMois(jour), -1)));
+    const int age = ageOn(addDays(DonneDebutDeMois(jour), -1));
+    if (ageOn(debut) >= fullPay || age >= fullPay)
+        return 1;
+    const double part = partAt(debut, jour, age);
     // A second contract with the same employer gives no less than the first one did.
     const DayNumber veille = addDays(debut, -1);
     return embauche != 0 && embauche < debut

@@ -101,6 +101,7 @@ struct ContexteEvaluation {
     DayNumber dateDePaie = 0;
     DayNumber debutPeriode = 0;
     DayNumber finPeriode = 0;
+    DayNumber finDuMois = 0; // that the payslip pays, in full or in part
 
     // Cycles and unknown codes are failures, not just zeros.
     bool calculDeBulletin = false;

@@ -65,6 +65,7 @@ enum SubEvenement {
     HeuresDuConge,
     MoisDAbsence, // of the leave year
     HeuresDeLAnneeDeCongesPassee,
+    JoursDeLAbsence,
     DateValeur = 50,
     DateValidite,
 };
@@ -183,6 +184,7 @@ double eventValue(const DemandePredefinie& demande)
     case MoisDAbsence:      return moisDAbsence(demande.contexte);
     case HeuresDeLAnneeDeCongesPassee:
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
+    case JoursDeLAbsence:   return joursDeLAbsence(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

@@ -67,6 +67,16 @@ Periode periodOf(ContexteEvaluation& contexte, const F_CST& constante, int modeC
     }
 }
 
+// That of a sum over payslips. The closing of a month dates them at its end: one that pays
+// afterwards the days that they left out ends before them, and counts them too.
+Periode paidPeriod(ContexteEvaluation& contexte, const F_CST& constante, int modeCloture)
+{
+    Periode periode = periodOf(contexte, constante, modeCloture);
+    if (periode.fin == contexte.finPeriode)
+        periode.fin = std::max(periode.fin, contexte.finDuMois);
+    return periode;
+}
+
 bool readsHistory(const F_CST& constante)
 {
     return periodKind(constante) > PeriodeConstante::Intermediaire &&
@@ -241,7 +251,7 @@ double openElement(ContexteEvaluation& contexte, const F_CST& constante, const F
 double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, const F_RUB& rubrique,
                       const F_CST_RUBRIQUE& somme)
 {
-    const Periode periode = periodOf(contexte, constante, rubrique.RU_Cloture);
+    const Periode periode = paidPeriod(contexte, constante, rubrique.RU_Cloture);
     const double value = readsOpenPayslip(contexte, constante, periode)
                              ? openElement(contexte, constante, rubrique, somme)
                              : 0;
@@ -328,7 +338,7 @@ double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const Ev
 
 double sommeDesCumuls(ContexteEvaluation& contexte, const F_CST& constante)
 {
-    const Periode periode = periodOf(contexte, constante, lowByte(constante.CT_Operande3));
+    const Periode periode = paidPeriod(contexte, constante, lowByte(constante.CT_Operande3));
     double sum = 0;
     for (const F_CST_CUMUL& somme : contexte.donnees->cumulsSommes(constante.CT_Code)) {
         if (somme.CC_Operation != LigneAjoutee && somme.CC_Operation != LigneSoustraite)

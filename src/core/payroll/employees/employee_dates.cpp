@@ -13,6 +13,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 #include <algorithm>
@@ -157,6 +158,7 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
     presence.DateDEmbauche = fiche.FP_InfosBTP_.DateEmbauche = fiche.FP_Etab_.DateDEntree =
         embauche;
+    regleDeDate(fiche, fiche.FP_Etab_.DateDEntree).recomputeAnciennete();
 }
 
 bool estSaisonnier(const F_RENSSAL& fiche)
@@ -198,9 +200,18 @@ void cumuleLesSejours(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         return dehors <= weekend || estSaisonnier(fiche) ? addDays(dernier.DateAnciennete, dehors)
                                                          : date;
     };
-    if (presence.DateAnciennete == avant.DateAnciennete ||
-        presence.DateAnciennete == selon(ancienne))
-        presence.DateAnciennete = selon(embauche);
+    if (presence.DateAnciennete != avant.DateAnciennete &&
+        presence.DateAnciennete != selon(ancienne))
+        return;
+    presence.DateAnciennete = selon(embauche);
+    regleDeDate(fiche, presence.DateAnciennete).recomputeAnciennete();
+}
+
+// Until he left: the months since then are not counted.
+float moisDuSejour(DayNumber debut, DayNumber depart)
+{
+    const DayNumber ensuite = depart == 0 ? depart : addDays(DonneFinDeMois(depart), 1);
+    return float(ancienneteEnMois(debut) - ancienneteEnMois(ensuite));
 }
 
 } // namespace
@@ -356,6 +367,8 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         presence.DateDepart = avant.FP_Societe_.DateDepart;
         putMotifDeDepart(fiche, avant.FP_Societe_.MotifDepart);
         presence.DateAnciennete = avant.FP_Societe_.DateAnciennete;
+        fiche.FP_Conges_.AncienneteSociete =
+            moisDuSejour(presence.DateAnciennete, presence.DateDepart);
         fiche.FP_PortabiliteCouverture = avant.FP_PortabiliteCouverture;
         fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
         if (contratSuit)

@@ -117,6 +117,7 @@ void SaisieSalarie::takeAsRead()
 {
     edition_.markUnchanged();
     valeursLues = valeurs;
+    propose_.usages.caisseDeConges = fiche.FP_CodeCaisseDeCongesPayes;
     tentative_.reset();
     finDuComplementaire_.reset();
     situation_.reset();
@@ -268,7 +269,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     if (creation_)
         fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
     indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
-    indemnitesPayees_ = creation_ ? QStringList() : indemnitesDeLAncienMotif(owner_, lue, fiche);
+    departIndemnise_ = creation_ ? QString() : departDejaIndemnise(owner_, lue, fiche);
     saisiesGardees_.clear();
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     if (!creation_ && embauche != lue.FP_Societe_.DateDEmbauche && HST_EstRetour(lue, embauche)) {
@@ -312,8 +313,8 @@ QString SaisieSalarie::remarque() const
     QStringList remarques = aSavoir_;
     if (!indemnitesRetirees_.isEmpty())
         remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
-    if (!indemnitesPayees_.isEmpty())
-        remarques << programText(u"SAI107").arg(indemnitesPayees_.join(", "));
+    if (!departIndemnise_.isEmpty())
+        remarques << departIndemnise_;
     if (!saisiesGardees_.isEmpty())
         remarques << programText(u"SAI109").arg(saisiesGardees_.join(", "));
     if (!saisiesPerdues_.isEmpty())
@@ -334,10 +335,20 @@ void SaisieSalarie::proposeNature()
         creation_ || fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
     if (nature.isBlank() || nature.text() == natureProposee_)
         nature = natureProposee_ = isChosen ? natureDuModele(fiche) : QString();
-    // An officer has no leave that a fund could pay.
+    proposeCaisseDeConges();
+}
+
+// An officer has no leave that a fund could pay. Whoever turns out to be none has his colleagues'.
+void SaisieSalarie::proposeCaisseDeConges()
+{
     Byte& caisse = fiche.FP_CodeCaisseDeCongesPayes;
-    if (creation_ && caisse == propose_.usages.caisseDeConges && estMandataire(fiche))
-        caisse = propose_.usages.caisseDeConges = 0;
+    Byte& proposee = propose_.usages.caisseDeConges;
+    const bool isOfficer = estMandataire(fiche), wasOfficer = estMandataire(lue);
+    if (caisse != proposee || (isOfficer == wasOfficer && caisse == lue.FP_CodeCaisseDeCongesPayes))
+        return;
+    caisse = proposee = isOfficer    ? Byte(0)
+                        : wasOfficer ? usagesDesCollegues(fiche.FP_Etab_.Code).caisseDeConges
+                                     : lue.FP_CodeCaisseDeCongesPayes;
 }
 
 void SaisieSalarie::proposeCategorieDEffectif()

@@ -176,6 +176,7 @@ private:
     };
 
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
+    void proposeCaisseDeConges();
     // In a hire: those of that establishment, until others are typed.
     void proposeUsages(const QString& etablissement);
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
@@ -204,7 +205,7 @@ private:
     std::optional<SuiviSituation> situation_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
     QStringList indemnitesRetirees_;
-    QStringList indemnitesPayees_;
+    QString departIndemnise_;
     QStringList saisiesPerdues_;
     QStringList saisiesGardees_;
     QStringList aSavoir_;

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/entry/typed_numbers.h"
@@ -375,23 +376,30 @@ QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant
     return removed;
 }
 
-QStringList indemnitesDeLAncienMotif(FileOwner& fichiers, const F_RENSSAL& avant,
-                                     const F_RENSSAL& apres)
+QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F_RENSSAL& apres)
 {
-    if (!isSameStay(avant, apres) || !changeDeMotif(avant, apres) ||
-        isBefore(apres.FP_Salaire_.DateDeCloture, apres.FP_Societe_.DateDepart))
+    const DayNumber former = avant.FP_Societe_.DateDepart, depart = apres.FP_Societe_.DateDepart;
+    const DayNumber cloture = apres.FP_Salaire_.DateDeCloture;
+    const bool stays = depart == 0;
+    if (!isSameStay(avant, apres) || !(stays || changeDeMotif(avant, apres)) ||
+        isBefore(cloture, stays ? former : depart))
         return {};
+    HistoriqueDePaie paie;
+    const Periode periode{DonneDebutDeMois(former), cloture};
+    paie.read(*ownerFile<F_SAL>(fichiers), periode);
     QStringList paid;
     const std::shared_ptr<DonneesDePaie> plan = donneesDePaie(fichiers);
     for (const F_RUB* rubrique : plan->rubriquesActives()) {
-        const LigneBulletin ligne(Get_PBulletinSalarie(fichiers), *rubrique);
-        if (!ligne || !estPayeeAuDepart(*rubrique))
+        if (!estPayeeAuDepart(*rubrique))
             continue;
-        const TotauxElement totaux = *ligne.totaux(Element::MontantSalarial);
-        if (const double amount = totaux.mois + totaux.annee; amount != 0)
+        const double amount =
+            paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), periode);
+        if (amount != 0)
             paid << withAmount(*rubrique, amount);
     }
-    return paid.isEmpty() ? QStringList(programText(u"SAI108")) : paid;
+    if (stays)
+        return paid.isEmpty() ? QString() : programText(u"SAI110").arg(paid.join(", "));
+    return programText(u"SAI107").arg(paid.isEmpty() ? programText(u"SAI108") : paid.join(", "));
 }
 
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers)

@@ -96,10 +96,9 @@ private:
 // to its items. Answers what is gone: the items, and what was typed there.
 QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,
                                      const F_RENSSAL& apres);
-// Once his last payslip is closed and his departure has another reason: what they paid for it, to
-// be shown to the user. Empty when nothing has changed.
-QStringList indemnitesDeLAncienMotif(FileOwner& fichiers, const F_RENSSAL& avant,
-                                     const F_RENSSAL& apres);
+// Once his last payslip is closed, and his departure has another reason or is taken back: what to
+// tell the user of the sums that were paid for it. Empty for nothing.
+QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F_RENSSAL& apres);
 // The item that pays a leaver his untaken days, when his payslip pays leave and lacks it.
 std::optional<F_RUB> rubriqueDesCongesManquante(FileOwner& fichiers);
 

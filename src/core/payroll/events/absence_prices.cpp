@@ -254,14 +254,18 @@ double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul)
     });
 }
 
-double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     const Periode jours = joursComptes(evenement);
-    const double all = daysBetween(jours.debut, jours.fin) + 1;
-    return periode == 0 || all <= 0
-               ? 0
-               : std::clamp(daysBetween(jours.debut, DonneDebutDeMois(periode)) / all, 0.0, 1.0);
+    const DayNumber mois = DonneDebutDeMois(periode);
+    if (periode == 0 || jours.debut >= mois)
+        return 0;
+    evenement.EV_PeriodeDebut = jours.debut;
+    evenement.EV_PeriodeFin = jours.fin;
+    const double all = joursDeLAbsence(contexte, evenement);
+    evenement.EV_PeriodeFin = std::min(jours.fin, addDays(mois, -1));
+    return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
 }
 
 } // namespace ravo

@@ -32,6 +32,6 @@ double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The part of an event's calendar days that is in those months.
-double partDesMoisPasses(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);
 
 } // namespace ravo

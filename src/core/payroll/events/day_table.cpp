@@ -12,6 +12,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -492,6 +493,9 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
     F_GHRSAL entier = *contexte.evenements.evenement;
     entier.EV_HeureDebut = entier.EV_HeureFin = 0;
     entier.EV_ApresMidi = entier.EV_Matin = 0;
+    const F_GHR* nature = contexte.donnees->nature(entier.NE_CodeNature);
+    if (nature && estPayeParLaCaisse(*contexte.donnees, *nature))
+        return heuresDuConge(contexte, entier);
     constexpr int unweighted = 0;
     const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
     return CALCCST_HeuresEvenement(contexte, unweighted);

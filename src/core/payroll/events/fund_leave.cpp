@@ -173,4 +173,18 @@ double heuresDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
     return dureeDuConge(contexte, conge).heures;
 }
 
+int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const Periode dates{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+    int jours = daysBetween(dates.debut, dates.fin) + 1;
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    if (!nature || !estPayeParLaCaisse(*contexte.donnees, *nature))
+        return jours;
+    const HeuresPrevues prevues(contexte, dates);
+    for (DayNumber jour = dates.debut; jour <= dates.fin; jour = addDays(jour, 1))
+        jours -= prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) > 0 &&
+                 prevues.employe(jour, HeuresPrevues::MemeFermee) == 0;
+    return jours;
+}
+
 } // namespace ravo

@@ -24,5 +24,8 @@ bool estPayeParLaCaisse(DonneesDePaie& donnees, const F_GHR& nature);
 
 // The hours that he would have worked on the days of that leave. Its public holidays are paid.
 double heuresDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
+// The calendar days of an absence. That leave has none of the public holidays that he would have
+// worked, which his employer pays.
+int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence);
 
 } // namespace ravo

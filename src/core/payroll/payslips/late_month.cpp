@@ -85,6 +85,14 @@ MoisDuBulletin::MoisDuBulletin(SalarieEnPaie& salarie, DayNumber fin)
     setMoisDePaie(fin);
     salarie.donnees.cache.clear();
     recompteTotaux(salarie, [&](int mode) { return modes.contains(mode); });
+    // That month is closed: his balances have what its payslips gave, and the year does.
+    salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
+        if (!modes.contains(mode))
+            return;
+        const double mois = std::exchange(totaux.mois, 0.0);
+        totaux.trimestre += mois;
+        totaux.annee += mois;
+    });
 }
 
 MoisDuBulletin::~MoisDuBulletin()

@@ -157,7 +157,7 @@ SalarieModifie ModificationGlobale::modify()
     if (losesPrintedPayslip(before, fiche_))
         return {SalarieModifie::BulletinEdite};
     result.indemnitesRetirees = retireIndemnitesDeDepart(fichiers_, before, fiche_);
-    result.indemnitesPayees = indemnitesDeLAncienMotif(fichiers_, before, fiche_);
+    result.departIndemnise = departDejaIndemnise(fichiers_, before, fiche_);
     if (!result.indemnitesRetirees.isEmpty())
         setBackToCalculate(fiche_);
     if (demande_.reviserEtatDePaie)

@@ -99,9 +99,8 @@ struct SalarieModifie {
     QStringList rubriquesRetirees = {};
     // Not of his new model, and something was typed there.
     QStringList saisiesPerdues = {};
-    // Typed for a departure that has changed, or paid for it when it had another reason.
-    QStringList indemnitesRetirees = {};
-    QStringList indemnitesPayees = {};
+    QStringList indemnitesRetirees = {}; // typed for a departure that has changed
+    QString departIndemnise = {};        // what was paid for it, in a sentence
     bool editeAilleurs = false;      // his printed payslip has his former establishment
     QStringList ancienPlanning = {}; // what keeps the hours of the former one
 };

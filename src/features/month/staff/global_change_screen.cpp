@@ -99,12 +99,13 @@ QStringList remarksOn(const SalarieModifie& result)
         return {programText(u"MODPLE")};
     QStringList remarks;
     for (const auto& [items, sentence] : {std::pair(result.indemnitesRetirees, u"SAI103"),
-                                          {result.indemnitesPayees, u"SAI107"},
                                           {result.saisiesPerdues, u"SAI106"},
                                           {result.rubriquesRetirees, u"MODRET"}}) {
         if (!items.isEmpty())
             remarks << programText(sentence).arg(items.join(", "));
     }
+    if (!result.departIndemnise.isEmpty())
+        remarks << result.departIndemnise;
     if (result.departDejaPaye)
         remarks << programText(result.complementaire ? u"MODCOM" : u"MODDEP");
     if (result.editeAilleurs)

@@ -26,7 +26,7 @@ constexpr int champValeur = 2;
 
 class FicheLigne : public ContexteStandard {
 public:
-    // `salaries` get what is typed.
+    // `salaries` get what is typed. What one of several has already is not shown as theirs.
     FicheLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique, int salaries = 1)
         : bulletin_(bulletin), rubrique_(rubrique),
           commentaire_(bulletin.commentaire(rubrique.RU_Rubrique)), commentaireLu_(commentaire_)
@@ -34,7 +34,7 @@ public:
         titre_ = QString("%1  %2").arg(rubrique.RU_Rubrique.get()).arg(rubrique.RU_Intitule.text());
         if (salaries > 1)
             titre_ = programText(u"BSPLUS").arg(titre_).arg(salaries);
-        listElements();
+        listElements(salaries == 1);
         int numero = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  titre_, active_, commentaire_.lignes[0], commentaire_.lignes[1],
@@ -88,7 +88,7 @@ private:
         bool modifie = false;
     };
 
-    void listElements()
+    void listElements(bool withHisOwn)
     {
         const LigneBulletin ligne = bulletin_.ligne(rubrique_);
         for (int index = 0; index <= int(Element::BaseCotisation); ++index) {
@@ -99,11 +99,11 @@ private:
                 return value == 0 ? QString() : formatAmount(value, decimalesDePaie().of(element));
             };
             const Operand defaut = bulletin_.operandeParDefaut(rubrique_, element);
-            const Operand own = bulletin_.saisi(rubrique_, element);
+            const Operand own = withHisOwn ? bulletin_.saisi(rubrique_, element) : Operand();
             elements_.push_back({element, LibelleCodeTable(tableElements, index + 1),
                                  defaut.isCode() ? defaut.code().text() : text(defaut.value()),
                                  own.isEntered(), own.isEntered() ? own : Operand(),
-                                 text(ligne.valeur(element))});
+                                 withHisOwn ? text(ligne.valeur(element)) : QString()});
         }
     }
 
@@ -134,22 +134,20 @@ private:
                      [this](int row) { shown_ = elements_[row]; }};
 };
 
-// Null when the user gave up.
-std::shared_ptr<const FicheLigne> saisitLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique,
-                                              int salaries = 1)
+// False when the user gave up.
+bool saisitLigne(BulletinEnSaisie& bulletin, const std::shared_ptr<FicheLigne>& fiche)
 {
-    const auto fiche = std::make_shared<FicheLigne>(bulletin, rubrique, salaries);
     if (OuvreEcran(ecranLigne, fiche, {.alwaysModal = true}) != Commande::Valider)
-        return nullptr;
+        return false;
     fiche->apply(bulletin);
-    return fiche;
+    return true;
 }
 
 } // namespace
 
 bool editLigne(BulletinEnSaisie& bulletin, F_RUB rubrique)
 {
-    return saisitLigne(bulletin, rubrique) != nullptr;
+    return saisitLigne(bulletin, std::make_shared<FicheLigne>(bulletin, rubrique));
 }
 
 void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
@@ -193,12 +191,11 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumbe
     if (!verrou || !bulletin.load(salarie) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    std::shared_ptr<const FicheLigne> saisie;
-    do
-        saisie = saisitLigne(bulletin, *rubrique, int(autres.size()) + 1);
-    while (saisie && !bulletin.save());
-    if (!saisie)
-        return;
+    const auto saisie = std::make_shared<FicheLigne>(bulletin, *rubrique, int(autres.size()) + 1);
+    do {
+        if (!saisitLigne(bulletin, saisie))
+            return;
+    } while (!bulletin.save());
 
     QStringList sans;
     for (const RecordNumber autre : autres) {

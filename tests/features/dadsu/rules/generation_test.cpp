@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/maintenance/installation/installation.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/session/users.h"
@@ -361,6 +362,10 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     away("0130", "MATERNITE", {day(20, 4), day(30, 4)}, 63);
     away("0130", "MATERNITE", {day(1, 5), day(31, 5)}, 140);
     away("0130", "MATERNITE", {day(1, 6), day(12, 6)}, 70);
+    away("0130", "MATERNITE", {day(27, 7), day(31, 7)}, 35);
+    line.EV_FlagsControl.set(EtatEvenement::Suite);
+    away("0130", "MATERNITE", {day(1, 8), day(2, 8)}, 0); // the weekend after it
+    line.EV_FlagsControl.set(EtatEvenement::Suite, false);
     away("0100", "SANSSOLDE", {day(6, 7), day(6, 7)}, 0.5); // late
     away("0100", "SANSSOLDE", {day(13, 7), day(15, 7)}, 21);
     away("0100", "SANSSOLDE", {day(15, 7), day(15, 7)}, -7); // given back
@@ -413,9 +418,9 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     declared.erase(day(9, 3));
     const std::map<DayNumber, std::tuple<DayNumber, QString, int>> expected{
         {day(20, 4), {day(12, 6), "02", 27300}}, {day(13, 7), {day(14, 7), "05", 1400}},
-        {day(3, 8), {day(3, 8), "05", 700}},     {day(10, 8), {day(11, 8), "07", 1100}},
-        {day(7, 9), {day(8, 9), "07", 1400}},    {day(5, 10), {day(9, 10), "01", 3500}},
-        {day(16, 11), {day(27, 11), "01", 7000}}};
+        {day(27, 7), {day(2, 8), "02", 3500}},   {day(3, 8), {day(3, 8), "05", 700}},
+        {day(10, 8), {day(11, 8), "07", 1100}},  {day(7, 9), {day(8, 9), "07", 1400}},
+        {day(5, 10), {day(9, 10), "01", 3500}},  {day(16, 11), {day(27, 11), "01", 7000}}};
     EXPECT_EQ(declared, expected);
     double hours = 0;
     for (const F_TDU_SALARIE& each : all<F_TDU_SALARIE>())

@@ -294,7 +294,7 @@ private:
             {who_, {}, {}, QString("Période du %1 : paie sans base brute déclarée.").arg(from)});
     }
 
-    // An agreement may call many jobs what it likes, but no worker an employee, nor the reverse.
+    // Few agreements call a worker an employee, or the reverse, as that of the ambulances does.
     // Declarations were accepted so for years.
     void checkStatus(const F_TDU_PERIODE& period)
     {
@@ -314,7 +314,8 @@ private:
                  metier.conventions.contains(period.CategorieConvention))) {
                 add({},
                     QString("À vérifier, période du %1 : son code PCS %2 est celui d'un %3, ses "
-                            "statuts disent autre chose. Corrigez sans historique « Statut "
+                            "statuts disent autre chose. Si sa convention collective le classe "
+                            "ainsi, laissez-les. Sinon, corrigez sans historique « Statut "
                             "professionnel » et « Statut conventionnel » (page Poste de sa fiche, "
                             "ou pour plusieurs salariés « Modification globale des fiches », page "
                             "Statut) ou « Code PCS » (page DADS-U), puis préparez à nouveau la "

@@ -17,6 +17,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/calendar.h"
@@ -448,9 +449,10 @@ Generateur::Absences Generateur::absencesOf(Salarie& employee)
     for (const F_GHRSAL& event : eventsOf(employee, employee.actif)) {
         const F_TAB* motif =
             event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
-        // A stoppage may end on days when he wouldn't have worked.
-        const bool isCounted =
-            event.EV_Valeur != 0 || event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret;
+        // An absence may end in a month on days when he wouldn't have worked.
+        const bool isCounted = event.EV_Valeur != 0 ||
+                               event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret ||
+                               event.EV_FlagsControl.test(EtatEvenement::Suite);
         if (!event.EV_FlagsControl.test(bitExclu) && isCounted && motif &&
             !motif->TA_CodeDADSU.isBlank())
             known.push_back({.evenement = event, .code = motif->TA_CodeDADSU});
