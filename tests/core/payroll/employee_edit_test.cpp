@@ -806,5 +806,32 @@ TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
     EXPECT_TRUE(saisie.fiche.FP_Identite_.NomJeuneFille.isBlank());
 }
 
+// That one stays from month to month, and nothing else would tell of it.
+TEST_F(EmployeeEdit, ANewRateOfIncomeTaxReplacesTheOneTypedOnAPayslip)
+{
+    constexpr int incomeTax = 8700;
+    const auto rate = [&] {
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return value(incomeTax, Element::TauxSalarial);
+    };
+    startHire("0001");
+    saisie.valeurs.tauxImpot = typed(5);
+    ASSERT_TRUE(write());
+    select("0001");
+    enter(incomeTax, Element::TauxSalarial, 7);
+    save();
+
+    startChange("0001");
+    saisie.valeurs.salaire.SalaireBase = typed(2600);
+    ASSERT_TRUE(write());
+    EXPECT_EQ(rate(), 7);
+
+    startChange("0001");
+    saisie.valeurs.tauxImpot = typed(3);
+    ASSERT_TRUE(write());
+    EXPECT_EQ(rate(), 3);
+}
+
 } // namespace
 } // namespace ravo::test
