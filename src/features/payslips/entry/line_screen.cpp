@@ -28,13 +28,15 @@ class FicheLigne : public ContexteStandard {
 public:
     // `salaries` get what is typed. What one of several has already is not shown as theirs.
     FicheLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique, int salaries = 1)
-        : bulletin_(bulletin), rubrique_(rubrique),
-          commentaire_(bulletin.commentaire(rubrique.RU_Rubrique)), commentaireLu_(commentaire_)
+        : bulletin_(bulletin), rubrique_(rubrique), several_(salaries > 1),
+          commentaire_(several_ ? CommentaireRubrique()
+                                : bulletin.commentaire(rubrique.RU_Rubrique)),
+          commentaireLu_(commentaire_)
     {
         titre_ = QString("%1  %2").arg(rubrique.RU_Rubrique.get()).arg(rubrique.RU_Intitule.text());
-        if (salaries > 1)
+        if (several_)
             titre_ = programText(u"BSPLUS").arg(titre_).arg(salaries);
-        listElements(salaries == 1);
+        listElements();
         int numero = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  titre_, active_, commentaire_.lignes[0], commentaire_.lignes[1],
@@ -70,10 +72,14 @@ public:
             Operand operande = row.saisi ? row.operande : Operand();
             operande.flags |= row.saisi ? Operand::Entered : 0;
             bulletin.enter(rubrique_, row.element, operande);
-            taken &= bulletin.saisi(rubrique_, row.element).isEntered() == row.saisi;
+            // A variable that is back to 0 no longer counts as typed.
+            const bool isZero = !operande.isCode() && operande.value() == 0 &&
+                                !bulletin.variable(rubrique_, row.element).fermee;
+            taken &= isZero || bulletin.saisi(rubrique_, row.element).isEntered() == row.saisi;
         }
-        if (commentaire_ != commentaireLu_)
-            bulletin.commente(rubrique_.RU_Rubrique, commentaire_);
+        if (several_)
+            dropAmounts(bulletin);
+        bulletin.commente(rubrique_.RU_Rubrique, commented(bulletin));
         return taken;
     }
 
@@ -88,7 +94,37 @@ private:
         bool modifie = false;
     };
 
-    void listElements(bool withHisOwn)
+    // One that he had would be paid as it stands, whatever number is typed for all.
+    void dropAmounts(BulletinEnSaisie& bulletin) const
+    {
+        const auto isGiven = [this](Element element) {
+            return std::ranges::any_of(elements_, [=](const Row& row) {
+                return row.element == element && row.modifie && row.saisi;
+            });
+        };
+        for (const auto& [amount, rate] :
+             {std::pair(Element::MontantSalarial, Element::TauxSalarial),
+              {Element::MontantPatronal, Element::TauxPatronal}}) {
+            if (!isGiven(amount) &&
+                (isGiven(Element::Nombre) || isGiven(Element::Base) || isGiven(rate)))
+                bulletin.enter(rubrique_, amount, {});
+        }
+    }
+
+    // His own words stay where nothing else was typed.
+    CommentaireRubrique commented(const BulletinEnSaisie& bulletin) const
+    {
+        CommentaireRubrique his = bulletin.commentaire(rubrique_.RU_Rubrique);
+        for (std::size_t line = 0; line < his.lignes.size(); ++line) {
+            if (commentaire_.lignes[line] != commentaireLu_.lignes[line])
+                his.lignes[line] = commentaire_.lignes[line];
+        }
+        if (commentaire_.report != commentaireLu_.report)
+            his.report = commentaire_.report;
+        return his;
+    }
+
+    void listElements()
     {
         const LigneBulletin ligne = bulletin_.ligne(rubrique_);
         for (int index = 0; index <= int(Element::BaseCotisation); ++index) {
@@ -99,11 +135,11 @@ private:
                 return value == 0 ? QString() : formatAmount(value, decimalesDePaie().of(element));
             };
             const Operand defaut = bulletin_.operandeParDefaut(rubrique_, element);
-            const Operand own = withHisOwn ? bulletin_.saisi(rubrique_, element) : Operand();
+            const Operand own = several_ ? Operand() : bulletin_.saisi(rubrique_, element);
             elements_.push_back({element, LibelleCodeTable(tableElements, index + 1),
                                  defaut.isCode() ? defaut.code().text() : text(defaut.value()),
                                  own.isEntered(), own.isEntered() ? own : Operand(),
-                                 withHisOwn ? text(ligne.valeur(element)) : QString()});
+                                 several_ ? QString() : text(ligne.valeur(element))});
         }
     }
 
@@ -124,6 +160,7 @@ private:
 
     BulletinEnSaisie& bulletin_;
     const F_RUB rubrique_;
+    const bool several_;
     CommentaireRubrique commentaire_;
     const CommentaireRubrique commentaireLu_;
     QString titre_;
