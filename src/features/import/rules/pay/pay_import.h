@@ -78,7 +78,10 @@ private:
     int checkElement(const QString& texte);
     const F_CST* variableQuiPropose(const F_CST& constante);
     int put(ContexteEvaluation& contexte, const Valeur& valeur);
+    // Where it is kept: the element and the item, or the cumul.
+    std::pair<int, int> placeDe(ContexteEvaluation& contexte, const Valeur& valeur);
     bool replacesElements(const Valeur& montant);
+    bool replacesAmount(const F_RUB& rubrique, const Valeur& valeur) const;
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);
