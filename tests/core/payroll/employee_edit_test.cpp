@@ -690,7 +690,9 @@ TEST_F(CorrectedEdits, OnlySeasonsAddUpInTheSeniorityOfWhoComesBack)
     EXPECT_EQ(seniority({january(25), january(20)}), january(20));
     EXPECT_EQ(seniority({january(18)}), addDays(january(18), -days)) << "after a weekend";
     EXPECT_EQ(seniority({hired}), first) << "taken back";
-    edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; });
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+    });
     EXPECT_EQ(seniority({january(25), january(20)}), addDays(january(20), -days));
     EXPECT_EQ(seniority({january(22)}), addDays(january(22), -days)) << "corrected later";
     EXPECT_EQ(seniority({hired}), first) << "taken back";
@@ -802,6 +804,33 @@ TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
     ASSERT_TRUE(write());
     startChange("0002");
     EXPECT_TRUE(saisie.fiche.FP_Identite_.NomJeuneFille.isBlank());
+}
+
+// That one stays from month to month, and nothing else would tell of it.
+TEST_F(EmployeeEdit, ANewRateOfIncomeTaxReplacesTheOneTypedOnAPayslip)
+{
+    constexpr int incomeTax = 8700;
+    const auto rate = [&] {
+        select("0001");
+        EXPECT_TRUE(calculate());
+        return value(incomeTax, Element::TauxSalarial);
+    };
+    startHire("0001");
+    saisie.valeurs.tauxImpot = typed(5);
+    ASSERT_TRUE(write());
+    select("0001");
+    enter(incomeTax, Element::TauxSalarial, 7);
+    save();
+
+    startChange("0001");
+    saisie.valeurs.salaire.SalaireBase = typed(2600);
+    ASSERT_TRUE(write());
+    EXPECT_EQ(rate(), 7);
+
+    startChange("0001");
+    saisie.valeurs.tauxImpot = typed(3);
+    ASSERT_TRUE(write());
+    EXPECT_EQ(rate(), 3);
 }
 
 } // namespace

@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/doubtful_values.h"
@@ -499,11 +500,30 @@ void SaisieSalarie::laisseRetirees()
         desactiveRubrique(Get_PBulletinSalarie(set_), rubrique);
 }
 
+// A rate of income tax that was typed on a payslip survives its closing, and would hold against the
+// new one.
+void SaisieSalarie::forgetTypedTaxRate()
+{
+    const auto donnees = donneesDePaie(owner_);
+    for (const F_RUB* rubrique : donnees->rubriquesActives()) {
+        if (rubrique->RU_CodeMemo.text() != memoImpot)
+            continue;
+        const LigneBulletin ligne(Get_PBulletinSalarie(set_), *rubrique);
+        if (!ligne.estActive() || !ligne.has(Element::TauxSalarial) ||
+            !ligne.operande(Element::TauxSalarial).isEntered())
+            continue;
+        ligne.operande(Element::TauxSalarial) = {};
+        ligne.store();
+    }
+}
+
 bool SaisieSalarie::prepareCumuls()
 {
     const auto& paie = fiche.FP_Salaire_;
     if (!writeValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
         return false;
+    if (!creation_ && valeurs.tauxImpot.isEntered())
+        forgetTypedTaxRate();
     if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
         return false;
     return !brutCongesModifie() || corrigeBrutConges(owner_, valeurs.brutConges);

@@ -185,6 +185,7 @@ private:
     std::vector<F_RUB> rubriquesRetirees() const;
     void followSituation();
     std::optional<RefusSalarie> prepareBulletin();
+    void forgetTypedTaxRate();
     bool prepareCumuls();
     bool writeEmbauche(RecordNumber reservation);
     bool writeChangement();
@@ -197,7 +198,7 @@ private:
     bool creation_ = false;
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Propose propose_{};
-    std::optional<int> statutsProposes_; // the last type of category whose statuses he was given
+    std::optional<int> statutsProposes_;    // the last type of category whose statuses he was given
     std::optional<Byte> categorieProposee_; // and the last category of staff
     QString natureProposee_;
     std::optional<Tentative> tentative_;                // as it was typed
