@@ -2,6 +2,7 @@
 // staff has it the long way and the other the short way, and both get the same payslips.
 #include "starting_company.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "support/ui/grid_cells.h"
 
@@ -231,6 +232,18 @@ TEST_F(OrdinaryMonth, WhatIsTypedForSeveralReachesEachWhateverHeHad)
         EXPECT_EQ(paid(rank).at(8650).first, 100) << rank;
         EXPECT_FALSE(paid(rank).contains(200)) << rank;
     }
+
+    // Whoever can't have it is named, and the others have it.
+    OnFile first(matricule(0));
+    first.fiche->FP_Salaire_.EtaPaie = EtatPaie::Cloture;
+    ASSERT_TRUE(saveSalarie(first.files()));
+    clerk.command("Liste des salariés");
+    give(2, "310", 0, "77");
+    EXPECT_THAT(user.boxText(), AllOf(Says("0001"), Not(Says("0002"))));
+    user.click("OK");
+    company.leaveEverything();
+    calculate();
+    EXPECT_EQ(paid(1).at(310).first, 77);
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "features/payslips/entry/line_screen.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
@@ -219,23 +221,40 @@ bool addToBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
 void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumber>& autres,
                              const std::function<bool(const F_SAL&)>& accepte)
 {
+    // The line shown is that of the first who can take what is typed.
+    std::vector<RecordNumber> salaries{salarie};
+    salaries.insert(salaries.end(), autres.begin(), autres.end());
+    QStringList sans;
+    const auto candidat = openFile<F_SAL>();
+    std::erase_if(salaries, [&](RecordNumber position) {
+        const bool refused = readAt(candidat, position) && accepte && !accepte(candidat);
+        if (refused)
+            sans << identiteSalarie(candidat);
+        return refused;
+    });
+    const auto nameThem = [&sans] {
+        if (!sans.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));
+    };
+    if (salaries.empty())
+        return nameThem();
+
     const std::optional<F_RUB> rubrique =
         chooseRubrique(0, [](const F_RUB& r) { return r.RU_activite != 0; });
     if (!rubrique)
         return;
-    const VerrouSalarie verrou(salarie);
+    const VerrouSalarie verrou(salaries.front());
     BulletinEnSaisie bulletin;
-    if (!verrou || !bulletin.load(salarie) || !addToBulletin(bulletin, *rubrique))
+    if (!verrou || !bulletin.load(salaries.front()) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    const auto saisie = std::make_shared<FicheLigne>(bulletin, *rubrique, int(autres.size()) + 1);
+    const auto saisie = std::make_shared<FicheLigne>(bulletin, *rubrique, int(salaries.size()));
     do {
         if (!saisitLigne(bulletin, saisie))
             return;
     } while (!bulletin.save());
 
-    QStringList sans;
-    for (const RecordNumber autre : autres) {
+    for (const RecordNumber autre : std::span(salaries).subspan(1)) {
         const Sablier waiting;
         const VerrouSalarie tenu(autre, true);
         BulletinEnSaisie sien;
@@ -245,8 +264,7 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumbe
         if (!done && read)
             sans << identiteSalarie(sien.salarie());
     }
-    if (!sans.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));
+    nameThem();
 }
 
 } // namespace ravo
