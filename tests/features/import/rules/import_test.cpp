@@ -974,6 +974,12 @@ TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
     EXPECT_EQ(value(210, Element::Nombre), 3);
 
     file.clear();
+    for (const char* bonus : {"100", "50"})
+        add("LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Montant salarial", bonus}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 2 : La ligne 1 donne déjà cette valeur"));
+
+    file.clear();
     add("SALARIES", roux);
     add("SALARIES", {{"Matricule", "0002"}, {"Salaire", "2500,00"}});
     add("SALARIES", {{"Matricule", "0002"}, {"Salaire", "2600,00"}});

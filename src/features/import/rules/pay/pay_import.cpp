@@ -363,11 +363,13 @@ bool ImportPaie::completeLaJournee(std::vector<Evenement>& journee)
     return true;
 }
 
-void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
+void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin,
+                             std::vector<ValeurDonnee> donnees)
 {
     if (duBulletin && !bulletinOuvert_)
         return journal_.refuse(texteErreur(SansBulletinOuvert));
-    travaux_.push_back({journal_.ligne, std::move(travail)});
+    travaux_.push_back(
+        {.ligne = journal_.ligne, .fait = std::move(travail), .donnees = std::move(donnees)});
 }
 
 void ImportPaie::takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois)
@@ -484,6 +486,8 @@ void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
             journal_.note(LigneImportation::Avertissement, texteErreur(error));
         else if (error != 0)
             journal_.refuse(texteErreur(error));
+        if (error == 0)
+            std::ranges::for_each(each.donnees, [this](auto& donnee) { noteSiDejaDonnee(donnee); });
     }
 }
 
