@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -66,6 +67,13 @@ int monthsBetween(DayNumber from, DayNumber to)
     const CalendarDate first = DateDepuisJour(from);
     const CalendarDate last = DateDepuisJour(to);
     return 12 * (last.annee - first.annee) + last.mois - first.mois + 1;
+}
+
+// An officer without a contract of employment, whom no fund knows.
+bool estSansConges(const F_RENSSAL& fiche)
+{
+    return fiche.FP_CodeCaisseDeCongesPayes == 0 &&
+           typeDeCategorie(fiche) == TypeCategorie::CadreDirigeant;
 }
 
 QString yearsAndMonths(int months)
@@ -398,6 +406,8 @@ QStringList TObjetBTPCongesPayes::manques()
         const F_SAL& salarie = ligne.salarie;
         const QString name = nomComplet(salarie);
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Tout);
+        if (estSansConges(*apart_.add<F_RENSSAL>()))
+            continue;
         if (!categorieBTP(*apart_.add<F_RENSSAL>()))
             withoutCategory << name;
         const std::optional<F_KES> fund =
@@ -423,7 +433,7 @@ bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
 {
     LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
     const auto& presence = apart_.add<F_RENSSAL>()->FP_Societe_;
-    if (presence.DateDEmbauche == 0 ||
+    if (presence.DateDEmbauche == 0 || estSansConges(*apart_.add<F_RENSSAL>()) ||
         (presence.DateDepart != 0 && isBefore(presence.DateDepart, debut)))
         return false;
     // A leaver needs it before his last month is closed.
