@@ -37,6 +37,17 @@ bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
            LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
 
+// Of the closed payslips of the year and of this one, which pays it.
+double montantDeLAnnee(const ContexteEvaluation& contexte, int item)
+{
+    const double paid = montantDe(contexte, item);
+    if (paid == 0)
+        return 0;
+    const auto totaux = LigneBulletin(*contexte.bulletin, *contexte.donnees->rubrique(item))
+                            .totaux(Element::MontantSalarial);
+    return paid + (totaux ? totaux->mois + totaux->annee : 0);
+}
+
 // It may take many months, and is said once.
 bool aDejaRepris(const ContexteEvaluation& contexte)
 {
@@ -165,6 +176,36 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         bulletin.say(u"CALPPF", intitule(primeDePartage));
     if (pourboire && smics > smicsDesPourboires)
         bulletin.say(u"CALPOU", intitule(pourboires));
+}
+
+// What is shared or given beyond what the law exempts.
+void remarkLimitedExemptions(const BulletinCalcule& bulletin)
+{
+    constexpr int partDuProfit = 557, cheques = 558, cadeau = 606, partageImposable = 556;
+    constexpr int forfaitSocial = 6310;
+    constexpr double partageParAn = 3000, partDuSmicEnCheques = 0.30, grandeEntreprise = 50;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const auto intitule = [&](int item) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        return rubrique ? rubrique->RU_Intitule.text() : QString();
+    };
+    for (const int item : {primeDePartage, partageImposable}) {
+        if (const double paid = montantDeLAnnee(contexte, item); paid > partageParAn)
+            bulletin.say(u"CALPPM", intitule(item), formatAmount(paid, decimals));
+    }
+    const bool partage = montantDe(contexte, partDuProfit) > 0;
+    const bool offreDesCheques = montantDe(contexte, cheques) > 0;
+    if (!partage && !offreDesCheques)
+        return;
+    const bool isLarge = valueOf(contexte, "EFFECTIF").value_or(0) >= grandeEntreprise;
+    const F_RUB* forfait = contexte.donnees->rubrique(forfaitSocial);
+    if (partage && isLarge && forfait && !LigneBulletin(*contexte.bulletin, *forfait).estActive())
+        bulletin.say(u"CALFSP", intitule(partDuProfit), forfait->RU_Intitule.text());
+    const double permis = partDuSmicEnCheques * valueOf(contexte, "SMIC_MENS").value_or(0);
+    if (offreDesCheques && (isLarge || montantDeLAnnee(contexte, cheques) > permis))
+        bulletin.say(u"CALCVA", intitule(cheques), formatAmount(permis, decimals),
+                     intitule(cadeau));
 }
 
 void remarkLoans(const BulletinCalcule& bulletin)

@@ -379,6 +379,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkInstalment,
                               remarkSeizure,
                               remarkExemptSums,
+                              remarkLimitedExemptions,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkPeriod,
