@@ -84,7 +84,6 @@ void remarkOwedNet(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
 void remarkExemptSums(const BulletinCalcule& bulletin);
-void remarkLimitedExemptions(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);
 void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);

@@ -379,7 +379,6 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkInstalment,
                               remarkSeizure,
                               remarkExemptSums,
-                              remarkLimitedExemptions,
                               remarkDeparture,
                               remarkDepartureSums,
                               remarkPeriod,
