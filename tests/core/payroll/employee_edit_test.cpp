@@ -690,7 +690,9 @@ TEST_F(CorrectedEdits, OnlySeasonsAddUpInTheSeniorityOfWhoComesBack)
     EXPECT_EQ(seniority({january(25), january(20)}), january(20));
     EXPECT_EQ(seniority({january(18)}), addDays(january(18), -days)) << "after a weekend";
     EXPECT_EQ(seniority({hired}), first) << "taken back";
-    edit([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; });
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+    });
     EXPECT_EQ(seniority({january(25), january(20)}), addDays(january(20), -days));
     EXPECT_EQ(seniority({january(22)}), addDays(january(22), -days)) << "corrected later";
     EXPECT_EQ(seniority({hired}), first) << "taken back";

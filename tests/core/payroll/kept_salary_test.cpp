@@ -108,6 +108,25 @@ TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
     });
 }
 
+// The payslip is calculated twice, to hold its net.
+TEST_F(KeptSalary, SaysOnceWhatItsPayslipCannotWithhold)
+{
+    constexpr int net = 8200, garnishment = 8560;
+    for (const int item : {kept, net})
+        adds(item);
+    typed(benefits, amount, 300)(him);
+    typed(garnishment, amount, 5000)(him);
+    select(him);
+    QStringList printed;
+    lot.imprime = [&](const QString& line) {
+        printed << line;
+        return true;
+    };
+    EXPECT_EQ(calculate().anomalies.size(), 1);
+    EXPECT_GT(value(net), 0);
+    EXPECT_EQ(printed.filter("retient ce mois").size(), 1) << printed.join('\n').toStdString();
+}
+
 // A company may have given the items numbers of its own.
 TEST_F(KeptSalary, IsProposedOnTheItemsThatThePlanSumsAsSuch)
 {

@@ -37,6 +37,8 @@ struct ContexteCalcul : ContexteEvaluation {
     std::map<int, F_HCOM> libelles;
 };
 
+// The item that the guarantee of the net adjusts; 0 when the company has named none.
+int rubriqueDeLaGarantie();
 // The net before the income tax that is withheld, and before garnishments: the guarantee keeps that
 // one, since sickness benefits bear a tax of their own, and creditors get a part of what remains.
 double netAvantImpot(const ContexteCalcul& contexte);

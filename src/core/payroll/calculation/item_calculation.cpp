@@ -354,6 +354,7 @@ private:
             (amount(Employee) == 0 && amount(Employer) == 0))
             return;
         contexte_.arretDeclenche = true;
+        contexte_.aRefaire = rubriqueDeLaGarantie() != 0;
         ligne_.valeur(Element::MontantSalarial) = 0;
         if (isContribution_)
             ligne_.valeur(Element::MontantPatronal) = 0;

@@ -69,6 +69,11 @@ std::optional<double> netOf(const ContexteCalcul& contexte)
 
 } // namespace
 
+int rubriqueDeLaGarantie()
+{
+    return parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
+}
+
 double netAvantImpot(const ContexteCalcul& contexte)
 {
     constexpr int bitImpotRetenu = 1;
@@ -213,9 +218,8 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);
     ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};
-    const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
-    if (contexte.arretDeclenche && adjustment != 0)
-        resultat = guaranteeNet(contexte, adjustment);
+    if (contexte.aRefaire)
+        resultat = guaranteeNet(contexte, rubriqueDeLaGarantie());
     resultat.ecritureRefusee |= reads.failed();
     if (transaction && (resultat.ecritureRefusee || !transaction->commit()))
         resultat.ecritureRefusee = true;

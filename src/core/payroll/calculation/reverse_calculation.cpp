@@ -110,7 +110,7 @@ bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande
     // The calculation that follows pays the net without the excluded items: that is the one to
     // solve.
     contexte.arretArme = demande.garantieDuNet;
-    const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
+    const int adjustment = rubriqueDeLaGarantie();
     const auto guaranteeHolds = [&] {
         return !contexte.arretDeclenche || adjustment == 0 ||
                SUPERCAL_RechercheMontant(fichiers, demande, contexte.donnees, adjustment,

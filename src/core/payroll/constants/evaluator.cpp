@@ -315,7 +315,7 @@ ContexteEvaluation::ContexteEvaluation(FileOwner& fichiers, ContexteLot* lot,
 
 void ContexteEvaluation::report(const QString& text)
 {
-    if (essai)
+    if (essai || (aRefaire && !ecritureRefusee))
         return;
     const QString line =
         rubrique ? programText(u"CAL01").arg(text, QString::number(rubrique->RU_Rubrique)) : text;

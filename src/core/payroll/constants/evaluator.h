@@ -109,6 +109,8 @@ struct ContexteEvaluation {
     bool CALCCST_CalculEnCours = false;
     // A trial of the reverse calculation, which says nothing.
     bool essai = false;
+    // Another calculation of this payslip follows, and says what is to be said.
+    bool aRefaire = false;
 
     // The item being calculated, and what earlier payslips assessed for the element in hand.
     const F_RUB* rubrique = nullptr;

@@ -163,7 +163,7 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
 
 bool estSaisonnier(const F_RENSSAL& fiche)
 {
-    return fiche.FP_Contrat_.Nature.text() == "SAISON";
+    return fiche.FP_Contrat_.Nature.text().trimmed() == "SAISON";
 }
 
 // His record before it took that date, which is stored.

@@ -101,8 +101,8 @@ struct SalarieModifie {
     QStringList saisiesPerdues = {};
     QStringList indemnitesRetirees = {}; // typed for a departure that has changed
     QString departIndemnise = {};        // what was paid for it, in a sentence
-    bool editeAilleurs = false;      // his printed payslip has his former establishment
-    QStringList ancienPlanning = {}; // what keeps the hours of the former one
+    bool editeAilleurs = false;          // his printed payslip has his former establishment
+    QStringList ancienPlanning = {};     // what keeps the hours of the former one
 };
 
 class ModificationGlobale : public ChangementDuPersonnel {

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -201,7 +202,9 @@ CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jo
         const auto sum = [&](Element element) {
             return payees.valeur(item.RU_Rubrique, int(element));
         };
-        if (sum(Element::Nombre) == 0 && sum(Element::MontantSalarial) == 0)
+        // The fund's contributions have no part of his.
+        if (sum(Element::Nombre) == 0 && sum(Element::MontantSalarial) == 0 &&
+            sum(Element::MontantPatronal) == 0)
             continue;
         for (const int bit : bitsSuivis) {
             const int sign = signOf(item, bit);
@@ -423,6 +426,9 @@ bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
     if (presence.DateDEmbauche == 0 ||
         (presence.DateDepart != 0 && isBefore(presence.DateDepart, debut)))
         return false;
+    // A leaver needs it before his last month is closed.
+    if (isCalculated(candidat) && EstDansMoisDePaie(debut, fin))
+        return true;
     const auto bulletins = apart_.add<F_HAFF>();
     PrepareCleHistoAffectation(*bulletins, candidat.SA_No_Salarie, debut, 0);
     return hasRecord(SCHERCHER(bulletins, 1)) &&

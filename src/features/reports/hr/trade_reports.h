@@ -69,6 +69,7 @@ protected:
 // A certificate for each employee. Unless `formulaire`, the quarters of the company follow.
 class TObjetBTPCongesPayes : public TObjetBTPEtatsSimples {
 public:
+    TObjetBTPCongesPayes() { avecBulletinEnCours_ = true; }
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
 
 protected:

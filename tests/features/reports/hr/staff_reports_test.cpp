@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/post_history.h"
@@ -134,6 +135,25 @@ TEST_F(TradeReports, WhatALeaverIsPaidLaterCountsOnceInItsOwnQuarter)
     const Sheet quarters = sheetOf(*report(CertificatBTP, year)).rows("Trimestre ");
     EXPECT_EQ(cents(quarters[1][3]), january);
     EXPECT_EQ(cents(quarters[2][3]), 100000);
+}
+
+TEST_F(TradeReports, TheCertificateOfALeaverHasHisOpenPayslip)
+{
+    const QString leaver = "0011";
+    BulletinEnSaisie open;
+    ASSERT_TRUE(open.load(fiche(leaver).SA_No_Salarie) && open.compute() && open.save());
+    const auto item = files.add<F_RUB>();
+    PrepareCleRubrique(*item, salary);
+    ASSERT_TRUE(found(SCHERCHER(item, 2)));
+    const double february = open.ligne(*item).valeur(Element::MontantSalarial);
+    EXPECT_GT(february, 0);
+
+    const auto certificate = report(CertificatBTP, {year.debut, JourDepuisDate(28, 2, 2026)});
+    Critere& matricules = certificate->traitement.criteres().SE_Ventil[0];
+    matricules.BorneInf = matricules.BorneSup = leaver;
+    EXPECT_EQ(cents(sheetOf(*certificate).rows("Trimestre ")[1][3]),
+              paidInJanuary(salary, leaver) + paidInJanuary(leave, leaver) +
+                  std::llround(february * 100));
 }
 
 // Nobody has opened the page of the building trade in their records.
