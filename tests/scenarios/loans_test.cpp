@@ -41,6 +41,20 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     EXPECT_THAT(user.rows().last(), Says("|0,00|Soldé"));
 }
 
+TEST_F(LoanScreens, TheSameLoanGoesToEachOfTheSelected)
+{
+    user.command("Salariés et leurs prêts");
+    user.selectRow("AUBRY");
+    user.selectRow("BENALI", Qt::ControlModifier);
+    user.command("Prêter aux salariés marqués");
+    user.fill("Montant", "300");
+    user.fill("Durée", "3");
+    user.fill("Première échéance", "28/02/2026");
+    user.click("Enregistrer");
+    user.command("Tous les prêts");
+    EXPECT_EQ(user.rows().size(), 5);
+}
+
 // The decision would go to the ticked one, not to the one that the user sees.
 TEST_F(LoanScreens, ATickedLoanThatAFilterHidesIsNotRepaidWithoutAWord)
 {

@@ -469,6 +469,18 @@ TEST_F(PayCycle, AGlobalModificationShowsOldAndNewValues)
     EXPECT_TRUE(states().empty());
 }
 
+TEST_F(PayCycle, AGlobalModificationIsForThoseWhoAreTicked)
+{
+    user.command("Modification globale des fiches");
+    user.click("Mise en sommeil/Modifier");
+    user.choose("Mise en sommeil/Nouvelle valeur", "Oui");
+    user.click("Choisir");
+    user.selectRow("BENALI");
+    user.press(Qt::Key_Plus);
+    user.click("Fermer");
+    EXPECT_THAT(report("Lancer", 1158), AllOf(Says("BENALI"), Not(Says("AUBRY"))));
+}
+
 TEST_F(PayCycle, AGlobalModificationAddsAContractOnItsOwnTermsThenRemovesIt)
 {
     const auto contrat = openFile<F_PREVOYANCE>();

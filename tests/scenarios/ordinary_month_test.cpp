@@ -1,6 +1,9 @@
 // An ordinary month: an advance for two, an illness with pay kept, a bonus for all. One half of the
 // staff has it the long way and the other the short way, and both get the same payslips.
 #include "starting_company.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "support/ui/grid_cells.h"
 
 namespace ravo::test {
@@ -100,6 +103,16 @@ protected:
         clerk.click("Rubriques");
     }
 
+    static QString bonusWords(int rank)
+    {
+        const auto employees = openFile<F_SAL>();
+        ChercheSalarie(employees, matricule(rank));
+        BulletinEnSaisie payslip;
+        payslip.load(employees.recordNumber());
+        const CommentaireRubrique words = payslip.commentaire(310);
+        return words.lignes[0].text() + '/' + words.lignes[1].text();
+    }
+
     // What the payslip pays and withholds, by item.
     static std::map<int, std::pair<double, double>> paid(int rank)
     {
@@ -173,21 +186,64 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
         clerk.click("Choisir");
         EXPECT_THAT(user.boxText(), Says(title));
         clerk.cell(0, 2, "100");
-        clerk.click("OK");
     };
-    Clerk first(user); // who has it already when the others get it
+    Clerk first(user); // who has it already when the others get it, with words of his own
     first.row(matricule(half));
     givesBonus(first, "Prime exceptionnelle");
+    user.fill("Ligne 1", "Ses dix ans");
+    first.click("OK");
     now.row(matricule(half));
     now.row(matricule(2 * half - 1), Qt::ShiftModifier);
     givesBonus(now, "pour 10 salariés");
+    user.fill("Ligne 2", "Voeux");
+    now.click("OK");
     company.leaveEverything();
 
     EXPECT_THAT(calculate(), Says("Bulletins calculés : 20"));
     for (int rank = 0; rank < half; ++rank)
         EXPECT_EQ(paid(rank), paid(half + rank)) << rank;
     EXPECT_EQ(paid(half + 1).at(8500).first, 200);
+    EXPECT_EQ(bonusWords(half), "Ses dix ans/Voeux");
+    EXPECT_EQ(bonusWords(half + 1), "/Voeux");
     EXPECT_LT(2 * now.steps, before.steps);
+}
+
+TEST_F(OrdinaryMonth, WhatIsTypedForSeveralReachesEachWhateverHeHad)
+{
+    Clerk clerk(user);
+    const auto give = [&](int last, const char* item, int element, const char* value) {
+        clerk.row(matricule(0));
+        clerk.row(matricule(last), Qt::ShiftModifier);
+        clerk.command("Saisir une rubrique");
+        clerk.row(item);
+        clerk.click("Choisir");
+        clerk.cell(element, 2, value);
+        clerk.click("OK");
+    };
+    constexpr int number = 0, amount = 3;
+    clerk.command("Liste des salariés");
+    give(0, "8650", amount, "45");
+    give(2, "8650", number, "20");
+    give(2, "200", number, "5");
+    give(2, "200", number, "0");
+    company.leaveEverything();
+    calculate();
+    for (int rank = 0; rank < 3; ++rank) {
+        EXPECT_EQ(paid(rank).at(8650).first, 100) << rank;
+        EXPECT_FALSE(paid(rank).contains(200)) << rank;
+    }
+
+    // Whoever can't have it is named, and the others have it.
+    OnFile first(matricule(0));
+    first.fiche->FP_Salaire_.EtaPaie = EtatPaie::Cloture;
+    ASSERT_TRUE(saveSalarie(first.files()));
+    clerk.command("Liste des salariés");
+    give(2, "310", 0, "77");
+    EXPECT_THAT(user.boxText(), AllOf(Says("0001"), Not(Says("0002"))));
+    user.click("OK");
+    company.leaveEverything();
+    calculate();
+    EXPECT_EQ(paid(1).at(310).first, 77);
 }
 
 } // namespace

@@ -13,6 +13,10 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     currentRights().set(14400, noRights); // he notes them, and somebody else withholds them
     staff("0006", "TENU", "ADM");
     const ChildProcess other = holdElsewhere("0006");
+    const auto tellsWhoIsLeftOut = [this] {
+        EXPECT_THAT(user.boxText(), Says("0006  TENU"));
+        user.click("OK");
+    };
     menu(142);
     EXPECT_EQ(shown(), "1236");
     user.command(Command{Command::Field, CommandeListe::ChoisirAcompte + 1});
@@ -21,7 +25,7 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     user.command("Montant commun");
     user.fill("À verser", "250,50");
     user.click("OK");
-    expectMessage(205);
+    tellsWhoIsLeftOut();
     EXPECT_THAT(user.rows().first(), Says("250,50"));
     EXPECT_EQ(advance("0003", 263).ElementAVerser.value(), 250.5);
     EXPECT_EQ(advance("0003", 262).ElementAVerser.value(), 0);
@@ -30,14 +34,14 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
 
     user.command("Noter comme versé");
     user.click("Oui");
-    expectMessage(205);
+    tellsWhoIsLeftOut();
     EXPECT_EQ(advance("0001", 263).ValeurAVerser, 250.5);
     EXPECT_TRUE(hasAcompteToIntegrate(Get_PCumulSalarie(files()), 0b10));
 
     user.command("Montant commun");
     user.fill("À verser", "100");
     user.click("OK");
-    expectMessage(205);
+    tellsWhoIsLeftOut();
     EXPECT_THAT(user.boxText(), Says("MARTIN"));
     user.click("OK");
     EXPECT_EQ(advance("0001", 263).ElementAVerser.value(), 250.5);
@@ -68,6 +72,8 @@ TEST_F(EmployeeList, WithNobodyTickedTheSelectedOneIsPaidAndHisPayslipWithholdsI
     user.press(Qt::Key_Return);
     user.fill("À verser", "200");
     user.click("Enregistrer");
+    user.command("Reprendre l'acompte habituel"); // he has none
+    user.click("Oui");
     user.command("Noter comme versé");
     EXPECT_THAT(user.boxText(),
                 ::testing::AllOf(Says("MARTIN"), Says("200,00 €"), Not(Says("FABRE"))));

@@ -154,6 +154,20 @@ Saisies saisiesDuBulletin(const SalarieEnPaie& salarie)
     return saisies;
 }
 
+// Those that his emptied payslip doesn't keep for the next one.
+void nameEffacees(const SalarieEnPaie& salarie, Saisies saisies, QStringList& effacees)
+{
+    if (saisies.empty())
+        return;
+    for (const F_RUB& gardee : rubriquesSaisies(salarie.set))
+        std::erase_if(saisies,
+                      [&](const auto& saisie) { return saisie.first == gardee.RU_Rubrique; });
+    QStringList titres;
+    std::ranges::copy(std::views::values(saisies), std::back_inserter(titres));
+    if (!titres.isEmpty())
+        effacees << matriculeEtNom(*salarie.salarie) + " : " + titres.join(", ");
+}
+
 } // namespace
 
 ClotureParLot::ClotureParLot(FileOwner& fichiers, const OptionsCloture& options)
@@ -242,7 +256,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
-    Saisies effacees = printed ? Saisies() : saisiesDuBulletin(salarie_);
+    const Saisies saisies = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
         return IssueCloture::Echec;
     if (kept && period != FinDePaie::AnneePrecedente)
@@ -254,11 +268,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         // That month may have been declared without it.
         (kept && isBefore(DonneFinDeMois(date), monthEnd) && !marqueBulletinsARevoir(date)))
         return IssueCloture::Echec;
-    if (!effacees.empty()) {
-        for (const F_RUB& gardee : rubriquesSaisies(salarie_.set)) // from one payslip to the next
-            std::erase_if(effacees,
-                          [&](const auto& saisie) { return saisie.first == gardee.RU_Rubrique; });
-    }
+    QStringList effacees;
+    nameEffacees(salarie_, saisies, effacees);
     if (!monthly)
         SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});
 
@@ -273,11 +284,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (aEnregistrer != 0)
         evenementsAEnregistrer_
             << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
-    if (!effacees.empty()) {
-        QStringList titres;
-        std::ranges::copy(std::views::values(effacees), std::back_inserter(titres));
-        saisiesEffacees_ << matriculeEtNom(*salarie) + " : " + titres.join(", ");
-    }
+    saisiesEffacees_ << effacees;
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }
 
@@ -304,6 +311,20 @@ bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced, bool garde
            dateSorties(donnees_.owner(), salarie_.salarie->SA_No_Salarie, {1, 2, 3, 4, 5}, date);
 }
 
+// No payslip pays what was typed before he was put to sleep, and the opening of the next month
+// empties it.
+bool ClotureParLot::nameSaisiesDuDormant()
+{
+    if (!salarie_.read())
+        return false;
+    const Saisies saisies = saisiesDuBulletin(salarie_);
+    const Transaction essai;
+    if (!saisies.empty() && !salarie_.emptyPeriode(false))
+        return false;
+    nameEffacees(salarie_, saisies, saisiesEffacees_);
+    return true;
+}
+
 // His payslips of the month were closed alone, and then he left the pay run: no closing of his own
 // will add them to his totals and his leave. A payment that no payslip covers stays with the month,
 // so that it is named, and is not taken for that of his next payslip.
@@ -314,7 +335,8 @@ bool ClotureParLot::closeMonthOfThoseOutside()
     for (const F_SAL& courant : records(salarie, 1)) {
         if (isActif(courant) || courant.SA_Etat_Paie == EtatPaie::Cloture)
             continue;
-        if (!dateSorties(donnees_.owner(), courant.SA_No_Salarie, {PieceVersee::Net}, monthEnd))
+        if (!dateSorties(donnees_.owner(), courant.SA_No_Salarie, {PieceVersee::Net}, monthEnd) ||
+            (courant.SA_MiseEnSommeil && !nameSaisiesDuDormant()))
             return false;
         if (!(courant.SA_Cloture & IndicateurCloture::MensuelleDue))
             continue;
@@ -387,6 +409,7 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     }
 
     const bool others = closeMonthOfThoseOutside();
+    bilan.saisiesEffacees = saisiesEffacees_;
     const std::optional<QStringList> manquees = noteEcheancesManquees();
     bilan.echeancesManquees = manquees.value_or(QStringList());
     pai.FixeCompteurCloture(counter);

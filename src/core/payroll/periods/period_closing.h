@@ -80,6 +80,7 @@ private:
     IssueCloture BCLO_G_DecideCloture(bool forced);
     bool closeMonthOfEmployee(DayNumber date, bool forced, bool gardeAcomptes);
     bool closeMonthOfThoseOutside();
+    bool nameSaisiesDuDormant();
     // What the month is worth in the social report: its payslips are about to be emptied.
     bool noteIndicateurs(const F_SAL& salarie, bool avecBulletinOuvert);
 

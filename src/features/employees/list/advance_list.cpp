@@ -244,9 +244,12 @@ void ListeAcomptes::declareMarkedCommands()
         if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes, choisis()) !=
             Reponse::Oui)
             return;
+        // What was typed for this month alone stays with whoever has no usual one.
         setForMarked([this](TBaseF& set) {
-            const std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
-            return acompte ? std::optional(acompte->ElementAcompte) : std::nullopt;
+            const Operand habituel =
+                SAL_L_LitAcompte(set, numero_).value_or(Acompte{}).ElementAcompte;
+            return habituel.isCode() || habituel.value() != 0 ? std::optional(habituel)
+                                                              : std::nullopt;
         });
     });
     surLesMarques(VerserAcomptes, [this] { noteAsPaid(); });

@@ -14,6 +14,7 @@
 #include "features/employees/list/list_messages.h"
 #include "toolkit/common/chosen_employees.h"
 #include "toolkit/fields/lists/list_field.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
 
@@ -135,23 +136,25 @@ void ListeMontants::modify(const Change& change)
 
 void ListeMontants::editMarques(const Change& change)
 {
-    bool skipped = false;
+    QStringList tenus;
     const auto changeAll = [&] {
         const Sablier waiting;
         Transaction transaction;
         for (const RecordNumber position : choisis_.positions()) {
             SalarieVerrouille tenu(position);
-            if (!tenu.read())
-                skipped |= tenu.exists();
-            else if (!change(tenu.files()) || !tenu.write())
+            if (!tenu.read()) {
+                if (tenu.exists())
+                    tenus << identiteSalarie(tenu.salarie);
+            } else if (!change(tenu.files()) || !tenu.write()) {
                 return false;
+            }
         }
         return transaction.commit();
     };
     if (!changeAll())
         MAIN_AfficheBoite(Boite::Information, programText(u"SLECHE"));
-    else if (skipped)
-        MAIN_AfficheMessage(Boite::Information, MessageListe::CertainsVerrouilles);
+    else if (!tenus.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"SLTENS"), listeAbregee(tenus));
 }
 
 void ListeMontants::forEachChoisi(const std::function<void(TBaseF& set)>& see)

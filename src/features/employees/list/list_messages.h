@@ -7,7 +7,6 @@ constexpr int DejaCloture = 119;
 constexpr int ReprendreAcomptes = 152;
 constexpr int EffacerRepartition = 187;
 constexpr int PlusDansLaListe = 200;
-constexpr int CertainsVerrouilles = 205;
 constexpr int Reveiller = 406;
 
 } // namespace ravo::MessageListe

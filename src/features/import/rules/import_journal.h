@@ -203,6 +203,7 @@ enum : int {
     MontantDuNombre = 990,
     MontantSeul = 991,
     SansBulletinAVenir = 992,
+    EnSommeil = 993,
     TranchesVides = 995,
     PageInterdite = 996,
 };

@@ -118,6 +118,7 @@ public:
     explicit EcranModification(bool etatsSeuls)
         : EcranDeChangement(etatsSeuls ? 3 : 2), etatsSeuls_(etatsSeuls)
     {
+        choixVide = true;
         const F_PAI& pai = parametresPaie();
         historiquePermis_ =
             !etatsSeuls && !(pai.PP_HistoriquesAuto.isEmpty() && pai.PP_HistoriquesNon.test(0));

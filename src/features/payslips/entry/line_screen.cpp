@@ -1,6 +1,8 @@
 #include "features/payslips/entry/line_screen.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
@@ -28,13 +30,15 @@ class FicheLigne : public ContexteStandard {
 public:
     // `salaries` get what is typed. What one of several has already is not shown as theirs.
     FicheLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique, int salaries = 1)
-        : bulletin_(bulletin), rubrique_(rubrique),
-          commentaire_(bulletin.commentaire(rubrique.RU_Rubrique)), commentaireLu_(commentaire_)
+        : bulletin_(bulletin), rubrique_(rubrique), several_(salaries > 1),
+          commentaire_(several_ ? CommentaireRubrique()
+                                : bulletin.commentaire(rubrique.RU_Rubrique)),
+          commentaireLu_(commentaire_)
     {
         titre_ = QString("%1  %2").arg(rubrique.RU_Rubrique.get()).arg(rubrique.RU_Intitule.text());
-        if (salaries > 1)
+        if (several_)
             titre_ = programText(u"BSPLUS").arg(titre_).arg(salaries);
-        listElements(salaries == 1);
+        listElements();
         int numero = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
                  titre_, active_, commentaire_.lignes[0], commentaire_.lignes[1],
@@ -70,10 +74,14 @@ public:
             Operand operande = row.saisi ? row.operande : Operand();
             operande.flags |= row.saisi ? Operand::Entered : 0;
             bulletin.enter(rubrique_, row.element, operande);
-            taken &= bulletin.saisi(rubrique_, row.element).isEntered() == row.saisi;
+            // A variable that is back to 0 no longer counts as typed.
+            const bool isZero = !operande.isCode() && operande.value() == 0 &&
+                                !bulletin.variable(rubrique_, row.element).fermee;
+            taken &= isZero || bulletin.saisi(rubrique_, row.element).isEntered() == row.saisi;
         }
-        if (commentaire_ != commentaireLu_)
-            bulletin.commente(rubrique_.RU_Rubrique, commentaire_);
+        if (several_)
+            dropAmounts(bulletin);
+        bulletin.commente(rubrique_.RU_Rubrique, commented(bulletin));
         return taken;
     }
 
@@ -88,7 +96,37 @@ private:
         bool modifie = false;
     };
 
-    void listElements(bool withHisOwn)
+    // One that he had would be paid as it stands, whatever number is typed for all.
+    void dropAmounts(BulletinEnSaisie& bulletin) const
+    {
+        const auto isGiven = [this](Element element) {
+            return std::ranges::any_of(elements_, [=](const Row& row) {
+                return row.element == element && row.modifie && row.saisi;
+            });
+        };
+        for (const auto& [amount, rate] :
+             {std::pair(Element::MontantSalarial, Element::TauxSalarial),
+              {Element::MontantPatronal, Element::TauxPatronal}}) {
+            if (!isGiven(amount) &&
+                (isGiven(Element::Nombre) || isGiven(Element::Base) || isGiven(rate)))
+                bulletin.enter(rubrique_, amount, {});
+        }
+    }
+
+    // His own words stay where nothing else was typed.
+    CommentaireRubrique commented(const BulletinEnSaisie& bulletin) const
+    {
+        CommentaireRubrique his = bulletin.commentaire(rubrique_.RU_Rubrique);
+        for (std::size_t line = 0; line < his.lignes.size(); ++line) {
+            if (commentaire_.lignes[line] != commentaireLu_.lignes[line])
+                his.lignes[line] = commentaire_.lignes[line];
+        }
+        if (commentaire_.report != commentaireLu_.report)
+            his.report = commentaire_.report;
+        return his;
+    }
+
+    void listElements()
     {
         const LigneBulletin ligne = bulletin_.ligne(rubrique_);
         for (int index = 0; index <= int(Element::BaseCotisation); ++index) {
@@ -99,11 +137,11 @@ private:
                 return value == 0 ? QString() : formatAmount(value, decimalesDePaie().of(element));
             };
             const Operand defaut = bulletin_.operandeParDefaut(rubrique_, element);
-            const Operand own = withHisOwn ? bulletin_.saisi(rubrique_, element) : Operand();
+            const Operand own = several_ ? Operand() : bulletin_.saisi(rubrique_, element);
             elements_.push_back({element, LibelleCodeTable(tableElements, index + 1),
                                  defaut.isCode() ? defaut.code().text() : text(defaut.value()),
                                  own.isEntered(), own.isEntered() ? own : Operand(),
-                                 withHisOwn ? text(ligne.valeur(element)) : QString()});
+                                 several_ ? QString() : text(ligne.valeur(element))});
         }
     }
 
@@ -124,6 +162,7 @@ private:
 
     BulletinEnSaisie& bulletin_;
     const F_RUB rubrique_;
+    const bool several_;
     CommentaireRubrique commentaire_;
     const CommentaireRubrique commentaireLu_;
     QString titre_;
@@ -182,23 +221,40 @@ bool addToBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
 void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumber>& autres,
                              const std::function<bool(const F_SAL&)>& accepte)
 {
+    // The line shown is that of the first who can take what is typed.
+    std::vector<RecordNumber> salaries{salarie};
+    salaries.insert(salaries.end(), autres.begin(), autres.end());
+    QStringList sans;
+    const auto candidat = openFile<F_SAL>();
+    std::erase_if(salaries, [&](RecordNumber position) {
+        const bool refused = readAt(candidat, position) && accepte && !accepte(candidat);
+        if (refused)
+            sans << identiteSalarie(candidat);
+        return refused;
+    });
+    const auto nameThem = [&sans] {
+        if (!sans.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));
+    };
+    if (salaries.empty())
+        return nameThem();
+
     const std::optional<F_RUB> rubrique =
         chooseRubrique(0, [](const F_RUB& r) { return r.RU_activite != 0; });
     if (!rubrique)
         return;
-    const VerrouSalarie verrou(salarie);
+    const VerrouSalarie verrou(salaries.front());
     BulletinEnSaisie bulletin;
-    if (!verrou || !bulletin.load(salarie) || !addToBulletin(bulletin, *rubrique))
+    if (!verrou || !bulletin.load(salaries.front()) || !addToBulletin(bulletin, *rubrique))
         return;
     // After a failed save he finds what he had typed.
-    const auto saisie = std::make_shared<FicheLigne>(bulletin, *rubrique, int(autres.size()) + 1);
+    const auto saisie = std::make_shared<FicheLigne>(bulletin, *rubrique, int(salaries.size()));
     do {
         if (!saisitLigne(bulletin, saisie))
             return;
     } while (!bulletin.save());
 
-    QStringList sans;
-    for (const RecordNumber autre : autres) {
+    for (const RecordNumber autre : std::span(salaries).subspan(1)) {
         const Sablier waiting;
         const VerrouSalarie tenu(autre, true);
         BulletinEnSaisie sien;
@@ -208,8 +264,7 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumbe
         if (!done && read)
             sans << identiteSalarie(sien.salarie());
     }
-    if (!sans.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));
+    nameThem();
 }
 
 } // namespace ravo

@@ -453,6 +453,18 @@ TEST_F(Months, WhatAnUnprintedSecondPayslipHeldIsNamed)
     EXPECT_TRUE(effacees[0].endsWith(" : Acompte 300,00, Heures d'absence non payées 7,00"));
 }
 
+TEST_F(Months, WhatWasTypedForWhoeverWasThenPutToSleepIsNamed)
+{
+    select("0001");
+    enterCumul(100, 7);
+    fiche().FP_Etab_.MiseEnSommeil = 1;
+    save();
+    calculateAndPrint({"0002"});
+    const QStringList effacees = closeMois().saisiesEffacees;
+    ASSERT_EQ(effacees.size(), 1);
+    EXPECT_TRUE(effacees[0].endsWith(" : Heures d'absence non payées 7,00"));
+}
+
 TEST_F(Months, AnAdvanceWaitsForTheNextMonthOfWhoeverWasClosedAlone)
 {
     calculateAndPrint();

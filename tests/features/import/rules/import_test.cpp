@@ -957,13 +957,35 @@ TEST_F(ImportDonnees, AValueThatIsReplacedOrWithoutEffectIsReported)
     EXPECT_THAT(said(),
                 HasSubstr("note 3 : Cette valeur est sans effet sur la paie : la rubrique 210"));
 
-    give("0", "210", "5");
+    give("0", "210", "5"); // the same variable, by its line
     ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 4 : La ligne 3 donne déjà cette valeur"));
     EXPECT_THAT(said(), testing::Not(HasSubstr("sans effet")));
     EXPECT_THAT(said(), testing::Not(HasSubstr("payé tel quel")));
     give("3", "210", "90");
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("note 5 : Le montant donné est payé tel quel"));
+
+    file.clear(); // the number that was meant takes the place of that amount
+    give("0", "210", "3");
+    ASSERT_EQ(run(), 0) << said();
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(210, Element::Nombre), 3);
+
+    file.clear();
+    for (const char* bonus : {"100", "50"})
+        add("LP", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Montant salarial", bonus}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 2 : La ligne 1 donne déjà cette valeur"));
+
+    file.clear();
+    add("SALARIES", roux);
+    add("SALARIES", {{"Matricule", "0002"}, {"Salaire", "2500,00"}});
+    add("SALARIES", {{"Matricule", "0002"}, {"Salaire", "2600,00"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::Not(HasSubstr("La ligne 1 donne déjà")));
+    EXPECT_THAT(said(), HasSubstr("note 3 : La ligne 2 donne déjà cette valeur"));
 }
 
 // What a clock counts in a week is a line too.
@@ -1181,6 +1203,14 @@ TEST_F(ImportDonnees, NothingIsAcceptedAndThenLost)
         EXPECT_THAT(said(), HasSubstr("refus 1 : Ce salarié n'a pas de bulletin ouvert"));
         EXPECT_THAT(said(), HasSubstr("refus 2 : Ce salarié n'a pas de bulletin ouvert"));
     }
+    select("0003");
+    fiche().FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
+    fiche().FP_Etab_.MiseEnSommeil = 1;
+    ASSERT_TRUE(saveSalarie(files()));
+    file.clear();
+    add("VALEURS", bonus);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Ce salarié est en sommeil"));
 }
 
 // As where it is typed, its dates suffice.

@@ -254,10 +254,9 @@ void ImportPaie::takeValeur()
         journal_.refuse(texteErreur(ElementInconnu));
     else if (!bulletinOuvert_)
         journal_.refuse(texteErreur(SansBulletinOuvert));
-    else if (valeur_.operande.isEntered()) {
-        noteSiDejaDonnee({valeur_.element, valeur_.numero, 0});
+    else if (valeur_.operande.isEntered())
         valeurs_.push_back(valeur_);
-    } else
+    else
         journal_.note(LigneImportation::Avertissement, texteErreur(SansValeur));
 }
 
@@ -364,11 +363,13 @@ bool ImportPaie::completeLaJournee(std::vector<Evenement>& journee)
     return true;
 }
 
-void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin)
+void ImportPaie::takeTravail(TravailDePaie travail, bool duBulletin,
+                             std::vector<ValeurDonnee> donnees)
 {
     if (duBulletin && !bulletinOuvert_)
         return journal_.refuse(texteErreur(SansBulletinOuvert));
-    travaux_.push_back({journal_.ligne, std::move(travail)});
+    travaux_.push_back(
+        {.ligne = journal_.ligne, .fait = std::move(travail), .donnees = std::move(donnees)});
 }
 
 void ImportPaie::takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois)
@@ -395,14 +396,18 @@ bool ImportPaie::save()
     const IssueTemps issue = lot_.process([this](ContexteEvaluation& contexte) {
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
-            const bool again = saisie(contexte, valeur.element, valeur.numero) == valeur.operande;
+            const std::pair<int, int> place = placeDe(contexte, valeur);
+            const bool again =
+                !lignesDesValeurs_.contains({ouvert_, {place.first, place.second}}) &&
+                saisie(contexte, valeur.element, valeur.numero) == valeur.operande;
             if (const int error = put(contexte, valeur)) {
                 journal_.refuse(texteErreur(error));
                 continue;
             }
             setBackToCalculate(*contexte.fiche);
             repeteDesValeurs_ |= again;
-            ValeurLue& lue = valeursLues_[{valeur.element, valeur.numero}];
+            noteSiDejaDonnee({place.first, place.second});
+            ValeurLue& lue = valeursLues_[place];
             lue.ligne = valeur.ligne;
             lue.matricules.insert(ouvert_);
             if (const double paye = dejaPaye(contexte, valeur))
@@ -481,6 +486,8 @@ void ImportPaie::writeTravaux(ContexteEvaluation& contexte)
             journal_.note(LigneImportation::Avertissement, texteErreur(error));
         else if (error != 0)
             journal_.refuse(texteErreur(error));
+        if (error == 0)
+            std::ranges::for_each(each.donnees, [this](auto& donnee) { noteSiDejaDonnee(donnee); });
     }
 }
 
@@ -526,6 +533,18 @@ bool ImportPaie::replacesElements(const Valeur& montant)
            });
 }
 
+// An amount that an earlier file gave, or that was typed, would be paid in the place of this
+// number.
+bool ImportPaie::replacesAmount(const F_RUB& rubrique, const Valeur& valeur) const
+{
+    const int amount = int(Element::MontantSalarial);
+    return rubrique.RU_type != RubriqueCotisation && valeur.element < amount &&
+           !lignesDesValeurs_.contains({ouvert_, {amount, valeur.numero}}) &&
+           std::ranges::none_of(valeurs_, [&](const Valeur& autre) {
+               return autre.numero == valeur.numero && autre.element == amount;
+           });
+}
+
 // Many people may lack the same part, which one line tells.
 void ImportPaie::noteDefautsDuPasse()
 {
@@ -556,8 +575,22 @@ int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi
     return SAL_L_EcritAcompte(set, numero, saisi) ? 0 : int(BulletinPlein);
 }
 
+// The number of a line may be a variable of the month, which a file can give by either name.
+std::pair<int, int> ImportPaie::placeDe(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    if (valeur.element == typeCumul)
+        return {valeur.element, valeur.numero};
+    const VariableDuNombre source =
+        variableDuNombre(donnees_, *contexte.bulletin, contexte.fiche->FP_Salaire_.BulletinModele,
+                         *donnees_.rubrique(valeur.numero), Element(valeur.element));
+    return source.constante ? std::pair(typeCumul, int(source.constante->CT_Operande1))
+                            : std::pair(valeur.element, valeur.numero);
+}
+
 int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
 {
+    if (contexte.salarie->SA_MiseEnSommeil && isDuMois(valeur.element, valeur.numero))
+        return EnSommeil;
     if (valeur.element == typeCumul)
         return storeCumul(contexte, valeur.numero, valeur.operande);
     const F_RUB& rubrique = *donnees_.rubrique(valeur.numero);
@@ -577,6 +610,8 @@ int ImportPaie::put(ContexteEvaluation& contexte, const Valeur& valeur)
     const DayNumber debut = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     ligne.operande(Element(valeur.element)) =
         source.constante ? Operand() : saisiePour(*contexte.fiche, debut, valeur.operande);
+    if (replacesAmount(rubrique, valeur))
+        ligne.operande(Element::MontantSalarial) = {};
     if (!ligne.store())
         return BulletinPlein;
     proposeMaintienAvec(donnees_, *contexte.bulletin, rubrique, Element(valeur.element),

@@ -35,8 +35,10 @@ public:
     void takeValeur();
     // One that a time clock gives takes the place of the one that it gave before.
     void takeEvenement(bool pointage);
-    // `duBulletin`: what it gives is lost without an open payslip.
-    void takeTravail(TravailDePaie travail, bool duBulletin = false);
+    // `duBulletin`: what it gives is lost without an open payslip. `donnees`: another line that
+    // gives them too replaces them.
+    void takeTravail(TravailDePaie travail, bool duBulletin = false,
+                     std::vector<ValeurDonnee> donnees = {});
     // It gives him pay that another program paid: of a closed month, or in his totals.
     void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
     // Two lines that give the employee one value don't add up: the second replaces the first.
@@ -59,6 +61,7 @@ private:
         TravailDePaie fait;
         bool passe = false; // gives pay that another program paid
         std::optional<MoisRepris::Ligne> mois = {};
+        std::vector<ValeurDonnee> donnees = {};
     };
     struct Evenement {
         int ligne = 0;
@@ -78,7 +81,10 @@ private:
     int checkElement(const QString& texte);
     const F_CST* variableQuiPropose(const F_CST& constante);
     int put(ContexteEvaluation& contexte, const Valeur& valeur);
+    // Where it is kept: the element and the item, or the cumul.
+    std::pair<int, int> placeDe(ContexteEvaluation& contexte, const Valeur& valeur);
     bool replacesElements(const Valeur& montant);
+    bool replacesAmount(const F_RUB& rubrique, const Valeur& valeur) const;
     // Adds the event to `saisis`, unless it is refused.
     bool create(ContexteEvaluation& contexte, const Evenement& lu, std::vector<F_GHRSAL>& saisis);
     bool isSaved(const File<F_GHRSAL>& file, const F_GHRSAL& evenement);

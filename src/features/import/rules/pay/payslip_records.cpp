@@ -35,6 +35,17 @@ std::array<const Operand*, 12> operandesDe(const F_COTSAL& ligne)
             &r.Plafond, &r.Plancher,     &r.RapportTB,    &r.RapportTC,  nullptr,    &r.Base};
 }
 
+std::vector<ValeurDonnee> elementsDonnes(const F_COTSAL& ligne)
+{
+    std::vector<ValeurDonnee> donnes;
+    const auto operandes = operandesDe(ligne);
+    for (int i = 0; i < std::ssize(operandes); ++i) {
+        if (operandes[i] && operandes[i]->isEntered())
+            donnes.push_back({FicheDePaie::Ligne, ligne.CB_Numero, i});
+    }
+    return donnes;
+}
+
 int putLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneDeFiche& libelles,
              bool montants)
 {
@@ -232,11 +243,13 @@ void ImportFichesDePaie::take(ImportPaie& paie)
              montants = montants_](ContexteEvaluation& contexte) {
                 return putLigne(contexte, lue, libelles, montants);
             },
-            true);
+            true, elementsDonnes(lu<F_COTSAL>(fiches_.ligneDe(F_COTSAL::table()))));
     case FicheDePaie::Acompte:
-        return paie.takeTravail([lue = fiches_.ligneDe(F_CUM2SAL::table())](
-                                    ContexteEvaluation& c) { return putAcompte(c, lue); },
-                                true);
+        return paie.takeTravail(
+            [lue = fiches_.ligneDe(F_CUM2SAL::table())](ContexteEvaluation& c) {
+                return putAcompte(c, lue);
+            },
+            true, {{genre_, lu<F_CUM2SAL>(fiches_.ligneDe(F_CUM2SAL::table())).VC_Numero, 0}});
     case FicheDePaie::Participation:
         return paie.takeTravail([lue = fiches_.ligneDe(F_CUMPARTSAL::table())](
                                     ContexteEvaluation& c) { return putParticipation(c, lue); },

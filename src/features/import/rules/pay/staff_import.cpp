@@ -236,6 +236,7 @@ bool ImportSalaries::write()
     auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
     if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
         saisie_.proposeExercice(horaire);
+    noteSalaireRemplace();
     noteSoldes();
     if (saisie_.brutCongesFige())
         journal_.note(LigneImportation::Avertissement,
@@ -380,7 +381,22 @@ void ImportSalaries::noteManques()
     manques_[fiche.SA_Matricule] = {journal_.ligne, textes};
 }
 
-// One person may have two records, so this is only told. Who has another number or another day of
+// A line that was left over from a former list takes the place of the one that was meant.
+void ImportSalaries::noteSalaireRemplace()
+{
+    for (const int cumul : {Cumul::SalaireMensuel, Cumul::SalaireHoraire, cumulTauxImpot}) {
+        const Operand& donne = *saisie_.valeurs.operande(cumul);
+        if (!donne.isEntered())
+            continue;
+        Operand avant = *saisie_.valeursLues.operande(cumul);
+        avant.flags = donne.flags;
+        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul}];
+        if (ligne != 0 && donne != avant)
+            journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
+        ligne = journal_.ligne;
+    }
+}
+
 void ImportSalaries::noteSoldes()
 {
     for (const auto& [soldes, erreur] :

@@ -45,6 +45,7 @@ private:
     void declareDates();
     void declareSalaire();
     void declareSoldes();
+    void noteSalaireRemplace();
     void noteSoldes();
     void noteManques();
     void declareRattachements();
@@ -79,6 +80,7 @@ private:
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
     std::map<QString, int> sansEmploi_;
+    std::map<std::pair<QString, int>, int> lignesDesSalaires_; // by employee and cumul
     struct Manques {
         int ligne;
         QStringList textes;
