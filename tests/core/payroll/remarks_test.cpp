@@ -230,6 +230,20 @@ Geste seniorityIs(DayNumber since)
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; });
 }
 
+void typesAConstant(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_Constante1.setValue(value);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+Geste staffIs(double number)
+{
+    return [=](const QString&) { typesAConstant("EFFECTIF", number); };
+}
+
 // He has no hours, whatever his contract says.
 void isARepresentative(const QString& matricule)
 {
@@ -300,6 +314,15 @@ const Remark remarks[] = {
     {"« Dont intéressement placé (PEE) » dépasse « Intéressement, participation »",
      {typed(profitShare, amount, 600), typed(559, amount, 900)},
      {typed(profitShare, amount, 900), has(7150), has(7160), has(7180), has(8660)}},
+    {"fait 3 400,00 dans l'année",
+     {typed(555, amount, 3400)},
+     {typed(555, amount, 3000), typed(bonus, amount, 400)}},
+    {"une participation doit le forfait social",
+     {staffIs(60), typed(profitShare, amount, 600), has(7150), has(7160)},
+     {has(6310)}},
+    {"au-delà de 546,91 par an",
+     {typed(558, amount, 600), has(7170)},
+     {typed(558, amount, 500), typed(606, amount, 100)}},
     {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
      "lui donnent 5,00 h",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
@@ -1361,15 +1384,6 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_THAT(said(), HasSubstr("il finit après la période de paie"));
     eventIsValidOn(day(3, 2))(him);
     EXPECT_EQ(said(), "");
-}
-
-void typesAConstant(const char* code, double value)
-{
-    const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(*constantes, code, 0);
-    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-    constantes->CT_Constante1.setValue(value);
-    ASSERT_TRUE(written(SMODIFIER(constantes)));
 }
 
 // 34.66 hours a month: the seventh brings 22.62 beyond 220.

@@ -396,6 +396,42 @@ TEST_F(StandardPlan, OvertimeIsRelievedAndNotTaxed)
     EXPECT_NEAR(value(7500), -624 * 0.10643, 0.02);
 }
 
+// A bonus for his work and the overtime are those of all the month, though one payslip has both.
+TEST_F(StandardPlan, ASecondPayslipPaysOvertimeAsASingleOneDoes)
+{
+    hirePaid("1", 3033.40); // 20 an hour, and 2 with the bonus
+    const auto overtime = [&] {
+        enter(190, Element::MontantSalarial, 303.34);
+        enterCumul(90, 10);
+        EXPECT_TRUE(calculate());
+        return value(200);
+    };
+    payFrom(day(1, 1), day(15, 1));
+    closePayslip();
+    EXPECT_EQ(overtime(), 275);
+    hirePaid("2", 3033.40);
+    EXPECT_EQ(overtime(), 275);
+}
+
+TEST_F(StandardPlan, TheSizeOfTheCompanyDecidesWhatOvertimeAndSharedProfitCost)
+{
+    constexpr int relief = 7510, levyOnShares = 6310;
+    hirePaid("1", 2000);
+    enterCumul(90, 4);
+    enter(557, Element::MontantSalarial, 1000);
+    line(levyOnShares);
+    for (const auto& [staff, relieved, levied] :
+         {std::tuple(19, -6, 0), {49, -2, 0}, {50, -2, 200}, {250, 0, 200}}) {
+        defineConstant("EFFECTIF", ConstanteValeur, [&](F_CST& constante) {
+            constante.CT_Constante1 = Operand::ofValue(staff);
+        });
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(std::pair(employer(relief), employer(levyOnShares)),
+                  std::pair(double(relieved), double(levied)))
+            << staff;
+    }
+}
+
 TEST_F(StandardPlan, PaysThePartOfAMonth)
 {
     hirePaid("1", 2000);

@@ -37,6 +37,17 @@ bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
            LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
 
+// Of the closed payslips of the year and of this one, which pays it.
+double montantDeLAnnee(const ContexteEvaluation& contexte, int item)
+{
+    const double paid = montantDe(contexte, item);
+    if (paid == 0)
+        return 0;
+    const auto totaux = LigneBulletin(*contexte.bulletin, *contexte.donnees->rubrique(item))
+                            .totaux(Element::MontantSalarial);
+    return paid + (totaux ? totaux->mois + totaux->annee : 0);
+}
+
 // It may take many months, and is said once.
 bool aDejaRepris(const ContexteEvaluation& contexte)
 {
@@ -44,6 +55,36 @@ bool aDejaRepris(const ContexteEvaluation& contexte)
     const auto totaux =
         LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
     return totaux && totaux->mois + totaux->annee > 0;
+}
+
+// What is shared or given beyond what the law exempts.
+void remarkLimitedExemptions(const BulletinCalcule& bulletin)
+{
+    constexpr int partDuProfit = 557, cheques = 558, cadeau = 606, partageImposable = 556;
+    constexpr int forfaitSocial = 6310;
+    constexpr double partageParAn = 3000, partDuSmicEnCheques = 0.30, grandeEntreprise = 50;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const auto intitule = [&](int item) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        return rubrique ? rubrique->RU_Intitule.text() : QString();
+    };
+    for (const int item : {primeDePartage, partageImposable}) {
+        if (const double paid = montantDeLAnnee(contexte, item); paid > partageParAn)
+            bulletin.say(u"CALPPM", intitule(item), formatAmount(paid, decimals));
+    }
+    const bool partage = montantDe(contexte, partDuProfit) > 0;
+    const bool offreDesCheques = montantDe(contexte, cheques) > 0;
+    if (!partage && !offreDesCheques)
+        return;
+    const bool isLarge = valueOf(contexte, "EFFECTIF").value_or(0) >= grandeEntreprise;
+    const F_RUB* forfait = contexte.donnees->rubrique(forfaitSocial);
+    if (partage && isLarge && forfait && !LigneBulletin(*contexte.bulletin, *forfait).estActive())
+        bulletin.say(u"CALFSP", intitule(partDuProfit), forfait->RU_Intitule.text());
+    const double permis = partDuSmicEnCheques * valueOf(contexte, "SMIC_MENS").value_or(0);
+    if (offreDesCheques && (isLarge || montantDeLAnnee(contexte, cheques) > permis))
+        bulletin.say(u"CALCVA", intitule(cheques), formatAmount(permis, decimals),
+                     intitule(cadeau));
 }
 
 } // namespace
@@ -135,9 +176,12 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     const auto intitule = [&](int item) {
         return contexte.donnees->rubrique(item)->RU_Intitule.text();
     };
+    const bool partage = montantDe(contexte, primeDePartage) > 0;
+    bool isPaid = partage;
     for (const Somme& somme : sommes) {
         if (montantDe(contexte, somme.item) == 0)
             continue;
+        isPaid = true;
         QStringList missing;
         for (const int item : somme.withIt) {
             const F_RUB* rubrique = contexte.donnees->rubrique(item);
@@ -152,7 +196,8 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     if (place && sensDuCumul(*place, Cumul::NetAPayer) == 0 &&
         montantDe(contexte, partPlacee) > montantDe(contexte, partDuProfit))
         bulletin.say(u"CALPLA", intitule(partPlacee), intitule(partDuProfit));
-    const bool partage = montantDe(contexte, primeDePartage) > 0;
+    if (isPaid)
+        remarkLimitedExemptions(bulletin);
     const bool pourboire = montantDe(contexte, pourboires) > 0;
     if (!partage && !pourboire)
         return;
