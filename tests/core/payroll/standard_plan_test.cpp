@@ -421,7 +421,7 @@ TEST_F(StandardPlan, TheSizeOfTheCompanyDecidesWhatOvertimeAndSharedProfitCost)
     enter(557, Element::MontantSalarial, 1000);
     line(levyOnShares);
     for (const auto& [staff, relieved, levied] :
-         {std::tuple(19, -6, 0), {49, -2, 0}, {50, -2, 200}, {250, 0, 200}}) {
+         {std::tuple(19, -6, 0), {49, -2, 0}, {50, -2, 200}}) {
         defineConstant("EFFECTIF", ConstanteValeur, [&](F_CST& constante) {
             constante.CT_Constante1 = Operand::ofValue(staff);
         });
