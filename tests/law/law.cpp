@@ -751,7 +751,7 @@ std::vector<Due> due(const Life& life, Month last)
                 payslip.employer -= training;
                 training = 0;
             } else if (his.nature == Nature::FixedTerm) {
-                const double its = cents(payslip.gross() / 100);
+                const double its = cents(payslip.gross() * (life.hasFund ? 1.115 : 1) / 100);
                 payslip.employer += its;
                 training += its;
             }

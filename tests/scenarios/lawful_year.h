@@ -108,13 +108,15 @@ public:
         add(2300, gross, 0, 5.25);
         add(2400, gross, 0, rates_.accidents);
         add(2500, gross, 0, 0.3);
-        add(2600, first, 0, 0.1);
-        add(2630, gross, 0, rates_.mobility);
+        // His employer owes these on the leave that a fund pays, too (CSS, D243-0-2).
+        const double withLeave = work.hasFund ? 1.115 : 1;
+        add(2600, first * withLeave, 0, 0.1);
+        add(2630, gross * withLeave, 0, rates_.mobility);
         add(4100, four, 0, 4);
         add(4110, four, 0, 0.25);
         add(4200, gross, 0, 0.016);
-        add(4300, gross, 0, rates_.staff < 11 ? 0.55 : 1);
-        add(4310, gross, 0, 0.68);
+        add(4300, gross * withLeave, 0, rates_.staff < 11 ? 0.55 : 1);
+        add(4310, gross * withLeave, 0, 0.68);
         add(5100, first, 3.15, 4.72);
         add(5110, second, 8.64, 12.95);
         add(5200, first, 0.86, 1.29);
