@@ -337,8 +337,10 @@ void AttestationChomage::compute(bool nouveau)
     const DayNumber lastCounted = lastOf(untilHeLeft);
     sumBonuses(paie, lastCounted);
     // What he was paid while he was ill is no pay of his work.
-    const bool wasIll = DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <=
-                        DonneFinDeMois(dernierJour);
+    const DayNumber lastMonthEnd = DonneFinDeMois(dernierJour);
+    const bool wasIll =
+        lastMonthEnd < DonneFinDeMois(presence.DateDepart) &&
+        DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <= lastMonthEnd;
     const bool cameBack =
         presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
     payeEnsuite_ =

@@ -274,6 +274,28 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
+TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
+{
+    constexpr auto him = "0001";
+    constexpr int commission = 190;
+    hirePaid(him, 2600);
+    runMonths(1);
+    leavesOn(JourDepuisDate(28, 2, 2026), "DEM")(him);
+    runMonths(1);
+    edit([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    });
+    typed(commission, Element::MontantSalarial, 500)(him);
+    runMonths(1);
+
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    EXPECT_EQ(attestation.payeEnsuite(), JourDepuisDate(31, 3, 2026));
+}
+
 // A birth, then a parental leave, in which she resigns.
 TEST_F(PapersOfAStay, EndWithTheLastDayBeforeALeaveWithoutPay)
 {
