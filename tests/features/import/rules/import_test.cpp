@@ -62,7 +62,7 @@
 #include "core/session/function_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
-#include "features/import/rules/records/record_kinds.h"
+#include "features/import/rules/kinds/records/record_kinds.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/import/import_lines.h"
@@ -356,8 +356,11 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     // He was ill: what is given back makes room for it.
     EXPECT_EQ(gross("12/12/2025", "-14"), 2500);
     EXPECT_EQ(gross("12/12/2025", "14", "0110"), withheld);
-    // Its correction would be withheld beside it.
-    EXPECT_EQ(gross("11/12/2025", "7"), withheld);
+    // Its correction takes its place, and another nature would be withheld beside it.
+    const double corrected = gross("11/12/2025", "7", "0110");
+    EXPECT_THAT(said(), HasSubstr("Elle remplace celle"));
+    EXPECT_NEAR(corrected, (2500 + withheld) / 2, 0.011); // the price of an hour is rounded
+    EXPECT_EQ(gross("11/12/2025", "7", "0120"), corrected);
     EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));
 }
 
@@ -1162,7 +1165,7 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
                      {"Nombre", "3"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
-    EXPECT_THAT(said(), HasSubstr("note 2 : Ce salarié a déjà un événement de cette nature"));
+    EXPECT_THAT(said(), HasSubstr("note 2 : Deux absences ont des jours communs"));
     EXPECT_EQ(all<F_GHRSAL>().size(), 2);
     parametres.toujoursCreer = 1;
     ASSERT_EQ(run(), 0) << said();
