@@ -33,6 +33,7 @@ enum class Told {
     InPartsThatOverlap,
     WrongAtFirst,
     AgainAfterTheClosing,
+    CorrectedAfterTheClosing, // it had ended a day too early
     MonthByMonth, // an absence that goes on is told each month, from its first day to the last
                   // known
 };

@@ -4,6 +4,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/import_run.h"
+#include "support/payroll/told_lives.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
@@ -35,6 +36,16 @@ std::vector<AbsenceRow> misread(std::vector<AbsenceRow> rows)
         row.days.fin = addDays(row.days.fin, longer ? 1 : -1);
         if (row.number)
             *row.number += longer ? 7 : -1;
+    }
+    return rows;
+}
+
+// A day is missing.
+std::vector<AbsenceRow> shortened(std::vector<AbsenceRow> rows)
+{
+    for (AbsenceRow& row : rows) {
+        if (!row.number && row.days.debut < row.days.fin)
+            row.days.fin = addDays(row.days.fin, -1);
     }
     return rows;
 }
@@ -121,6 +132,9 @@ void Workbooks::arrive(Month month)
     case Told::AgainAfterTheClosing:
         import(std::exchange(former_, absences), {});
         break;
+    case Told::CorrectedAfterTheClosing:
+        import(std::exchange(former_, absences), {});
+        return import(month < test::ToldLives::lastMonth ? shortened(absences) : absences, values);
     case Told::MonthByMonth: {
         former_.insert(former_.end(), absences.begin(), absences.end());
         const DayNumber fin =

@@ -143,8 +143,31 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(12, 1), day(12, 1)});
          }},
     };
-    for (const auto& [name, told, expected] : stories)
-        EXPECT_EQ(after(told), after(expected)) << name;
+    const QStringList never = after([] {});
+    for (const auto& [name, told, expected] : stories) {
+        const QStringList alone = after(expected);
+        EXPECT_EQ(after(told), alone) << name;
+        EXPECT_NE(alone, never) << name;
+    }
+}
+
+TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)
+{
+    const auto both = [](const QString& morning, const QString& afternoon) {
+        return importWorkbook("ABSENCES",
+                              "Matricule;Nature;Du;Au;Nombre;Après-midi seulement le premier jour;"
+                              "Matin seulement le dernier jour\n0001;" +
+                                  morning + "\n0001;" + afternoon + '\n')
+            .toStdString();
+    };
+    EXPECT_THAT(both("0200;12/01/2026;12/01/2026;;;Oui", "0200;12/01/2026;12/01/2026;;Oui;"),
+                Not(HasSubstr("12/01/2026")));
+    EXPECT_THAT(both("0200;14/01/2026;14/01/2026;;;Oui", "0110;14/01/2026;14/01/2026;4;Oui;"),
+                Not(HasSubstr("14/01/2026")));
+    EXPECT_THAT(both("0200;15/01/2026;15/01/2026;0,5;;", "0110;15/01/2026;15/01/2026;4;;"),
+                Not(HasSubstr("15/01/2026")));
+    EXPECT_THAT(both("0200;16/01/2026;16/01/2026;1;;", "0110;16/01/2026;16/01/2026;4;;"),
+                HasSubstr("16/01/2026"));
 }
 
 TEST_F(ToldAgain, WhatSomebodyTypedIsHisToCorrect)
