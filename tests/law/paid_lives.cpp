@@ -556,7 +556,8 @@ class Reader : public test::RecordedInteraction {
 
 } // namespace
 
-std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd)
+std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd,
+                          const std::function<void(const Life&, test::Recit&)>& more)
 {
     test::ToldLives company;
     // Nothing has to outlive this company, so nothing waits for the disk.
@@ -565,8 +566,11 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     Plannings plannings;
     std::vector<Recit> tellings;
-    for (const Life& life : lives)
+    for (const Life& life : lives) {
         tellings.push_back(Telling(life, plannings).everything());
+        if (more)
+            more(life, tellings.back());
+    }
     std::vector<test::Employe> employees;
     for (const Recit& telling : tellings)
         employees.push_back(
