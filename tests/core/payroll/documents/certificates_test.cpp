@@ -265,7 +265,7 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     attestation.compute(true);
     EXPECT_EQ(zones.DernierMois_.NbHTrav, 54.6); // 7 days of 7.8 hours
     EXPECT_EQ(zones.Indem_LegalLicenciement, 900);
-    EXPECT_EQ(attestation.payeEnsuite(), 0);
+    EXPECT_EQ(attestation.payeEnsuite().date, 0);
     EXPECT_EQ(zones.MotifDifferenceS, "Heures supplémentaires");
 
     // Whoever types the end of the contract has the month without any work.
@@ -293,7 +293,7 @@ TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
     AttestationChomage attestation(dossier);
     attestation.propose();
     attestation.compute(true);
-    EXPECT_EQ(attestation.payeEnsuite(), JourDepuisDate(31, 3, 2026));
+    EXPECT_EQ(attestation.payeEnsuite().date, JourDepuisDate(31, 3, 2026));
 }
 
 // A birth, then a parental leave, in which she resigns.
@@ -602,6 +602,7 @@ TEST_F(PapersOfAStay, NameNoPaymentInASettlementThatHeOwes)
     DossierSalarie dossier(*files().file<F_SAL>());
     SoldeDeToutCompte solde(dossier);
     auto& zones = solde.image.SC_;
+    solde.propose();
     solde.compute(true);
     const auto paid = zones.Paiement;
     EXPECT_FALSE(paid.isBlank());
@@ -637,6 +638,7 @@ TEST_F(PapersOfAStay, KeepWhatNoPayslipGivesAndTakeWhatTheyGiveNow)
         month.SalaireBrut = 2900;
     }
     typed.Sal_12mois_[10].Observations = "Mi-temps";
+    kept.corrigeIndemnite(typed.IndTransactionnelles, 900);
     typed.IndTransactionnelles = 900;
     kept.compacte();
     ASSERT_TRUE(kept.save());
