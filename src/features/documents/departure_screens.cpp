@@ -9,6 +9,7 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"

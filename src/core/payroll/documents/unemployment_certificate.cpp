@@ -10,6 +10,7 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
