@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
@@ -29,7 +29,7 @@ QString titreDuMode(int mode)
 void SoldeDeToutCompte::propose()
 {
     const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;
-    const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
+    const DayNumber left = sejourQuitte(dossier.fiche()).FP_Societe_.DateDepart;
     image.SC_.SC_DernierJour = left != 0 ? left : end != 0 ? end : DonneDateDeTravail();
     // As his pay is: those modes are a transfer, a cheque, cash, then others.
     constexpr std::array usual{Virement, Cheque, Especes};
@@ -39,7 +39,8 @@ void SoldeDeToutCompte::propose()
 
 void SoldeDeToutCompte::followFiche()
 {
-    if (const DayNumber left = dossier.fiche().FP_Societe_.DateDepart)
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.SC_.SC_DernierJour);
+    if (const DayNumber left = sejour.FP_Societe_.DateDepart)
         image.SC_.SC_DernierJour = left;
 }
 

@@ -10,6 +10,7 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -502,7 +503,7 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     constexpr int licenciement = 8050;
     constexpr double aEuro = 1;
     ZonesChomage& zones = image.FA_;
-    const F_RENSSAL& fiche = dossier.fiche();
+    F_RENSSAL fiche = sejourDu(dossier.fiche(), zones.DernierJour);
     const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
     Real ZonesChomage::*zone = due == licenciement ? &ZonesChomage::Indem_LegalLicenciement
                                : due == ruptureConventionnelle
@@ -511,6 +512,7 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     if (!zone || zones.*zone == 0)
         return;
     ContexteEvaluation contexte(dossier);
+    contexte.fiche = &fiche;
     const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
     const double above = zones.*zone - loi.montant;
     if (!loi.exacte || above <= aEuro)
