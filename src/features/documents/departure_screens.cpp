@@ -121,7 +121,9 @@ private:
                 caisseDeLEtablissement(dossier_.etablissement().ET_Code, code);
             const QString genre = LibelleCodeTable(tableCaisses, rank);
             const auto attachment =
-                std::ranges::find(attached, code, &F_RATTACHEMENTCAISSE::KE_Caisse);
+                std::ranges::find_if(attached, [code = code](const F_RATTACHEMENTCAISSE& each) {
+                    return code != 0 && each.KE_Caisse == code;
+                });
             QString sienne = rank == caisseSpeciale
                                  ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
                                  : QString();
