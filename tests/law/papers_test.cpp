@@ -154,7 +154,7 @@ void lookAtKept(DossierSalarie& dossier, std::vector<Said>& said)
 void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
 {
     const PaieDesDocuments paie(dossier, PremierJour);
-    const std::vector<Presence> stays = presencesDe(dossier.fiche());
+    const auto stays = presencesDe(dossier.fiche());
     for (std::size_t rank = 0; rank < stays.size(); ++rank) {
         constexpr int monthsOfACertificate = 364;
         const DayNumber hired = stays[rank].DateDEmbauche, left = stays[rank].DateDepart;

@@ -230,7 +230,11 @@ std::span<const IndemniteDeRupture> indemnitesDeRupture()
 
 void AttestationChomage::propose()
 {
-    const F_RENSSAL& fiche = dossier.fiche();
+    proposeFor(sejourQuitte(dossier.fiche()));
+}
+
+void AttestationChomage::proposeFor(const F_RENSSAL& fiche)
+{
     const Day& depart = fiche.FP_Societe_.DateDepart;
     Day& dernierJour = image.FA_.DernierJour;
     dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
@@ -251,8 +255,9 @@ DayNumber AttestationChomage::jusquAu() const
 
 void AttestationChomage::followFiche()
 {
-    if (dossier.fiche().FP_Societe_.DateDepart != 0)
-        propose();
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.FA_.DernierJour);
+    if (sejour.FP_Societe_.DateDepart != 0)
+        proposeFor(sejour);
 }
 
 void AttestationChomage::commence()
@@ -263,7 +268,7 @@ void AttestationChomage::commence()
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();
-    const F_RENSSAL& fiche = dossier.fiche();
+    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
     ZonesChomage& zones = image.FA_;
     zones.DernierJour = dernierJour;
     signe(zones, dossier);

@@ -60,6 +60,7 @@ private:
     void keepBonuses(const Zones& avant, const PaieDesDocuments& paie, DayNumber depuis);
     DayNumber lastWithoutHours(const PaieDesDocuments& paie, DayNumber fin) const;
     void totalIndemnities();
+    void proposeFor(const F_RENSSAL& sejour);
     void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,

@@ -46,7 +46,7 @@ void restore(F_RENSSAL& fiche, DayNumber jour)
         fiche.FP_Affectation_.EmploiOccupe = emploi;
 }
 
-F_RENSSAL inStay(F_RENSSAL fiche, const Presence& presence)
+F_RENSSAL inStay(F_RENSSAL fiche, const TPresenceSociete& presence)
 {
     if (presence.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche)
         return fiche;
@@ -65,7 +65,7 @@ F_RENSSAL inStay(F_RENSSAL fiche, const Presence& presence)
 
 F_RENSSAL asOf(F_RENSSAL stay, DayNumber jour)
 {
-    const Presence presence = stay.FP_Societe_;
+    const TPresenceSociete presence = stay.FP_Societe_;
     if (presence.DateDEmbauche == 0 || (presence.DateDepart != 0 && presence.DateDepart <= jour))
         return stay;
     restore(stay, jour);
@@ -77,26 +77,27 @@ F_RENSSAL asOf(F_RENSSAL stay, DayNumber jour)
 
 } // namespace
 
-std::vector<Presence> presencesDe(const F_RENSSAL& fiche, Periode jours)
+std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche, Periode jours)
 {
-    std::vector<Presence> stays;
+    std::vector<TPresenceSociete> stays;
     if (fiche.FP_Societe_.DateDEmbauche != 0)
         stays.push_back(fiche.FP_Societe_);
     if (!stays.empty() && stays.back().DateDEmbauche > jours.debut) {
-        std::vector<Presence> known;
+        std::vector<TPresenceSociete> known;
         const auto history = openFile<F_HST_INFOSSOCIETE>();
         HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
         for (const F_HST_INFOSSOCIETE& each :
              recordsOf(history, 1, &F_HST_INFOSSOCIETE::SA_Matricule))
             known.push_back(each.AI_Societe_);
         // What was known last of each comes last.
-        for (const Presence& past : known | std::views::reverse) {
+        for (const TPresenceSociete& past : known | std::views::reverse) {
             const DayNumber next = stays.back().DateDEmbauche;
             if (past.DateDepart != 0 && past.DateDepart < next && past.DateDEmbauche < next)
                 stays.push_back(past);
         }
     }
-    std::erase_if(stays, [&](const Presence& presence) { return !estPresent(presence, jours); });
+    std::erase_if(stays,
+                  [&](const TPresenceSociete& presence) { return !estPresent(presence, jours); });
     std::ranges::reverse(stays);
     return stays;
 }
@@ -105,7 +106,7 @@ F_RENSSAL sejourDu(const F_RENSSAL& fiche, DayNumber jour)
 {
     if (fiche.FP_Societe_.DateDEmbauche <= jour)
         return fiche;
-    for (const Presence& presence : presencesDe(fiche) | std::views::reverse) {
+    for (const TPresenceSociete& presence : presencesDe(fiche) | std::views::reverse) {
         if (presence.DateDEmbauche <= jour)
             return inStay(fiche, presence);
     }
@@ -122,7 +123,7 @@ F_RENSSAL ficheAuJour(const F_RENSSAL& fiche, DayNumber jour)
 std::vector<F_RENSSAL> sejoursEntre(const F_RENSSAL& fiche, Periode jours)
 {
     std::vector<F_RENSSAL> stays;
-    for (const Presence& presence : presencesDe(fiche, jours))
+    for (const TPresenceSociete& presence : presencesDe(fiche, jours))
         stays.push_back(asOf(inStay(fiche, presence), jours.fin));
     return stays;
 }
@@ -131,16 +132,16 @@ F_RENSSAL sejourQuitte(const F_RENSSAL& fiche)
 {
     if (fiche.FP_Societe_.DateDepart != 0)
         return fiche;
-    const std::vector<Presence> stays = presencesDe(fiche);
+    const std::vector<TPresenceSociete> stays = presencesDe(fiche);
     return stays.size() < 2 ? fiche : inStay(fiche, *std::prev(stays.end(), 2));
 }
 
-bool estPresent(const Presence& presence, DayNumber jour)
+bool estPresent(const TPresenceSociete& presence, DayNumber jour)
 {
     return estPresent(presence, {jour, jour});
 }
 
-bool estPresent(const Presence& presence, Periode jours)
+bool estPresent(const TPresenceSociete& presence, Periode jours)
 {
     return presence.DateDEmbauche != 0 && presence.DateDEmbauche <= jours.fin &&
            (presence.DateDepart == 0 || presence.DateDepart >= jours.debut);

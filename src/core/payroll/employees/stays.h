@@ -14,8 +14,6 @@
 
 namespace ravo {
 
-using Presence = decltype(F_RENSSAL::FP_Societe_);
-
 // His record in the stay that the day belongs to, at its end or as it is now. The days after a
 // departure belong to the stay that it ended, since papers and payslips may follow it. Before his
 // first stay there is none, and the record then has no hiring date.
@@ -30,9 +28,10 @@ std::vector<F_RENSSAL> sejoursEntre(const F_RENSSAL& fiche, Periode jours);
 F_RENSSAL sejourQuitte(const F_RENSSAL& fiche);
 
 // Their dates alone: of all his stays, or of those that have a day of the period.
-std::vector<Presence> presencesDe(const F_RENSSAL& fiche, Periode jours = {PremierJour, DernierJour});
+std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche,
+                                          Periode jours = {PremierJour, DernierJour});
 // Whether he is there that day. His first and his last one count.
-bool estPresent(const Presence& presence, DayNumber jour);
-bool estPresent(const Presence& presence, Periode jours); // on one of these
+bool estPresent(const TPresenceSociete& presence, DayNumber jour);
+bool estPresent(const TPresenceSociete& presence, Periode jours); // on one of these
 
 } // namespace ravo
