@@ -46,6 +46,7 @@ struct Papers {
 constexpr int variablePay = 305;
 constexpr double lateBonus = 130;
 constexpr auto observation = "Vu";
+constexpr auto outdatedPaper = "whether it is outdated";
 
 void keepPapers(const QString& matricule)
 {
@@ -134,7 +135,7 @@ void lookAtKept(DossierSalarie& dossier, std::vector<Said>& said)
     const DayNumber end = fresh.image.FA_.DernierJour = certificate.image.FA_.DernierJour;
     fresh.compute(true);
     const bool isOutdated = std::abs(total(certificate) - total(fresh)) > 0.005;
-    said.push_back({"whether it is outdated", double(!certificate.controle().ecarts.empty()),
+    said.push_back({outdatedPaper, double(!certificate.controle().ecarts.empty()),
                     double(isOutdated)});
     certificate.compute(false);
     said.push_back({"a certificate that is worked out again", total(certificate), total(fresh)});
@@ -254,7 +255,7 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
             if (hasLateBonus(life))
                 learnsOfABonus(life, telling);
         });
-    int number = 0;
+    int number = 0, outdated = 0;
     for (const Life& life : lives) {
         SCOPED_TRACE(textOf(life).toStdString());
         const QString matricule = QString::number(++number).rightJustified(6, '0');
@@ -277,9 +278,12 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
         if (certified != papers.certified.end() && isOneStayOfAYear(life) && !hasLateBonus(life)) {
             EXPECT_NEAR(certified->second, gross, 2);
         }
-        for (const auto& [paper, amount, inPayslips] : papers.said[matricule])
+        for (const auto& [paper, amount, inPayslips] : papers.said[matricule]) {
             EXPECT_NEAR(amount, inPayslips, 0.015) << paper;
+            outdated += paper == outdatedPaper && inPayslips != 0;
+        }
     }
+    EXPECT_GT(outdated, 0);
 }
 
 } // namespace

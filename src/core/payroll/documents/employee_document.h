@@ -183,6 +183,21 @@ void signeParContact(Zones& zones, const F_CONTACT& contact)
     zones.QualiteSoussigne = contact.CNT_Qualite;
 }
 
+// Since when a table knows each month, the last one below: from the first that a payslip gives, back
+// over those that were typed. 0 when it knows none.
+template <typename Lines>
+DayNumber connuSansTrouDepuis(const Lines& lines, DayNumber premierPaye)
+{
+    auto line = std::ranges::find_if(lines, [=](const auto& each) {
+        return each.PeriodeDebut != 0 && each.PeriodeDebut >= premierPaye;
+    });
+    if (line == lines.end())
+        return 0;
+    while (line != lines.begin() && std::prev(line)->PeriodeDebut != 0)
+        --line;
+    return line->PeriodeDebut;
+}
+
 // Moves the lines up over those that are empty.
 template <typename Lines, typename IsEmpty>
 void closeUp(Lines& lines, IsEmpty isEmpty)

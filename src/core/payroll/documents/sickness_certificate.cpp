@@ -254,6 +254,7 @@ int AttestationMaladie::rankOf(const Periode& jours) const
 void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& paie)
 {
     auto& zones = image.FM_;
+    const DayNumber paid = connuSansTrouDepuis(zones.AM_, 0);
     std::vector<bool> isTyped(zones.AM_.size());
     for (const auto& typed : avant.AM_ | std::views::reverse) {
         const DayNumber jour = typed.PeriodeFin != 0 ? typed.PeriodeFin : typed.PeriodeDebut;
@@ -281,13 +282,12 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
             gardeMois(jour);
         }
     }
-    const auto first = std::ranges::find_if(
-        zones.AM_, [](const auto& line) { return line.PeriodeDebut != 0; });
-    if (incompletAvant_ == 0 || first == zones.AM_.end())
+    const DayNumber known = connuSansTrouDepuis(zones.AM_, paid);
+    if (incompletAvant_ == 0 || known == 0)
         return;
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const DayNumber start = std::max(zones.AM_Debut.get(), embauche);
-    incompletAvant_ = first->PeriodeDebut > DonneFinDeMois(start) ? first->PeriodeDebut : Day();
+    incompletAvant_ = known > DonneFinDeMois(start) ? known : DayNumber(0);
 }
 
 // Who works a few hours a week doesn't reach those of article R313-3 in three months. They are also

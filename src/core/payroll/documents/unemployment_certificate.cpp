@@ -344,17 +344,16 @@ void AttestationChomage::compute(bool nouveau)
     if (presence.DateDepart != 0)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
     sumTwelveMonths(paie, end);
+    const DayNumber paid = connuSansTrouDepuis(zones.Sal_12mois_, 0);
     if (!nouveau)
         keepMonths(avant, paie, {presence.DateDEmbauche, presence.DateDepart}, end);
     sansHeuresJusquAu_ = lastWithoutHours(paie, end);
-    const auto first = std::ranges::find_if(
-        zones.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut != 0; });
+    const DayNumber known = connuSansTrouDepuis(zones.Sal_12mois_, paid);
     const DayNumber wanted =
         std::max(AjouteMois(DonneDebutDeMois(end), 1 - int(zones.Sal_12mois_.size())),
                  presence.DateDEmbauche.get());
-    if (first != zones.Sal_12mois_.end())
-        incompletAvant_ =
-            first->PeriodeDebut > DonneFinDeMois(wanted) ? first->PeriodeDebut : Day();
+    if (known != 0)
+        incompletAvant_ = known > DonneFinDeMois(wanted) ? known : DayNumber(0);
     else if (presence.DateDEmbauche <= previousEnd && !paie.bulletins().empty())
         incompletAvant_ = paie.bulletins().front().HA_DebutPaiement; // none of them is known
     else
