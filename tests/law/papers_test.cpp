@@ -37,7 +37,7 @@ struct Papers {
     std::map<QString, Told> payslips; // of 2026
     std::map<QString, Told> das;
     std::map<QString, Told> dadsu;
-    std::map<QString, double> certified; // of who worked until he left
+    std::map<QString, double> certified;       // of who worked until he left
     std::map<QString, std::vector<Said>> said; // by those of each of his stays
 };
 
@@ -135,8 +135,8 @@ void lookAtKept(DossierSalarie& dossier, std::vector<Said>& said)
     const DayNumber end = fresh.image.FA_.DernierJour = certificate.image.FA_.DernierJour;
     fresh.compute(true);
     const bool isOutdated = std::abs(total(certificate) - total(fresh)) > 0.005;
-    said.push_back({outdatedPaper, double(!certificate.controle().ecarts.empty()),
-                    double(isOutdated)});
+    said.push_back(
+        {outdatedPaper, double(!certificate.controle().ecarts.empty()), double(isOutdated)});
     certificate.compute(false);
     said.push_back({"a certificate that is worked out again", total(certificate), total(fresh)});
     for (const auto& month : certificate.image.FA_.Sal_12mois_) {

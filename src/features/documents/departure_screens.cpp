@@ -326,8 +326,8 @@ private:
                             : LibelleCodeTable(tableMotifsHoraire, zones.MotifDifferenceB + 1);
         motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                    TypeTable::MotifDepart);
-        contrat_ = libelleCode(NatureCode::CodeTable, natureDuContrat(fiche),
-                               TypeTable::NatureContrat);
+        contrat_ =
+            libelleCode(NatureCode::CodeTable, natureDuContrat(fiche), TypeTable::NatureContrat);
         dossier_.readEtablissement(fiche.FP_Etab_.Code);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;

@@ -177,8 +177,8 @@ QStringList EcranDocument::perime()
         said << programText(u"DOCECA").arg(formatAmount(each.bulletins), formatAmount(each.ici),
                                            each.nom);
     if (!said.isEmpty())
-        said = {programText(u"DOCVIE").arg(said.join(", ") +
-                                           (ecarts.size() > mostNamed ? ", …" : ""))};
+        said = {
+            programText(u"DOCVIE").arg(said.join(", ") + (ecarts.size() > mostNamed ? ", …" : ""))};
     if (suite != 0)
         said << programText(u"DOCENS").arg(FormateDate(suite));
     return said;

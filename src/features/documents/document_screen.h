@@ -114,7 +114,7 @@ private:
     QString signataire_;
     bool aConserver_ = false; // worked out, and not kept yet
     bool dateSaisie_ = false;
-    std::vector<int> serie_;  // employees; none: the document on the screen
+    std::vector<int> serie_; // employees; none: the document on the screen
     std::size_t rang_ = 0;
     std::size_t partie_ = 0;
 };

@@ -17,8 +17,8 @@ namespace {
 
 constexpr int longestText = 255;
 
-// An erased number reads as a zero, which a handler could not tell from a typed one, and a value that
-// is typed again as one that nobody touched. 0 for that.
+// An erased number reads as a zero, which a handler could not tell from a typed one, and a value
+// that is typed again as one that nobody touched. 0 for that.
 int keyOf(const QWidget* editor)
 {
     const auto* edit = qobject_cast<const QLineEdit*>(editor);

@@ -367,8 +367,7 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     }
 }
 
-void AttestationAccident::keepReference(const LigneDeReference& typed,
-                                        const PaieDesDocuments& paie)
+void AttestationAccident::keepReference(const LigneDeReference& typed, const PaieDesDocuments& paie)
 {
     auto& line = image.AAT_.AAT_TabSalRef_[0];
     if (typed.PeriodeDu == 0)
@@ -388,8 +387,8 @@ void AttestationAccident::keepReference(const LigneDeReference& typed,
 void AttestationAccident::keepBackPay(const Zones& avant, const PaieDesDocuments& paie)
 {
     for (const auto& typed : avant.AAT_TabRapSal_) {
-        const auto months = std::ranges::find(
-            monthsBack, MoisEcart(typed.PerVersDu, typed.PerVersAu));
+        const auto months =
+            std::ranges::find(monthsBack, MoisEcart(typed.PerVersDu, typed.PerVersAu));
         const int periodicite = int(months - std::begin(monthsBack)) + 1;
         const bool isGiven = months != std::end(monthsBack) && paie.donne(backPay, periodicite);
         if (typed.PerVersDu != 0 && !isGiven &&

@@ -125,8 +125,8 @@ void DeclarationPrudhommes::add(const DossierSalarie& dossier)
     add(electorRecord(site, fiche));
     sites_.back().electeurs.push_back(
         {fiche.SA_Matricule, fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom,
-         numeroSecuEtCle(fiche), fiche.FP_Naissance_.Date,
-         fiche.FP_Election_.College, fiche.FP_Election_.Section});
+         numeroSecuEtCle(fiche), fiche.FP_Naissance_.Date, fiche.FP_Election_.College,
+         fiche.FP_Election_.Section});
 }
 
 void DeclarationPrudhommes::closeEstablishment()

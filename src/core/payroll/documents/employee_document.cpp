@@ -49,9 +49,9 @@ QStringList DocumentSalarie::gardes() const
         auto next = std::next(each);
         while (next != moisGardes_.end() && *next == AjouteMois(*each, 1))
             each = next++;
-        gardes << (*each == premier ? moisEnLettres(premier)
-                                    : programText(u"DOCMAM").arg(moisEnLettres(premier),
-                                                                 moisEnLettres(*each)));
+        gardes << (*each == premier
+                       ? moisEnLettres(premier)
+                       : programText(u"DOCMAM").arg(moisEnLettres(premier), moisEnLettres(*each)));
     }
     return gardes + sommesGardees_;
 }

@@ -183,8 +183,8 @@ void signeParContact(Zones& zones, const F_CONTACT& contact)
     zones.QualiteSoussigne = contact.CNT_Qualite;
 }
 
-// Since when a table knows each month, the last one below: from the first that a payslip gives, back
-// over those that were typed. 0 when it knows none.
+// Since when a table knows each month, the last one below: from the first that a payslip gives,
+// back over those that were typed. 0 when it knows none.
 template <typename Lines>
 DayNumber connuSansTrouDepuis(const Lines& lines, DayNumber premierPaye)
 {

@@ -103,8 +103,8 @@ std::vector<SommeDite> SoldeDeToutCompte::sommes() const
     return dites;
 }
 
-// The last payslip that it may settle, unless the one that was kept has the net of others, each after
-// the one before: it is still the receipt for these.
+// The last payslip that it may settle, unless the one that was kept has the net of others, each
+// after the one before: it is still the receipt for these.
 std::span<const BulletinDeDocument>
 SoldeDeToutCompte::settled(const PaieDesDocuments& paie,
                            std::span<const BulletinDeDocument> payslips, DayNumber left) const
@@ -152,8 +152,7 @@ void SoldeDeToutCompte::compute(bool nouveau)
     const auto last = std::span<const BulletinDeDocument>(payslips).last(
         std::min<std::size_t>(payslips.size(), 1));
     const auto settles = nouveau ? last : settled(paie, payslips, left);
-    const bool after =
-        !settles.empty() && left != 0 && settles.front().HA_DebutPaiement > left;
+    const bool after = !settles.empty() && left != 0 && settles.front().HA_DebutPaiement > left;
     seulementApres_ = after ? settles.back().HA_Date.get() : DayNumber(0);
     payeEnsuite_ = {};
     if (!settles.empty() && &settles.back() != &last.back())

@@ -212,8 +212,8 @@ void AttestationMaladie::sumCases(const Zones& avant, const PaieDesDocuments& pa
     const auto sum = [&](Real& montant, double typed, const ZoneDeDocument& source,
                          const Periode& periode, const char* nom) {
         montant = paie.somme(source, paie.entre(periode.debut, periode.fin));
-        const bool isWhole = paie.donne(source) &&
-                             brutConnuDepuis(dossier, paie, soumis, periode) == 0;
+        const bool isWhole =
+            paie.donne(source) && brutConnuDepuis(dossier, paie, soumis, periode) == 0;
         if (nouveau || isWhole || typed <= montant)
             return;
         montant = typed;
@@ -231,7 +231,8 @@ bool AttestationMaladie::isPerPayslip() const
     return type == ParBulletin || type == ParBulletinLong;
 }
 
-// Months have their own lines; payslips follow each other, up to the last line. -1 when none is left.
+// Months have their own lines; payslips follow each other, up to the last line. -1 when none is
+// left.
 int AttestationMaladie::rankOf(const Periode& jours) const
 {
     const auto& lines = image.FM_.AM_;

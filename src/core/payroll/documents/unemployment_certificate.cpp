@@ -388,8 +388,7 @@ void AttestationChomage::compute(bool nouveau)
         DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <= lastMonthEnd;
     const bool cameBack =
         presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
-    payeEnsuite_ =
-        leftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
+    payeEnsuite_ = leftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -576,9 +575,8 @@ void AttestationChomage::keepMonths(const Zones& avant, const PaieDesDocuments& 
             paie.entre(DonneDebutDeMois(jour), DonneFinDeMois(jour));
         line.Observations = typed.Observations;
         if (pai.PP_EA_ASSEDIC_NbHeuresTrav == 0 ||
-            (line.NbHeuresTrav == 0 && std::ranges::any_of(month, [&](const auto& each) {
-                 return paie.sansHeures(each);
-             })))
+            (line.NbHeuresTrav == 0 &&
+             std::ranges::any_of(month, [&](const auto& each) { return paie.sansHeures(each); })))
             line.NbHeuresTrav = typed.NbHeuresTrav;
         if (pai.PP_EA_ASSEDIC_NbJours == 0)
             line.NbJours = typed.NbJours;
@@ -679,14 +677,12 @@ PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber 
         const double brut = isCounted ? paie.brut(salaireBrut, bulletin).value_or(0)
                                       : paie.cumul(Cumul::Brut, bulletin);
         const bool pays =
-            isCounted ? !takesHoursBack(paie, bulletin) &&
-                            paie.brut(salaireBrut, bulletin) != 0
-                      : brut != 0 ||
-                            std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
-                                return paie.somme(
-                                           {.ensemble = each.ensemble, .element = each.element},
-                                           bulletin) != 0;
-                            });
+            isCounted
+                ? !takesHoursBack(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
+                : brut != 0 || std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                      return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                        bulletin) != 0;
+                  });
         if (!pays || (cameBack && bulletin.HA_FinPaiement >= embauche))
             continue;
         if (ensuite.date == 0)

@@ -400,8 +400,7 @@ QString codeDureeIndeterminee()
     if (TABLE_ChercheCode(tables, TypeTable::NatureContrat, usuel))
         return usuel;
     for (const F_TAB& code : records(tables, 1)) {
-        if (code.TA_TypeTable == TypeTable::NatureContrat &&
-            code.TA_CodeDADSU == dureeIndeterminee)
+        if (code.TA_TypeTable == TypeTable::NatureContrat && code.TA_CodeDADSU == dureeIndeterminee)
             return code.TA_Code;
     }
     return {};

@@ -665,8 +665,7 @@ TEST_F(PapersOfAStay, KeepWhatNoPayslipGivesAndTakeWhatTheyGiveNow)
     EXPECT_EQ(zones.Primes_[0].Montant, 350);
     EXPECT_EQ(zones.Total_IndemRupture, 900);
     EXPECT_EQ(again.incompletAvant(), 0);
-    EXPECT_EQ(again.gardes(),
-              QStringList({"novembre 2025 à décembre 2025", "Transaction 900,00"}));
+    EXPECT_EQ(again.gardes(), QStringList({"novembre 2025 à décembre 2025", "Transaction 900,00"}));
     SoldeDeToutCompte newer(after);
     ASSERT_TRUE(newer.load());
     EXPECT_FALSE(newer.controle().ecarts.empty());
@@ -699,8 +698,8 @@ TEST_F(PapersOfAStay, NameALaterPayslipUntilItsPayIsAdded)
     typed(305, Element::MontantSalarial, 200)(him);
     runMonths(1);
     const DayNumber later = JourDepuisDate(28, 2, 2026);
-    for (DocumentSalarie* each : {static_cast<DocumentSalarie*>(&certificate),
-                                  static_cast<DocumentSalarie*>(&receipt)}) {
+    for (DocumentSalarie* each :
+         {static_cast<DocumentSalarie*>(&certificate), static_cast<DocumentSalarie*>(&receipt)}) {
         each->dossier.readNumero(each->dossier.salarie().SA_No_Salarie);
         const ControleDePaie controle = each->controle();
         EXPECT_TRUE(controle.ecarts.empty());

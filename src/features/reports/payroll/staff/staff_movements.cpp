@@ -282,8 +282,8 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDuSejour(const LigneSele
             }
         }
     }
-    if (!moves.empty() && codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) ==
-                              contratSansMouvement)
+    if (!moves.empty() &&
+        codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) == contratSansMouvement)
         moves.clear();
     return moves;
 }
