@@ -614,8 +614,7 @@ class Reader : public test::RecordedInteraction {
 } // namespace
 
 std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd,
-                          Told told,
-                          const std::function<void(const Life&, test::Recit&)>& more)
+                          Told told, const std::function<void(const Life&, test::Recit&)>& more)
 {
     Company company(told);
     // Nothing has to outlive this company, so nothing waits for the disk.

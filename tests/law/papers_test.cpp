@@ -251,7 +251,7 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
             declare(papers);
             certify(papers);
         },
-        Told::ByHand,
+        law::Told::ByHand,
         [&](const Life& life, test::Recit& telling) {
             if (hasLateBonus(life))
                 learnsOfABonus(life, telling);
