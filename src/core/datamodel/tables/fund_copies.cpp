@@ -34,6 +34,13 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
     return refreshed == organisme;
 }
 
+bool memeCopieCaisse(const F_KES& avant, const F_KES& apres)
+{
+    F_ETC copie;
+    CopieCaisseVersAdresseOrganisme(avant, copie);
+    return AdresseOrganismeIdentiqueCaisse(copie, apres);
+}
+
 std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code)
 {
     std::optional<F_KES> caisse = readCaisse(code);

@@ -57,7 +57,9 @@ public:
             effectifs_ = periode.effectifs;
         }
         total_ += entete.D1_TotalBulletins;
-        acomptes_ += entete.D1_AcomptesVerses + (paid ? entete.D1_MontantAPayer.get() : 0);
+        acomptes_ += entete.D1_AcomptesVerses;
+        if (paid)
+            acomptes_ += montantDemande(entete, DUCS_E_SommeLignes(periode.lignes));
         regularisations_ += entete.D1_RegulDiverses;
         for (const F_DUCS2& ligne : periode.lignes)
             add(ligne, PeriodeDUCS(entete).debut);
@@ -87,6 +89,9 @@ public:
         annuelle_.D1_TypeDUCS = Byte(type);
         annuelle_.D1_AcomptesVerses = enCentimes(acomptes_);
         annuelle_.D1_RegulDiverses = enCentimes(regularisations_);
+        if (pays) // whoever left has no later payslip
+            annuelle_.D1_BulletinsJusquAu = std::max(annuelle_.D1_BulletinsJusquAu.get(),
+                                                     std::min(annee_.fin, dernierJourClos()));
         if (!pays) {
             annuelle_.ZR_D1_FlagInfosGenerales |= recapitulative;
             annuelle_.D1_EditionVCPA = 0;
@@ -181,15 +186,16 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
                const QString& organisme, const RegistreDUCS& registre)
 {
-    if (entete.D1_DUCSVersion == 0)
-        return true;
-    if (entete.D1_TypeDUCSSpecifique & 1) {
+    const bool versioned = entete.D1_DUCSVersion != 0;
+    if (versioned && entete.D1_TypeDUCSSpecifique & 1) {
         for (F_DUCS2& ligne : lignes)
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
         deduitParties(entete, registre);
     }
+    if (!versioned)
+        return true;
     const bool complete =
         entete.D1_EditionVCPA == 0 ||
         std::ranges::all_of(rattachement.EC_Banque_, [&](const TPaiementCaisse& paiement) {
@@ -252,7 +258,7 @@ bool DeclarationsPlusLongues::suivent()
     for (auto& [longue, avant] : longues_) {
         constexpr Byte ofOurs = recapitulative | calculeeEtIntacte;
         const bool resume = estRecapitulatif(longue, tables_);
-        if (resume && !isAnnualEDI(longue.D1_TypeDUCS) &&
+        if (resume && !isAnnualEDI(longue.D1_TypeDUCS) && !estRemise(longue) &&
             (longue.ZR_D1_FlagInfosGenerales & ofOurs) == ofOurs) {
             recapitule(longue, {}, registre);
             continue;
@@ -264,17 +270,18 @@ bool DeclarationsPlusLongues::suivent()
             enCentimes(longue.D1_AcomptesVerses + apres.acomptes - avant.acomptes);
         // Somebody has typed other advances, without those that now go.
         const bool retyped = acomptes < std::min(0.0, apres.acomptes);
-        if (resume || retyped || estRegularisation(longue, tables_) || estEnvoyee(longue)) {
+        if (resume || retyped || estRegularisation(longue, tables_) || estRemise(longue)) {
             aRecalculer.push_back(longue);
             continue;
         }
-        const double due = longue.D1_MontantAPayer;
+        const double due = registre.montantDemande(longue);
         longue.D1_AcomptesVerses = acomptes;
         longue.D1_RegulDiverses =
             enCentimes(longue.D1_RegulDiverses + apres.regularisations - avant.regularisations);
-        setMontantAPayer(longue, DUCS_E_SommeLignes(registre.lignes(longue)));
+        if (longue.D1_DUCSVersion != 0)
+            setMontantAPayer(longue, DUCS_E_SommeLignes(registre.lignes(longue)));
         registre.change(longue);
-        if (due != longue.D1_MontantAPayer)
+        if (due != registre.montantDemande(longue))
             changees.push_back(longue);
     }
     return registre.write();
