@@ -27,6 +27,7 @@
 #include "features/das/rules/crc_preparation.h"
 #include "features/das/rules/das_preparation.h"
 #include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -261,6 +262,33 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         if (demandeRecapitulatif(GetParam()) || demandeRegularisation(GetParam())) {
             EXPECT_NEAR(summedUp(), owed(), roundings);
         }
+    }
+}
+
+// A fund without a version stores no amount to pay: its forms say it.
+TEST_P(YearOfAFund, AsksForItsPayslipsOnceWithoutAVersion)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const auto funds = openFile<F_KES>();
+    for (F_KES& fund : records(funds, 1)) {
+        fund.KE_DucsV2.Version = 0;
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    }
+    for (const Way& way : ways) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps)
+            step(GetParam());
+        double asked = 0;
+        for (const DeclarationDUCS& form :
+             declarationsRetenues({.plage = PlageDUCS::entiere(),
+                                   .periode = periodOfMonths(1, 2026, moisParAn)}))
+            asked += form.aPayer;
+        constexpr double roundings = 5;
+        EXPECT_NEAR(asked, owed(), roundings);
+        EXPECT_EQ(toPay(), 0);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "features/ducs/rules/computation/undeclared.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -72,7 +73,7 @@ public:
     }
 
     // Nothing is left of the year when its periods have gone.
-    void put(int type, bool pays)
+    void put(int type, bool pays, bool terminee)
     {
         if (lignes_.empty()) {
             removeFormer(true);
@@ -89,7 +90,7 @@ public:
         annuelle_.D1_TypeDUCS = Byte(type);
         annuelle_.D1_AcomptesVerses = enCentimes(acomptes_);
         annuelle_.D1_RegulDiverses = enCentimes(regularisations_);
-        if (pays) // whoever left has no later payslip
+        if (terminee) // whoever left has no later payslip
             annuelle_.D1_BulletinsJusquAu = std::max(annuelle_.D1_BulletinsJusquAu.get(),
                                                      std::min(annee_.fin, dernierJourClos()));
         if (!pays) {
@@ -220,17 +221,18 @@ void regularise(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& res
     for (const DeclarationEntiere& periode : reste)
         annuelle.add(periode, false);
     annuelle.addDeclared();
-    annuelle.put(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true);
+    annuelle.put(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true, true);
 }
 
-void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre)
+void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre,
+                bool terminee)
 {
     const std::optional<int> type = kindOf(annee, options, registre.tables());
     if (!type)
         return;
     DeclarationAnnuelle annuelle(annee, options, registre);
     annuelle.addDeclared();
-    annuelle.put(*type, false);
+    annuelle.put(*type, false, terminee);
 }
 
 DeclarationsPlusLongues::DeclarationsPlusLongues(const F_DUCS1& entete)
@@ -295,6 +297,13 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
     const Periode annee =
         TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
     BilanDUCS bilan;
+    const std::vector<F_DUCS1> reste = resteADeclarer();
+    const auto isOver = [&](const F_DUCS1& annuelle) {
+        return std::ranges::none_of(reste, [&](const F_DUCS1& other) {
+            return other.ET_Etablissement == annuelle.ET_Etablissement &&
+                   other.EC_Caisse == annuelle.EC_Caisse && covers(annuelle, other);
+        });
+    };
     std::set<std::tuple<QString, int, QString>> sources;
     for (const F_DUCS1& entete : registre.entetes()) {
         const Periode periode = PeriodeDUCS(entete);
@@ -311,7 +320,7 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
             bilan.autres << tables.source(entete);
             continue;
         }
-        recapitule(annuelle, options, registre);
+        recapitule(annuelle, options, registre, isOver(annuelle));
         ++bilan.declarations;
     }
     if (!registre.write())

@@ -13,6 +13,7 @@
 #include "features/ducs/rules/ducs_annual.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/code_range.h"

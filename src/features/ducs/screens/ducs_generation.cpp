@@ -1,5 +1,6 @@
 #include "features/ducs/screens/ducs_generation.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"

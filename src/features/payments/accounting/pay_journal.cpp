@@ -56,28 +56,27 @@ double rounded(double montant)
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
 }
 
-// What a transfer would book of the closed payslips.
+bool isInSomeLine(const std::vector<PieceEcriture>& modeles, const F_SAL& place)
+{
+    return std::ranges::any_of(modeles, [&](const PieceEcriture& modele) {
+        return std::ranges::any_of(modele.lignes, [&](const LigneEcriture& ligne) {
+            return TRIS_SalarieDansCriteres(place, ligne.selection);
+        });
+    });
+}
+
+// What a transfer would book of the closed payslips. Who is in no line waits for a model to come,
+// and must not hide the other months.
 class EcrituresAVenir {
 public:
     bool prend(const F_HAFF& bulletin)
     {
-        return bulletin.HA_Date != DateSansFin &&
-               !(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
+        return bulletin.HA_Date != DateSansFin && !(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
                found(ChercheSalarie(salaries_, bulletin.SA_Matricule)) &&
-               isInSomeLine(placed(*salaries_, bulletin));
+               isInSomeLine(modeles_, placed(*salaries_, bulletin));
     }
 
 private:
-    // Who is in no line waits for a model to come, and must not hide the other months.
-    bool isInSomeLine(const F_SAL& place) const
-    {
-        return std::ranges::any_of(modeles_, [&](const PieceEcriture& modele) {
-            return std::ranges::any_of(modele.lignes, [&](const LigneEcriture& ligne) {
-                return TRIS_SalarieDansCriteres(place, ligne.selection);
-            });
-        });
-    }
-
     FileOwner owner_;
     const std::vector<PieceEcriture> modeles_ = lisModeles(owner_.files());
     const File<F_SAL> salaries_ = owner_.files().add<F_SAL>();

@@ -1,10 +1,12 @@
 // Which period comes next, for somebody who is late or who corrects what he has declared.
 #include "later_months.h"
 
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/runtime/dates.h"
+#include "features/ducs/rules/computation/undeclared.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/core/recorded_interaction.h"
@@ -63,6 +65,46 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
 
     closeAlone("0001", JourDepuisDate(20, 2, 2026));
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
+}
+
+void declaredBy(int periodicite)
+{
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = Byte(periodicite);
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+}
+
+// Another program declared January, and it was left aside all year.
+TEST(NextPeriod, IsNoneOfBeforeTheFirstDeclaration)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declaredBy(PeriodiciteDUCS::MoisEtRecapitulatif);
+    OptionsDUCS monthly{.plage = PlageDUCS::entiere(), .genre = GenreDUCS::Mois};
+    for (int month = 2; month <= 12; ++month) {
+        monthly.periode = periodOfMonths(month, 2026, 1);
+        ASSERT_EQ(DUCS_E_LanceCalcul(monthly).issue, BilanDUCS::Calculee);
+    }
+    const auto expectNothingLeft = [](const char* when) {
+        const BilanDUCS bilan = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()});
+        EXPECT_EQ(bilan.toutDeclare, JourDepuisDate(31, 12, 2026)) << when;
+        EXPECT_EQ(resteADeclarer().size(), 0u) << when;
+    };
+    expectNothingLeft("the year has its summary");
+    declaredBy(PeriodiciteDUCS::TrimestreEtRecapitulatif);
+    expectNothingLeft("the funds are declared by quarters");
+    {
+        const Transaction undone;
+        const BilanDUCS quarter = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(),
+                                                      .genre = GenreDUCS::Trimestre,
+                                                      .periode = periodOfMonths(1, 2026, 3)});
+        EXPECT_TRUE(quarter.reprises.contains("1, URSSAF : 01/01/2026 - 31/01/2026"))
+            << "it has to hold January";
+    }
+    ASSERT_GT(purgeDUCS(JourDepuisDate(31, 12, 2026)).value_or(0), 0);
+    expectNothingLeft("the year was purged");
 }
 
 // An item of a fund without a code, as the contribution to a leave fund.
