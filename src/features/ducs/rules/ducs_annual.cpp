@@ -1,6 +1,7 @@
 #include "features/ducs/rules/ducs_annual.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
@@ -182,6 +183,26 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
     return type == TypeDUCS::Papier || isAnnualEDI(type) ? std::optional(type) : std::nullopt;
 }
 
+// That year of each fund and establishment that declared in it.
+std::vector<F_DUCS1> anneesDeclarees(const OptionsDUCS& options, const RegistreDUCS& registre)
+{
+    const Periode annee =
+        TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
+    std::vector<F_DUCS1> annuelles;
+    std::set<std::tuple<QString, int, QString>> sources;
+    for (const F_DUCS1& entete : registre.entetes()) {
+        const Periode periode = PeriodeDUCS(entete);
+        if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
+            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
+            !kindOf(entete, options, registre.tables()) ||
+            !sources.emplace(entete.ET_Etablissement, entete.EC_Caisse, entete.D1_GroupeInterne)
+                 .second)
+            continue;
+        setPeriodeDUCS(annuelles.emplace_back(entete), GenreDUCS::Annee, annee);
+    }
+    return annuelles;
+}
+
 } // namespace
 
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
@@ -289,45 +310,46 @@ bool DeclarationsPlusLongues::suivent()
     return registre.write();
 }
 
-BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
+BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options, const AccordDUCS& accord)
 {
-    Transaction transaction;
+    const ReadGuard reads;
     const TablesDUCS tables;
     RegistreDUCS registre(tables);
-    const Periode annee =
-        TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
     BilanDUCS bilan;
+    std::vector<F_DUCS1> annuelles = anneesDeclarees(options, registre);
+    std::erase_if(annuelles, [&](const F_DUCS1& annuelle) {
+        const bool declared = dejaDeclare(annuelle, registre).propre.has_value();
+        if (declared) // with what its periods had not
+            tables.nomme(bilan.autres, annuelle);
+        return declared;
+    });
+    const auto isTouched = [&](const F_DUCS1& annuelle) {
+        const auto former = dejaDeclare(annuelle, registre).recapitulatif;
+        return former && !estIntacte(*former, tables);
+    };
+    QStringList touchees;
+    for (const F_DUCS1& annuelle : annuelles) {
+        if (isTouched(annuelle))
+            tables.nomme(touchees, annuelle);
+    }
+    if (!touchees.isEmpty() && !(accord && accord(touchees))) {
+        std::erase_if(annuelles, isTouched);
+        bilan.autres << touchees;
+    }
+
     const std::vector<F_DUCS1> reste = resteADeclarer();
-    const auto isOver = [&](const F_DUCS1& annuelle) {
-        return std::ranges::none_of(reste, [&](const F_DUCS1& other) {
+    for (const F_DUCS1& annuelle : annuelles) {
+        const bool terminee = std::ranges::none_of(reste, [&](const F_DUCS1& other) {
             return other.ET_Etablissement == annuelle.ET_Etablissement &&
                    other.EC_Caisse == annuelle.EC_Caisse && covers(annuelle, other);
         });
-    };
-    std::set<std::tuple<QString, int, QString>> sources;
-    for (const F_DUCS1& entete : registre.entetes()) {
-        const Periode periode = PeriodeDUCS(entete);
-        if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
-            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
-            !kindOf(entete, options, tables) ||
-            !sources.emplace(entete.ET_Etablissement, entete.EC_Caisse, entete.D1_GroupeInterne)
-                 .second)
-            continue;
-        F_DUCS1 annuelle = entete;
-        setPeriodeDUCS(annuelle, GenreDUCS::Annee, annee);
-        // The year is declared already, with what its periods had not.
-        if (dejaDeclare(annuelle, registre).propre) {
-            bilan.autres << tables.source(entete);
-            continue;
-        }
-        recapitule(annuelle, options, registre, isOver(annuelle));
-        ++bilan.declarations;
+        recapitule(annuelle, options, registre, terminee);
     }
-    if (!registre.write())
+    Transaction transaction;
+    if (reads.failed() || !registre.write() || !transaction.commit())
         return {.issue = BilanDUCS::Echec};
-    bilan.issue = !transaction.commit()    ? BilanDUCS::Echec
-                  : bilan.declarations > 0 ? BilanDUCS::Calculee
-                                           : BilanDUCS::Rien;
+    bilan.declarations = int(annuelles.size());
+    bilan.issue = annuelles.empty() ? BilanDUCS::Rien : BilanDUCS::Calculee;
     return bilan;
 }
 

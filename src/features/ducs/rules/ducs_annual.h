@@ -38,6 +38,6 @@ private:
 };
 
 // Writes again the recapitulations of the payroll year that ends the options' period.
-BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options);
+BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options, const AccordDUCS& accord = {});
 
 } // namespace ravo

@@ -218,7 +218,7 @@ QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,
                              const AccordDUCS& accord)
 {
-    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options)
+    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options, accord)
            : options.neant         ? declareNeant(options)
                                    : Calcul(options, suivi, accord).run();
 }

@@ -10,6 +10,7 @@
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/core/recorded_interaction.h"
+#include "support/payroll/hands.h"
 #include "support/sample/sample_fixture.h"
 
 namespace ravo::test {
@@ -63,7 +64,7 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(1, 2026, 1));
     EXPECT_NE(declare(refuses).toutDeclare, 0) << "he has decided again";
 
-    closeAlone("0001", JourDepuisDate(20, 2, 2026));
+    closesAloneOn("0001", JourDepuisDate(20, 2, 2026));
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
 }
 

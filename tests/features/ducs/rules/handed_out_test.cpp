@@ -27,10 +27,15 @@ enum class Forme { Papier, EDI, UneSurDeux };
 const QString aubry = "0001";
 
 // Each is called with the open month.
+void hiredInAClosedMonth(const Periode& mois)
+{
+    const QString matricule = QString("LATE%1").arg(DateDepuisJour(mois.debut).mois);
+    hired(addDays(mois.debut, -15))(matricule);
+    closesAloneOn(matricule, addDays(mois.debut, -1));
+}
 void paidAgainInAClosedMonth(const Periode& mois)
 {
-    calculateMonth();
-    closeAlone(aubry, addDays(mois.debut, -10));
+    closesAloneOn(aubry, addDays(mois.debut, -10));
 }
 void correctedInTheHistory(const Periode& mois)
 {
@@ -156,7 +161,8 @@ TEST_P(HandedOut, AddsUpToThePayslipsWithTheDifferencesThatAreNamed)
 {
     const Forme forme = std::get<Forme>(GetParam());
     const std::function<void(const Periode&)> learntLate[] = {
-        correctedInTheHistory, paidAgainInAClosedMonth, contributionTyped, paidToAnotherFund};
+        correctedInTheHistory, hiredInAClosedMonth, paidAgainInAClosedMonth, contributionTyped,
+        paidToAnotherFund};
     declare(forme == Forme::EDI);
     handOut();
     for (int rank = 0; rank < 11; ++rank) { // February to December

@@ -50,14 +50,4 @@ inline void correctPayslip(const QString& matricule, const Periode& mois, double
     ASSERT_FALSE(corrigeHistorique(employee, {*line}));
 }
 
-// Days of a closed month that nobody knew of then.
-inline void closeAlone(const QString& matricule, DayNumber day)
-{
-    FileOwner owner;
-    ClotureParLot closing(owner, {.mode = ModeCloture::Individuelle, .date = day});
-    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
-    ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
-    ASSERT_FALSE(closing.BCLO_G_TermineCloture().erreur);
-}
-
 } // namespace ravo::test

@@ -161,14 +161,14 @@ std::vector<F_DUCS1> resteADeclarer()
 {
     const TablesDUCS tables;
     RegistreDUCS registre(tables);
+    if (registre.entetes().empty())
+        return {};
     PorteeDUCS portee({.plage = PlageDUCS::entiere()}, tables);
     portee.options.periode = periodeADeclarer(portee, registre);
     const std::optional<DusParSource> sources =
         portee.readRubriquesPayees() ? readSources(portee, registre) : std::nullopt;
     std::vector<F_DUCS1> left;
     for (const auto& [cle, dus] : sources.value_or(DusParSource())) {
-        if (premiereDeclaration(dus.source.entete.EC_Caisse, registre) == 0)
-            continue;
         const PeriodesADeclarer reste = resteDe(dus, dernierJourClos(), registre);
         if (reste.prochaine)
             left.push_back(*reste.prochaine);
