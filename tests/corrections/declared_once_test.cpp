@@ -315,9 +315,8 @@ TEST_P(YearOfAFund, AsksForItsPayslipsOnceWithoutAVersion)
         for (const Step& step : way.steps)
             step(GetParam());
         double asked = 0;
-        for (const DeclarationDUCS& form :
-             declarationsRetenues({.plage = PlageDUCS::entiere(),
-                                   .periode = periodOfMonths(1, 2026, moisParAn)}))
+        for (const DeclarationDUCS& form : declarationsRetenues(
+                 {.plage = PlageDUCS::entiere(), .periode = periodOfMonths(1, 2026, moisParAn)}))
             asked += form.aPayer;
         constexpr double roundings = 5;
         EXPECT_NEAR(asked, owed(), roundings);

@@ -369,9 +369,7 @@ TEST_F(FundDeclarations, OnPaperChangeOnlyWhenSomebodyAgreesAndTheDifferenceIsNa
         user.click("Continuer");
         ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     };
-    const auto isPrinted = [this] {
-        return (stored(4).ZR_D1_FlagInfosGenerales & imprimee) != 0;
-    };
+    const auto isPrinted = [this] { return (stored(4).ZR_D1_FlagInfosGenerales & imprimee) != 0; };
     {
         const QScopedValueRollback shown(printHooks().deliver);
         printHooks().deliver = [](const SpooledDocument&) { return Livraison::Apercu; };

@@ -216,11 +216,11 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     user.fill("Purger jusqu'au", "28/02/2026");
     user.click("Purger");
     // Nobody could pay, declare or book them any more.
-    EXPECT_THAT(user.boxText(), AllOf(Says("février 2026 : aucun paiement noté"),
-                                      Says("4e trimestre 2025 : AGIRC-ARRCO"),
-                                      Says("Février 2026 : URSSAF"),
-                                      Says("février 2026 : 19 bulletins"),
-                                      Not(Says("janvier 2026 : 19 bulletins"))));
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("février 2026 : aucun paiement noté"),
+                      Says("4e trimestre 2025 : AGIRC-ARRCO"), Says("Février 2026 : URSSAF"),
+                      Says("février 2026 : 19 bulletins"),
+                      Not(Says("janvier 2026 : 19 bulletins"))));
     EXPECT_THAT(run("Oui"), Says("terminée"));
     // Only the provisional history of events is left, for the next calculation to replace.
     for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1))

@@ -184,9 +184,9 @@ private:
             const std::optional<F_DUCS1> nouvelle = resultat.registre.find(stored);
             if (!nouvelle || !estRemise(stored))
                 continue;
-            const QString change = changementApresRemise(tables_.source(stored), stored,
-                                                         montantDemande(stored),
-                                                         resultat.registre.montantDemande(*nouvelle));
+            const QString change =
+                changementApresRemise(tables_.source(stored), stored, montantDemande(stored),
+                                      resultat.registre.montantDemande(*nouvelle));
             if (!change.isEmpty())
                 (estEnvoyee(stored) ? resultat.bilan.changeesApresEnvoi
                                     : resultat.bilan.changeesApresImpression)
@@ -209,10 +209,10 @@ private:
 QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double avant, double apres)
 {
     const double difference = enCentimes(apres - avant);
-    return difference == 0 ? QString()
-                           : programText(estEnvoyee(remise) ? u"DUCENV" : u"DUCIMP")
-                                 .arg(nom, formatAmount(avant), formatAmount(apres),
-                                      formatAmount(difference));
+    return difference == 0
+               ? QString()
+               : programText(estEnvoyee(remise) ? u"DUCENV" : u"DUCIMP")
+                     .arg(nom, formatAmount(avant), formatAmount(apres), formatAmount(difference));
 }
 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,

@@ -121,8 +121,8 @@ using AccordDUCS = std::function<bool(const QStringList& declarations)>;
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},
                              const AccordDUCS& accord = {});
 
-// What is left to pay of a declaration that had gone out, or to take back; empty when it asks for the
-// same as then.
+// What is left to pay of a declaration that had gone out, or to take back; empty when it asks for
+// the same as then.
 QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double avant,
                               double apres);
 

@@ -37,7 +37,8 @@ DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre,
                                const RegistreDUCS& registre);
 
 // The first day that was declared to the fund here, at any establishment; 0 without any. What comes
-// before was another program's to declare, or was purged. A summary of the year tells nothing of it.
+// before was another program's to declare, or was purged. A summary of the year tells nothing of
+// it.
 DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre);
 
 // The last period of that kind whose months are all closed.

@@ -61,8 +61,8 @@ FabriqueImpression noteFormulaires(const std::vector<DeclarationDUCS>& declarati
         std::vector<F_DUCS1> same, changed;
         for (const PartieDUCS& partie : formulaires) {
             const std::optional<F_DUCS1> stored = findDUCS(partie.entete);
-            const bool asPrinted = stored && memesMontants(partie.entete, partie.lignes, *stored,
-                                                           lignesDUCS(*stored));
+            const bool asPrinted =
+                stored && memesMontants(partie.entete, partie.lignes, *stored, lignesDUCS(*stored));
             (asPrinted ? same : changed).push_back(partie.entete);
         }
         if (!markImprimees(same))

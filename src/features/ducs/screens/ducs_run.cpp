@@ -373,8 +373,10 @@ private:
         for (const auto& [message, names] :
              {std::pair(int(MessageDUCS::ChangeesApresEnvoi), bilan.changeesApresEnvoi),
               std::pair(int(MessageDUCS::ChangeesApresImpression), bilan.changeesApresImpression),
-              std::pair(int(Depassees), bilan.depassees), std::pair(int(DejaDeclarees), bilan.dejaDeclarees),
-              std::pair(int(Ailleurs), bilan.ailleurs), std::pair(int(Incompletes), bilan.incompletes),
+              std::pair(int(Depassees), bilan.depassees),
+              std::pair(int(DejaDeclarees), bilan.dejaDeclarees),
+              std::pair(int(Ailleurs), bilan.ailleurs),
+              std::pair(int(Incompletes), bilan.incompletes),
               std::pair(int(Reprises), bilan.reprises), std::pair(int(Deduites), bilan.deduites),
               std::pair(int(Autres), bilan.autres), std::pair(int(Purgees), bilan.purgees),
               std::pair(int(Recapitulatifs), bilan.recapitulatifs),

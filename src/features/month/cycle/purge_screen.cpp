@@ -73,10 +73,9 @@ QStringList moisNonComptabilises(DayNumber limite)
 QStringList resteAvantPurge(DayNumber limite)
 {
     QStringList reste;
-    for (const auto& [titre, lignes] :
-         {std::pair(u"PURNET", netsAvantPurge(limite, droitPurge)),
-          std::pair(u"PURDEC", periodesNonDeclarees(limite)),
-          std::pair(u"PURCPT", moisNonComptabilises(limite))}) {
+    for (const auto& [titre, lignes] : {std::pair(u"PURNET", netsAvantPurge(limite, droitPurge)),
+                                        std::pair(u"PURDEC", periodesNonDeclarees(limite)),
+                                        std::pair(u"PURCPT", moisNonComptabilises(limite))}) {
         if (!lignes.isEmpty())
             reste << programText(titre) + '\n' + listeAbregee(lignes);
     }
@@ -86,10 +85,9 @@ QStringList resteAvantPurge(DayNumber limite)
 bool confirme(DayNumber limite, const QStringList& reste)
 {
     const QString question = programText(u"PURCON").arg(FormateDate(limite));
-    return (reste.isEmpty()
-                ? MAIN_AfficheBoite(Boite::Question, question)
-                : MAIN_AfficheBoite(Boite::Question, reste.join("\n\n"), {}, '\n' + question)) ==
-           Reponse::Oui;
+    return (reste.isEmpty() ? MAIN_AfficheBoite(Boite::Question, question)
+                            : MAIN_AfficheBoite(Boite::Question, reste.join("\n\n"), {},
+                                                '\n' + question)) == Reponse::Oui;
 }
 
 class EcranPurge : public ContexteStandard {

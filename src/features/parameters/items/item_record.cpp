@@ -547,8 +547,8 @@ bool FicheRubrique::confirmeEnregistrement()
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
             Reponse::Oui)
         return false;
-    if (!confirmeSansCaisse() || !confirmeBase() || !confirmeBases() || !confirmeOrdre() || !confirmeCaisse() ||
-        !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
+    if (!confirmeSansCaisse() || !confirmeBase() || !confirmeBases() || !confirmeOrdre() ||
+        !confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ && confirmeLeRecalcul();

@@ -71,7 +71,8 @@ class EcrituresAVenir {
 public:
     bool prend(const F_HAFF& bulletin)
     {
-        return bulletin.HA_Date != DateSansFin && !(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
+        return bulletin.HA_Date != DateSansFin &&
+               !(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
                found(ChercheSalarie(salaries_, bulletin.SA_Matricule)) &&
                isInSomeLine(modeles_, placed(*salaries_, bulletin));
     }

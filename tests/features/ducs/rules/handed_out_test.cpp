@@ -62,9 +62,9 @@ void paidToAnotherFund(const Periode&)
     copy.RU_NoDOrdre = numeroOrdreApres(copy.RU_type, copy.RU_NoDOrdre);
     copy.RU_Caisse = health;
     const auto codes = TablesDUCS().cotisations;
-    copy.RU_CodeDUCS =
-        std::ranges::find(codes, health, [](const F_RUB& r) { return int(r.RU_Caisse); })
-            ->RU_CodeDUCS;
+    copy.RU_CodeDUCS = std::ranges::find(codes, health, [](const F_RUB& r) {
+                           return int(r.RU_Caisse);
+                       })->RU_CodeDUCS;
     *rubriques = copy;
     rubriques.setRecordNumber(0);
     ASSERT_TRUE(written(SCREER(rubriques)));

@@ -71,8 +71,8 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
     const CotisationDue& cotisation = part.cotisation;
     const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
     const bool forfait = isForfait(part.code);
-    const CleLigne cle(edi ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT,
-                       part.ordreAT, codeDucs(part.code->TA_Code),
+    const CleLigne cle(edi ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT, part.ordreAT,
+                       codeDucs(part.code->TA_Code),
                        edi ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
                        edi ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
                        forfait ? 0 : arrondiDUCS(cotisation.taux, rattachement.EC_PDUCS_.Taux));

@@ -32,7 +32,7 @@ public:
     PlanDUCS::Partie partie;
     F_ETC rattachement;
     std::map<QString, F_DUCS1EFF> effectifs;
-    double total = 0;         // of the payslips
+    double total = 0;          // of the payslips
     DayNumber premierMois = 0; // its first day: that of the oldest one
 
     bool estVide() const { return lignes_.empty(); }

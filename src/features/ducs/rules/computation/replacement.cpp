@@ -46,8 +46,7 @@ private:
             const F_DUCS1& entete = due.partie.entete;
             const DayNumber premiere = premiereDeclaration(entete.EC_Caisse, registre_);
             if (dues_.estFaite(entete) && !gardees_.contient(entete) &&
-                isBefore(due.premierMois, premiere) &&
-                !isBefore(PeriodeDUCS(entete).fin, premiere))
+                isBefore(due.premierMois, premiere) && !isBefore(PeriodeDUCS(entete).fin, premiere))
                 nameReprise(entete, {due.premierMois, addDays(premiere, -1)});
         }
     }
@@ -196,9 +195,8 @@ private:
         entete.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
 
         std::vector<LigneDUCS> lignes = due.lignes();
-        for (const LigneDUCS& lost :
-             DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
-                                   due.rattachement.EC_PDUCS_, due.edi))
+        for (const LigneDUCS& lost : DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
+                                                           due.rattachement.EC_PDUCS_, due.edi))
             reportLostRate(entete, lost);
         const bool tellsParts =
             entete.D1_TypeDUCS == TypeDUCS::EDI && TObjetDUCS::EstConnu(organisme);
