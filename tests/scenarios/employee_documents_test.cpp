@@ -600,7 +600,7 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
 
     // The stay that he has left, until another day is typed.
     start("ROUSSEL", "Attestation pour l'assurance chômage");
-    EXPECT_EQ(user.read("Dernier jour travaillé et payé"), "31/01/2026");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "31/01/2026");
     user.click("Continuer");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/05/2023"));
