@@ -606,7 +606,7 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/05/2023"));
     start("ROUSSEL", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "28/02/2026");
-    user.click("Continuer");
+    user.click("Nouveau document");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/02/2026"));
 }
