@@ -598,8 +598,15 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
     EXPECT_THAT(print("Sorties"), Holds("Agence de Nantes 31/01/2026"));
     EXPECT_THAT(print("Entrées"), Holds("Agence de Nantes 09/02/2026"));
 
+    // The stay that he has left, until another day is typed.
     start("ROUSSEL", "Attestation pour l'assurance chômage");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "31/01/2026");
     user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/05/2023"));
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "28/02/2026");
+    user.click("Nouveau document");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/02/2026"));
 }

@@ -9,6 +9,7 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -163,7 +164,8 @@ private:
         const DayNumber depart = sejour.FP_Societe_.DateDepart;
         if (employedUntil_ == 0 || employedUntil_ < hired || employedUntil_ == depart)
             employedUntil_ = finDeSonContrat(sejour);
-        if (hired != 0 && employedFrom_ < hired)
+        const bool isOfAnother = employedFrom_ < hired || employedFrom_ > employedUntil_;
+        if (hired != 0 && isOfAnother)
             employedFrom_ = hired;
     }
 
@@ -325,6 +327,7 @@ private:
         motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                    TypeTable::MotifDepart);
         contrat_ = libelleDuContrat(fiche);
+        dossier_.readEtablissement(fiche.FP_Etab_.Code);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
         const auto& company = parametresSociete().PS_Telephone;
@@ -401,6 +404,12 @@ public:
         declareTable(5, image.periodes, [](auto& period) {
             return std::array<ValueRef, 3>{period.debut, period.fin, period.emploi};
         });
+        for (const FieldKey& jour : {FieldKey(image.entree), FieldKey(image.sortie)})
+            onValidate(jour, [this](FieldCall& call) {
+                if (call.changed() && call.field.donnee.setNumber(call.value.number()))
+                    document_.followDates();
+                return Answer::YesRedisplay;
+            });
         bind("dateAttestation", image.date);
         bind("contact", image.CodeContact);
         bind("NomSoussigne", image.NomSoussigne);
@@ -422,6 +431,8 @@ public:
                          lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
 
+    void setAuPlusTard(DayNumber jour) override { document_.auPlusTard = jour; }
+
 private:
     int masque() const override { return 12; }
     QStringList manques() const override
@@ -436,14 +447,14 @@ private:
     bool check() override
     {
         constexpr int questionSansDepart = 6220;
-        return dossier_.fiche().FP_Societe_.DateDepart != 0 ||
+        return document_.sejour().FP_Societe_.DateDepart != 0 ||
                MAIN_AfficheMessage(Boite::Question, questionSansDepart) == Reponse::Oui;
     }
     void prepareMasque() override
     {
         keepLignes(document_.image.periodes, held_,
                    [](const auto& period) { return period.debut == 0; });
-        const F_RENSSAL& fiche = dossier_.fiche();
+        const F_RENSSAL fiche = document_.sejour();
         const bool woman = isWoman(fiche);
         accord_ = woman ? "e" : "";
         free_ = isDead(fiche) ? QString() : programText(u"DOCLIB").arg(woman ? "Elle" : "Il");
@@ -522,7 +533,7 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
-    const F_RENSSAL& fiche = dossier_.fiche();
+    const F_RENSSAL fiche = sejourDu(dossier_.fiche(), document_.image.SC_.SC_DernierJour);
     const bool byHeirs = isDead(fiche);
     const QString name = fiche.FP_Identite_.Prenom.text() + ' ' + fiche.FP_Identite_.Nom.text();
     accord_ = byHeirs ? "(e)" : isWoman(fiche) ? "e" : "";
@@ -536,8 +547,9 @@ void EcranSolde::prepareMasque()
     if (home_.isEmpty() && !enFichier())
         home_ = QString(lineToFillIn, '.');
     contractEnd_ = document_.image.SC_.SC_DernierJour;
-    if (contractEnd_ == dossier_.fiche().FP_Societe_.DateDepart)
-        contractEnd_ = finDeSonContrat(dossier_.fiche());
+    if (contractEnd_ == fiche.FP_Societe_.DateDepart)
+        contractEnd_ = finDeSonContrat(fiche);
+    dossier_.readEtablissement(fiche.FP_Etab_.Code);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);

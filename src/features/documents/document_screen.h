@@ -29,6 +29,8 @@ public:
     void printSerie(std::vector<int> salaries);
     // On the form for a stoppage that goes on, if it has one.
     virtual void prolonge() {}
+    // Of a departure by that day, if it is about one and isn't kept.
+    virtual void setAuPlusTard(DayNumber /*jour*/) {}
 
     virtual DocumentSalarie& document() = 0;
 

@@ -10,6 +10,7 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -208,7 +209,11 @@ std::span<const IndemniteDeRupture> indemnitesDeRupture()
 
 void AttestationChomage::propose()
 {
-    const F_RENSSAL& fiche = dossier.fiche();
+    proposeFor(sejourQuitte(dossier.fiche()));
+}
+
+void AttestationChomage::proposeFor(const F_RENSSAL& fiche)
+{
     const Day& depart = fiche.FP_Societe_.DateDepart;
     Day& dernierJour = image.FA_.DernierJour;
     dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
@@ -229,8 +234,9 @@ DayNumber AttestationChomage::jusquAu() const
 
 void AttestationChomage::followFiche()
 {
-    if (dossier.fiche().FP_Societe_.DateDepart != 0)
-        propose();
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.FA_.DernierJour);
+    if (sejour.FP_Societe_.DateDepart != 0)
+        proposeFor(sejour);
 }
 
 void AttestationChomage::commence()
@@ -241,7 +247,7 @@ void AttestationChomage::commence()
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();
-    const F_RENSSAL& fiche = dossier.fiche();
+    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
     ZonesChomage& zones = image.FA_;
     zones.DernierJour = dernierJour;
     signe(zones, dossier);

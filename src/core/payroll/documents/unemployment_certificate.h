@@ -49,6 +49,7 @@ public:
 private:
     void commence();
     void clearAmounts();
+    void proposeFor(const F_RENSSAL& sejour);
     void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,

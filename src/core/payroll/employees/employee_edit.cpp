@@ -416,12 +416,13 @@ void SaisieSalarie::completeConges()
 
 void SaisieSalarie::completeFiche()
 {
-    // A certificate that told of another departure is to be sent again.
+    // A certificate that told of another departure is to be sent again. While he is back, it is
+    // that of his former stay.
     const auto& presence = fiche.FP_Societe_;
     const auto& avant = lue.FP_Societe_;
-    if (presence.DateDepart == 0 ||
-        (lue.FP_AEDTransmise &&
-         (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
+    const bool comesBack = presence.DateDepart == 0 && HST_EstRetour(lue, presence.DateDEmbauche);
+    if (lue.FP_AEDTransmise && !comesBack &&
+        (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
     // Whoever takes another name by a marriage was born with the former one. A divorce may give the
