@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/stays.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
@@ -92,10 +93,8 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
 bool isElecteur(const F_RENSSAL& fiche, DayNumber date)
 {
     constexpr int noCollege = 2;
-    const auto& presence = fiche.FP_Societe_;
-    return fiche.FP_Election_.College != noCollege && presence.DateDEmbauche <= date &&
-           (presence.DateDepart == 0 || presence.DateDepart >= date) &&
-           fiche.FP_Salaire_.EtaPaie != 0;
+    return fiche.FP_Election_.College != noCollege && fiche.FP_Salaire_.EtaPaie != 0 &&
+           estPresent(sejourDu(fiche, date).FP_Societe_, date);
 }
 
 QString identifiantPrudhommes(const F_ETA& etablissement)
