@@ -831,6 +831,11 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
     EXPECT_EQ(all<F_VAN>().size(), 2);
     EXPECT_THAT(said(), HasSubstr("font 50 %"));
 
+    file.clear();
+    add("AR", {{"Rubrique", "310"}, {"Axe", "0"}, {"Section", "TRI"}, {"Part", "30"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::ContainsRegex("Les parts analytiques de [^ ].* font 30 %"));
+
     // Hours add up from one file to the next, which is told, unless they are replaced.
     file.clear();
     for (const char* section : {"POSE", "TRI"})
