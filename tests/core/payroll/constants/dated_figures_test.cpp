@@ -1,6 +1,7 @@
 // Figures that have dates, by what payslips pay.
 #include "core/payroll/constants/dated_figures.h"
 
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -62,6 +63,32 @@ TEST_F(DatedFigures, AValueHoldsFromTheOpenMonthOnAndALatePayslipKeepsTheFormerO
     // A mistake leaves no trace.
     constantIs("TS_VIEIL_P", 6.8);
     EXPECT_EQ(readConstante("TS_VIEIL_P")->CT_TypeCst, ConstanteValeur);
+}
+
+// The scale of April is that of January, and a payslip of April that is paid in May has May's.
+TEST_F(DatedFigures, TheScaleOfIncomeTaxIsThatOfTheDayOfPayment)
+{
+    constexpr double salary = 1985; // 1,626.50 of it are taxed
+    const auto rateOfTax = [&](const QString& matricule) {
+        enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
+            payslip.entete.debut = day(20260401);
+            payslip.entete.fin = day(20260430);
+        });
+        closesAloneOn(matricule, 0);
+        for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+            if (line.SA_Matricule.text().trimmed() == matricule && line.HB_Rubrique == 8700 &&
+                line.HB_Date == day(20260430))
+                return double(line.HB_Taux);
+        }
+        return -1.;
+    };
+    runMonths(3);
+    hired(day(20260401), {}, salary)("0003");
+    const double inApril = rateOfTax("0003");
+    runMonths(1);
+    hired(day(20260401), {}, salary)(late);
+    EXPECT_EQ(inApril, 0.5);
+    EXPECT_EQ(rateOfTax(late), 0);
 }
 
 TEST_F(DatedFigures, KeepTheValuesThatComeLater)
