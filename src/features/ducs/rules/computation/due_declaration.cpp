@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_payments.h"
 
@@ -13,9 +14,8 @@
 namespace ravo {
 
 DeclarationDue::DeclarationDue(const PlanDUCS::Partie& partie, bool edi)
-    : partie(partie),
-      rattachement(rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse)),
-      edi_(edi)
+    : edi(edi), partie(partie),
+      rattachement(rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse))
 {
 }
 
@@ -54,7 +54,7 @@ F_DUCS2 DeclarationDue::newLigne(const PaieDUCS& paie, const QString& organisme,
     fiche.D2_DateChangementTaux = part.cotisation.date;
     if (part.indiceAT != sansIndice)
         fiche.D2_EtabCodeDUCS = paie.site.ET_Code;
-    if (!edi_)
+    if (!edi)
         return fiche;
     fiche.D2_CodeCommune = rubrique.RU_CodeCommunePourCodeDucs;
     fiche.D2_TauxNominal = rubrique.RU_TauxNominalPourCodeDucs;
@@ -71,10 +71,10 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
     const CotisationDue& cotisation = part.cotisation;
     const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
     const bool forfait = isForfait(part.code);
-    const CleLigne cle(edi_ ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT,
-                       part.ordreAT, codeDucs(part.code->TA_Code),
-                       edi_ ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
-                       edi_ ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
+    const CleLigne cle(edi ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT, part.ordreAT,
+                       codeDucs(part.code->TA_Code),
+                       edi ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
+                       edi ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
                        forfait ? 0 : arrondiDUCS(cotisation.taux, rattachement.EC_PDUCS_.Taux));
     const auto [at, isNew] = lignes_.try_emplace(cle);
     LigneDUCS& ligne = at->second;
@@ -88,6 +88,8 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
         fiche.D2_DateChangementTaux = cotisation.date;
 
     total += cotisation.montant;
+    const DayNumber mois = DonneDebutDeMois(cotisation.date);
+    premierMois = premierMois == 0 ? mois : std::min(premierMois, mois);
     countEmployee(paie, organisme);
     if (fiche.D2_LigneDeclarationAT) {
         ligne.baseAT += cotisation.base;
