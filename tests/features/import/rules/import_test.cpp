@@ -2118,7 +2118,7 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
     for (const Expected& e :
          {Expected{"0001", "1900569123085", "70", "01000", "CDI", ModeleNonCadre},
           Expected{"0002", "2850375114092", "43", "75014", "CDD", ModeleCadre},
-          Expected{"0003", "1", "", "69007", "", 0}}) {
+          Expected{"0003", "1", "", "69007", "CDI", 0}}) { // as nobody chose another
         ASSERT_NE(select(e.matricule), 0);
         EXPECT_EQ(fiche().FP_Secu_.Numero.text(), QString(e.secu));
         EXPECT_EQ(fiche().FP_Secu_.Cle.text(), QString(e.key));
