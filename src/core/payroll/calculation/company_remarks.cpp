@@ -18,7 +18,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

@@ -5,7 +5,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/interaction.h"
 
 #include <algorithm>

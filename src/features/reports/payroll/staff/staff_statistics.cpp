@@ -11,7 +11,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
