@@ -8,7 +8,6 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 

@@ -268,4 +268,15 @@ int ancienneteEnMois(DayNumber date)
     return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois + closed);
 }
 
+bool markBulletinEdite(TBaseF& set)
+{
+    const File<F_SAL> salarie = set.add<F_SAL>();
+    if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
+        return salarie->SA_Etat_Paie == EtatPaie::ACloturer;
+    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
+        return false;
+    set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
+    return bool(saveSalarie(set, LireSal::Fiche));
+}
+
 } // namespace ravo

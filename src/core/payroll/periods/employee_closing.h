@@ -24,8 +24,4 @@ constexpr Byte Provisoire = 0x10;
 // The month's totals join those of the quarter and of the year, and stay: the opening clears them.
 [[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);
 
-// What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
-// month's share such as 2.917 stands for 35 days a year: what twelve of them have more is no day.
-double joursEntiers(double earned, double parMois = 0);
-
 } // namespace ravo

@@ -444,15 +444,4 @@ BilanCloture closeMois()
     return cloture.BCLO_G_TermineCloture();
 }
 
-bool markBulletinEdite(TBaseF& set)
-{
-    const File<F_SAL> salarie = set.add<F_SAL>();
-    if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
-        return salarie->SA_Etat_Paie == EtatPaie::ACloturer;
-    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
-        return false;
-    set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
-    return bool(saveSalarie(set, LireSal::Fiche));
-}
-
 } // namespace ravo
