@@ -3,6 +3,7 @@
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
+#include "core/payroll/employees/pay_state.h"
 
 namespace ravo::test {
 

@@ -1,4 +1,5 @@
 #include "core/payroll/calculation/calculated_payslip.h"
+#include "core/payroll/constants/constant_rules.h"
 
 namespace ravo {
 

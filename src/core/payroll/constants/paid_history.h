@@ -31,6 +31,9 @@ struct BulletinPaye {
     const LignePayee* ligne(int rubrique) const;
 };
 
+// His closed payslips, in the order of their dates.
+std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
+
 class HistoriqueDePaie {
 public:
     // The payslips dated within `periode`, with the open one if it is calculated. The employee's

@@ -263,17 +263,4 @@ Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele
                                                        : constante.CT_Constante1;
 }
 
-std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
-{
-    const auto affectations = donnees.file<F_HAFF>();
-    PrepareCleHistoAffectation(*affectations, salarie, 0, 0);
-    std::vector<F_HAFF> bulletins;
-    for (const F_HAFF& bulletin : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
-        if (bulletin.HA_Date == DateSansFin)
-            break;
-        bulletins.push_back(bulletin);
-    }
-    return bulletins;
-}
-
 } // namespace ravo

@@ -177,7 +177,4 @@ private:
 // What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
 
-// His closed payslips, in the order of their dates.
-std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
-
 } // namespace ravo

@@ -8,6 +8,7 @@ namespace ravo {
 struct F_HAFF;
 struct F_RENSSAL;
 struct F_SAL;
+class TBaseF;
 
 // The state that his hiring and departure dates give him in that month: out of the payroll, gone,
 // or to be calculated.

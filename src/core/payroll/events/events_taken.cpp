@@ -1,5 +1,6 @@
 #include "core/payroll/events/events_taken.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/payroll_data.h"

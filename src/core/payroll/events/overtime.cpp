@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"

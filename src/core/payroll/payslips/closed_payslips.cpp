@@ -13,6 +13,7 @@
 #include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/runtime/amounts.h"

@@ -10,6 +10,7 @@
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 

@@ -6,6 +6,7 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/payroll/payslips/closed_payslips.h"

@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/departure_items.h"
