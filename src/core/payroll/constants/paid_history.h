@@ -14,6 +14,8 @@
 
 namespace ravo {
 
+class DonneesDePaie;
+
 struct LignePayee {
     int rubrique = 0;
     bool cotisation = false;
