@@ -16,6 +16,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

@@ -6,13 +6,6 @@
 
 namespace ravo {
 
-// Bits of SA_Cloture, beside those of IndicateurCloture.
-namespace IndicateurCloture {
-constexpr Byte DansLeTrimestre = 0x02;
-constexpr Byte DansLAnnee = 0x04;
-constexpr Byte Provisoire = 0x10;
-} // namespace IndicateurCloture
-
 // The open payslip goes into the history and into the totals that `date` falls in, and the next one
 // starts on the day after.
 [[nodiscard]] bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique,
