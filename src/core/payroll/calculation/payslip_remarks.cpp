@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"

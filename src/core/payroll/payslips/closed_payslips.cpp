@@ -14,6 +14,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
 #include "core/runtime/amounts.h"

@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"

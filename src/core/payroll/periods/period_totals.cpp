@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"

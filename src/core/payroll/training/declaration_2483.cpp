@@ -14,7 +14,6 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/parameters/item_totals.h"

@@ -11,7 +11,6 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_totals.h"
