@@ -17,7 +17,6 @@
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"

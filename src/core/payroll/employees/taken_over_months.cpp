@@ -15,11 +15,6 @@ bool isRepris(const F_HAFF& bulletin)
     return bulletin.HA_No_Cloture == 0;
 }
 
-bool isPremierMois()
-{
-    return parametresPaie().PP_CompteurCloture == 0;
-}
-
 bool hasMoisRepris()
 {
     const DayNumber premier = premierMoisPaye();

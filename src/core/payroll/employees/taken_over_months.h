@@ -11,9 +11,6 @@ struct F_RENSSAL;
 // A payslip that another program closed: it has no number of a closing.
 bool isRepris(const F_HAFF& bulletin);
 
-// No month has been closed here yet. Purging the old payslips doesn't bring that time back.
-bool isPremierMois();
-
 // Whether the company has brought payslips of months before its first one here. All that are on
 // file are read.
 bool hasMoisRepris();
