@@ -11,6 +11,7 @@
 
 #include <QStringList>
 
+#include <span>
 #include <vector>
 
 namespace ravo {
@@ -62,9 +63,10 @@ struct HeuresNonPayees {
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range);
 
-// Both leave their counts in the context's personnel record.
+// Both leave their counts in the context's personnel record. `dues`: of the period, only these
+// weeks are worked out, and the others are counted as they are.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                         Periode periode);
+                         Periode periode, std::span<const Periode> dues = {});
 void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode);
 
