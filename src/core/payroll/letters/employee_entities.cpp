@@ -483,6 +483,14 @@ private:
 
 } // namespace
 
+bool litLeBulletin(const QString& champ)
+{
+    const auto constante = namesConstants(champ.section('_', 0, 0).toUpper())
+                               ? readConstante(champ.section('_', 1))
+                               : std::nullopt;
+    return constante && readsPayslip(*constante);
+}
+
 bool estParti(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;

@@ -17,6 +17,9 @@ const std::vector<EntiteSalarie>& entitesSalarie();
 // The value of "SALFICHE_Nom" for the employee in the dossier; valeurInconnue when there is none.
 QString valeurSalarie(DossierSalarie& dossier, const QString& champ);
 
+// Whether it is an amount of the current payslip, whatever the period of the letters.
+bool litLeBulletin(const QString& champ);
+
 // All of them, on whoever the dossier holds when a record is written.
 void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 
