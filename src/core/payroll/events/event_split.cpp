@@ -9,6 +9,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
 
 #include <QScopedValueRollback>
