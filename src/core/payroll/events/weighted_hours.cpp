@@ -16,7 +16,7 @@
 
 #include <algorithm>
 #include <numeric>
-#include <set>
+#include <vector>
 
 namespace ravo {
 namespace {
@@ -100,14 +100,15 @@ public:
         return matin ? NuitDAvant : Nuit;
     }
 
-    // The minutes after which the band may be another one, or the day.
-    std::set<int> limites(int debut, int fin) const
+    // The minutes after which the band may be another one, or the day, up to the last.
+    std::vector<int> limites(int debut, int fin) const
     {
-        std::set<int> limites(limites_.begin(), limites_.end());
+        std::vector<int> limites(limites_.begin(), limites_.end());
         for (int minuit = 0; aDesNuits_ && minuit <= fin; minuit += MinutesInADay)
-            limites.insert({minuit, minuit + debut_, minuit + fin_});
+            limites.insert(limites.end(), {minuit, minuit + debut_, minuit + fin_});
         std::erase_if(limites, [=](int minute) { return minute <= debut || minute >= fin; });
-        limites.insert({debut, fin});
+        limites.push_back(fin);
+        std::ranges::sort(limites);
         return limites;
     }
 

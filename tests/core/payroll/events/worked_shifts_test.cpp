@@ -222,7 +222,8 @@ TEST_F(Shifts, OvertimeHasThePremiumsOfItsTrade)
         for (int rank = 0; rank < 4; ++rank) {
             hire(++numero, {day, day, day, day, day}, false);
             enterCumul(Cumul::HoraireContrat, std::round(weeks[rank] * 52 / 12 * 100) / 100);
-            EXPECT_NEAR(constant("HSC_TAUX"), trade.contracts[rank], 0.005)
+            ASSERT_TRUE(calculate());
+            EXPECT_NEAR(value(105, Element::TauxSalarial), trade.contracts[rank], 0.005)
                 << trade.trade << ' ' << weeks[rank];
         }
         for (const auto& [contract, due] :
