@@ -16,6 +16,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
+#include "law/workbooks.h"
 #include "support/payroll/told_lives.h"
 
 #include <cmath>
@@ -151,8 +152,9 @@ bool goesOn(const Contract& before, const Contract& contract)
 
 class Telling {
 public:
-    Telling(const Life& life, Plannings& plannings)
-        : life_(life), due_(due(life)), plannings_(plannings)
+    // Without workbooks, everything is typed.
+    Telling(const Life& life, Plannings& plannings, Workbooks* workbooks)
+        : life_(life), due_(due(life)), plannings_(plannings), workbooks_(workbooks)
     {
     }
 
@@ -170,8 +172,7 @@ public:
         for (const MoreHours& more : life_.moreHours)
             tell(more);
         for (const Car& car : life_.cars) {
-            in(monthOf(car.days.first),
-               test::typed(CompanyCar, Element::MontantSalarial, car.value));
+            has(monthOf(car.days.first), CompanyCar, Element::MontantSalarial, car.value);
             in(monthOf(car.days.last) + 1, givenUp(CompanyCar));
         }
         typeHoursAndRights();
@@ -185,6 +186,46 @@ private:
     {
         if (month <= test::ToldLives::lastMonth)
             recit_.push_back({month, geste});
+    }
+
+    // A payslip that is closed within the month has what was told before.
+    bool isTyped(Month month) const
+    {
+        const auto& contracts = life_.contracts;
+        return !workbooks_ || std::ranges::count(life_.secondPayslips, month) != 0 ||
+               std::ranges::any_of(contracts, [&](const Contract& contract) {
+                   return contract.leavingTold == month && &contract != &contracts.back();
+               });
+    }
+
+    void has(Month month, int item, Element element, double value)
+    {
+        if (isTyped(month))
+            return in(month, test::typed(item, element, value));
+        in(month, [=, workbooks = workbooks_](const QString& matricule) {
+            workbooks->add(ValueRow{matricule, element, item, value});
+        });
+    }
+
+    // Among the variables of the month.
+    void has(Month month, int cumul, double value)
+    {
+        if (isTyped(month))
+            return in(month, test::typed(cumul, value));
+        in(month, [=, workbooks = workbooks_](const QString& matricule) {
+            workbooks->add(ValueRow{matricule, {}, cumul, value});
+        });
+    }
+
+    void isAway(Month month, const char* nature, Days days, std::optional<double> number,
+                bool half = false)
+    {
+        in(month, [=, workbooks = isTyped(month) ? nullptr : workbooks_](const QString& matricule) {
+            if (!workbooks)
+                test::isAbsent(matricule, nature, periodOf(days), number, half);
+            else
+                workbooks->add(AbsenceRow{matricule, nature, periodOf(days), number, half});
+        });
     }
 
     static void generatesPlanning(const QString& matricule)
@@ -241,7 +282,7 @@ private:
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 if (hasPremium(told))
-                    in(told, test::typed(premiumItem(), Element::MontantSalarial, 0));
+                    has(told, premiumItem(), Element::MontantSalarial, 0);
                 takesBack(contract, told);
                 // Who comes back in that month is paid the end of his former contract first.
                 const bool isBack = !last && monthOf((&contract + 1)->hired) == told;
@@ -257,7 +298,7 @@ private:
                     continue;
                 in(month, test::furtherPayslip(hasBonus(month)));
                 if (hasPremium(month))
-                    in(month, test::typed(premiumItem(), Element::MontantSalarial, 0));
+                    has(month, premiumItem(), Element::MontantSalarial, 0);
             }
         }
     }
@@ -269,18 +310,18 @@ private:
         if (excess.employed >= 0)
             return;
         if (!contract.byTheHour)
-            in(told, test::typed(Salary, Element::MontantSalarial, excess.salary));
+            has(told, Salary, Element::MontantSalarial, excess.salary);
         // Whoever is paid by the hour had none on leave, and his absences are among them.
         const double hours =
             contract.byTheHour ? due(upTo(contract))[told - 1].hours : excess.paidHours;
-        in(told, test::typed(Cumul::HeuresPeriode, hundredths(hours)));
+        has(told, Cumul::HeuresPeriode, hundredths(hours));
         // What is typed stands for the absences too.
         const auto ofThisYear = [](const Due& due) { return due.earned - due.earnedBefore; };
         const double absences = ofThisYear(dueOfFormer(contract, told, true)) - ofThisYear(excess);
-        in(told, test::typed(Cumul::CongesAcquis, hundredths(excess.earned + absences)));
-        in(told, test::typed(Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling)));
+        has(told, Cumul::CongesAcquis, hundredths(excess.earned + absences));
+        has(told, Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling));
         for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
-            in(told, test::typed(HealthCover, share, hundredths(excess.employed * healthCover)));
+            has(told, HealthCover, share, hundredths(excess.employed * healthCover));
     }
 
     // The calculation asks for the days of leave that closed months counted after the departure.
@@ -297,10 +338,7 @@ private:
                 alone.contracts.front().left = {};
             }
             if (days > 0)
-                in(told, [&absence, days](const QString& matricule) {
-                    test::isAbsent(matricule, natures[int(Away::PaidLeave)], periodOf(absence.days),
-                                   -days);
-                });
+                isAway(told, natures[int(Away::PaidLeave)], absence.days, -days);
         }
     }
 
@@ -327,7 +365,7 @@ private:
     {
         in(month, test::hireDateIs(dayNumber(contract.hired)));
         if (hasPremium(month))
-            in(month, test::typed(premiumItem(), Element::MontantSalarial, 0));
+            has(month, premiumItem(), Element::MontantSalarial, 0);
     }
 
     Geste agreed(const Contract& contract, const Terms& terms)
@@ -355,11 +393,8 @@ private:
             for (Day day = absence.days.first; day <= absence.days.last; day += days(1))
                 *number += hundredths(hoursOn(contractOn(day), day)) / (absence.halfDay ? 2 : 1);
         }
-        in(absence.told != 0 ? absence.told : monthOf(absence.days.first),
-           [&, number](const QString& matricule) {
-               test::isAbsent(matricule, natures[int(absence.kind)], periodOf(absence.days), number,
-                              absence.halfDay);
-           });
+        isAway(absence.told != 0 ? absence.told : monthOf(absence.days.first),
+               natures[int(absence.kind)], absence.days, number, absence.halfDay);
     }
 
     void tell(const Payment& payment)
@@ -368,7 +403,7 @@ private:
                          : payment.kind == Extra::Commission  ? Commissions
                          : payment.kind == Extra::YearlyBonus ? SingleBonus
                                                               : premiumItem();
-        in(payment.month, test::typed(item, Element::MontantSalarial, payment.amount));
+        has(payment.month, item, Element::MontantSalarial, payment.amount);
     }
 
     void tell(const MoreHours& more)
@@ -376,9 +411,9 @@ private:
         if (more.hours < 0) // they aren't among those that are typed
             return;
         const bool partTime = termsIn(more.month).hours < legalHours;
-        in(more.month, test::typed(partTime ? typedComplementary : typedOvertime, more.hours));
+        has(more.month, partTime ? typedComplementary : typedOvertime, more.hours);
         if (more.stillMore != 0)
-            in(more.month, test::typed(typedBeyond, more.stillMore));
+            has(more.month, typedBeyond, more.stillMore);
     }
 
     static Geste given(int item)
@@ -433,12 +468,11 @@ private:
         for (Month month = 1; month <= int(due_.size()); ++month) {
             const Due& his = due_[month - 1];
             if (isEmployedByTheHour(month)) {
-                in(month, test::typed(Cumul::HeuresPeriode, ofFirstPayslip(month)));
+                has(month, Cumul::HeuresPeriode, ofFirstPayslip(month));
                 // Hours of another rate leave a difference.
                 const double rest = his.salary - paidFor(termsIn(month), hundredths(his.hours));
                 if (std::abs(rest) > 0.05)
-                    in(month,
-                       test::typed(SalaryOfBefore, Element::MontantSalarial, hundredths(rest)));
+                    has(month, SalaryOfBefore, Element::MontantSalarial, hundredths(rest));
             }
             const double before = his.earnedBefore - usual[month - 1].earnedBefore;
             if (before != 0)
@@ -510,6 +544,7 @@ private:
     const Life& life_;
     const std::vector<Due> due_;
     Plannings& plannings_;
+    Workbooks* const workbooks_;
     Recit recit_;
 };
 
@@ -549,6 +584,28 @@ Month monthOf(DayNumber date)
     return (day.annee - 2026) * 12 + day.mois;
 }
 
+class Company : public test::ToldLives {
+public:
+    explicit Company(Told told)
+    {
+        if (told != Told::ByHand)
+            workbooks.emplace(told);
+    }
+    std::optional<Workbooks> workbooks;
+
+private:
+    void endTelling(int month) override
+    {
+        if (workbooks)
+            workbooks->arrive(month);
+    }
+    void endClosing(int /*month*/) override
+    {
+        if (workbooks)
+            workbooks->arriveAfterTheClosing();
+    }
+};
+
 // Reads what the program says without minding the transaction around the whole company.
 class Reader : public test::RecordedInteraction {
     int showMessage(const BoxMessage&) override { return Reponse::Non; }
@@ -556,9 +613,10 @@ class Reader : public test::RecordedInteraction {
 
 } // namespace
 
-std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd)
+std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd,
+                          Told told)
 {
-    test::ToldLives company;
+    Company company(told);
     // Nothing has to outlive this company, so nothing waits for the disk.
     const Transaction undone;
     const Reader user;
@@ -566,11 +624,14 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
     Plannings plannings;
     std::vector<Recit> tellings;
     for (const Life& life : lives)
-        tellings.push_back(Telling(life, plannings).everything());
+        tellings.push_back(
+            Telling(life, plannings, company.workbooks ? &*company.workbooks : nullptr)
+                .everything());
+    const int digits = told == Told::ByHand ? 6 : 4; // as the company's codes are
     std::vector<test::Employe> employees;
     for (const Recit& telling : tellings)
         employees.push_back(
-            {QString::number(employees.size() + 1).rightJustified(6, '0'), telling});
+            {QString::number(employees.size() + 1).rightJustified(digits, '0'), telling});
     company.play(employees);
     if (atTheEnd)
         atTheEnd();
@@ -579,7 +640,10 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
     for (const test::Employe& employee : employees)
         paid.push_back({.payslips = std::vector<Due>(test::ToldLives::lastMonth),
                         .nets = {},
-                        .remarks = employee.remarques});
+                        .remarks = employee.remarques,
+                        .reported = company.workbooks
+                                        ? company.workbooks->reportedOf(employee.matricule)
+                                        : QStringList()});
     const auto payslipOf = [&](const auto& line, DayNumber date) -> Due& {
         return paid[line.SA_Matricule.text().toInt() - 1].payslips[monthOf(date) - 1];
     };

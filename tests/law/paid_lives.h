@@ -22,11 +22,25 @@ struct PaidLife {
     std::vector<Due> payslips; // in the words of the law, from January 2026 on
     std::vector<Net> nets;     // of each payslip: a month may have several
     QStringList remarks;       // of the calculations
+    QStringList reported = {}; // of the imports, when workbooks tell him
+};
+
+// How the company learns each month's absences and values.
+enum class Told {
+    ByHand,
+    ByWorkbook,
+    Twice,
+    InPartsThatOverlap,
+    WrongAtFirst,
+    AgainAfterTheClosing,
+    CorrectedAfterTheClosing, // it had ended a day too early
+    MonthByMonth, // an absence that goes on is told each month, from its first day to the last
+                  // known
 };
 
 // All of them side by side.
 // `atTheEnd` finds their company open, after its last month; the employees are numbered from 1 on.
 std::vector<PaidLife> pay(const std::vector<Life>& lives,
-                          const std::function<void()>& atTheEnd = {});
+                          const std::function<void()>& atTheEnd = {}, Told told = Told::ByHand);
 
 } // namespace ravo::law

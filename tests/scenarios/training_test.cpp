@@ -21,6 +21,7 @@
 #include "core/session/rights.h"
 #include "features/training/training.h"
 #include "support/database/write_faults.h"
+#include "support/import/workbooks.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/killed_program.h"
 #include "support/program/level_withheld.h"
@@ -121,6 +122,52 @@ TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothin
     EXPECT_TRUE(stageDe("COPIE").ST_Code.isBlank());
     EXPECT_TRUE(coutsDuStage("COPIE").empty());
     EXPECT_EQ(coutsDuStage("TABLEUR").size(), couts.size());
+}
+
+TEST_F(Training, WhatAWorkbookGivesStaysWhenItsScreenSavesIt)
+{
+    openSession();
+    importWorkbook("FY", "Matricule;Session;Année;Heures\n0002;DSN2601;2027;3\n");
+    importWorkbook("FX", "Matricule;Session;Du;Heures\n0002;DSN2601;12/01/2026;28\n");
+    importWorkbook("FZ", "Matricule;Session;Nature;Montant réel;Financement;Financeur\n"
+                         "0002;DSN2601;002;40;003;002\n");
+    importWorkbook("FN", "Session;Nature;Montant réel;Collectif;Déductible;Financement;Financeur\n"
+                         "DSN2601;001;300;Oui;Oui;003;002\n");
+    // Without the numbers that the database gives them anew.
+    const auto details = [] {
+        Participation his = participation("DSN2601", "0002");
+        for (F_PARTICCONVENTIONS& year : his.conventions)
+            year.NoEnreg = year.IdParticConventions = 0;
+        std::vector<F_PARTICDATESSESSIONS> days;
+        for (const DateDeParticipation& each : his.dates) {
+            days.push_back(each.date);
+            days.back().NoEnreg = days.back().IdParticDatesSessions = 0;
+        }
+        LignesDeCout costs = his.couts, shared = coutsDeLaSession("DSN2601");
+        for (LignesDeCout* lines : {&costs, &shared}) {
+            for (LigneDeCout& line : *lines)
+                line.identifiant = 0;
+        }
+        return std::tuple(his.conventions, days, costs, shared);
+    };
+    const auto imported = details();
+    EXPECT_EQ(std::get<0>(imported).size(), 2);
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Participants");
+    user.selectRow("0002");
+    user.press(Qt::Key_Return);
+    user.click("Souhait");
+    user.fill("Stage", "DSN");
+    user.command("Enregistrer");
+    leave();
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Modifier");
+    user.fill("Intitulé", "Autre titre");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_TRUE(details() == imported);
 }
 
 TEST_F(Training, ACopyOfACourseHasItsSkillsAndLeavesNoneWhenItIsAbandoned)

@@ -256,12 +256,32 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
     EXPECT_EQ(countIn(held, EtatPaie::Calcule), 0);
 
-    user.command("Éditer les bulletins");
-    user.choose("Sortie", "Un fichier PDF par salarié");
-    user.click("Lancer");
-    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == ecranJournalEdition; }, 60000));
+    // What a new rate has changed is calculated again before it is printed, and named afterwards.
+    const auto setRate = [&](double rate) {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto items = openFile<F_RUB>(&there);
+        PrepareCleRubrique(items, item);
+        EXPECT_TRUE(found(SCHERCHER(items, 2)));
+        items->RU_Elements_.TauxPat = Operand::ofValue(rate);
+        EXPECT_TRUE(written(SMODIFIER(items)));
+    };
+    for (const double rate : {7.5, 8.5}) {
+        setRate(rate);
+        user.command("Éditer les bulletins");
+        user.choose("Sortie", "Un fichier PDF par salarié");
+        user.click("Calculer d'abord ceux qui sont à calculer");
+        user.click("Lancer");
+        EXPECT_TRUE(
+            user.waitFor([&] { return user.screenNumber() == ecranJournalEdition; }, 60000));
+        EXPECT_EQ(user.rows().filter("n'est plus à jour").isEmpty(), rate == 7.5);
+        leave();
+        EXPECT_GT(countIn(path, EtatPaie::ACloturer), 10);
+    }
+    setRate(7.5);
+    user.command("Augmentation des salaires");
+    EXPECT_EQ(user.text("Sociétés").count(u','), 2);
     leave();
-    EXPECT_GT(countIn(path, EtatPaie::ACloturer), 10);
 
     const PrintedPdf pdf;
     user.command("Livre de paie");

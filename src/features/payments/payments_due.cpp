@@ -7,6 +7,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/switches.h"
@@ -244,7 +245,11 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
 {
     const int currentMode = fiche(salarie).FP_Salaire_.ModeDePayement;
     const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
+    // The program that made them has paid the others.
+    const bool isStatement = !options_.voie && options_.modes.size() > 1;
     for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
+        if (isRepris(bulletin) && !isStatement)
+            continue;
         const int formerMode = bulletin.HA_ModePaiement;
         const int mode = options_.modes.size() > 1 ? formerMode : currentMode;
         const auto montants = [&] { return montantsDe(paie_.paie(salarie, bulletin).cumuls); };

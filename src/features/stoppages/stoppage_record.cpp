@@ -435,6 +435,7 @@ private:
                 nombres[ligne.jours.debut] = ligne.nombre.value();
         }
         F_ArretDeTravail arret = arret_;
+        arret.ZR_ARR_InfosGenerales &= Byte(~ArretImporte);
         bool depasse = false;
         const bool done = sousVerrou(
             [&](ContexteEvaluation& contexte) {

@@ -742,8 +742,7 @@ Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail)
     const double heures = call.value.number();
     if (heures < 0)
         return Answer::No;
-    if (surLeTempsDeTravail == 0 || surLeTempsDeTravail == call.before.number())
-        surLeTempsDeTravail = heures;
+    followHeures(surLeTempsDeTravail, call.before.number(), heures);
     return Answer::YesRedisplay;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/payslips/outdated_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -14,13 +15,31 @@ namespace {
 
 constexpr int boiteBulletinsPerimes = 390; // Oui sends them back, Non keeps them, or Annuler
 
-std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes)
+// Nobody is there to be asked.
+BulletinsTries sortUnasked(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes,
+                           bool calcule)
 {
+    BulletinsTries tries;
+    for (const F_SAL& salarie : perimes) {
+        const bool remis = calcule && salarie.SA_Etat_Paie == EtatPaie::Calcule &&
+                           essais.setBackToCalculate(salarie);
+        (remis ? tries.remis : tries.ecartes).insert(salarie.SA_No_Salarie);
+        if (!remis)
+            AjouteLigneJournalEdition(LigneJournal::BulletinPerime, identiteSalarie(salarie));
+    }
+    return tries;
+}
+
+std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes,
+                                     bool calcule = false)
+{
+    if (EstModeTraitementLot())
+        return sortUnasked(essais, perimes, calcule);
     BulletinsTries tries;
     const QString nonVerifies =
         essais.nonVerifies() > 0 ? programText(u"BULNVE").arg(essais.nonVerifies()) : QString();
     if (perimes.empty()) {
-        if (!nonVerifies.isEmpty() && !EstModeTraitementLot())
+        if (!nonVerifies.isEmpty())
             MAIN_AfficheBoite(Boite::Information, nonVerifies);
         return tries;
     }
@@ -28,11 +47,6 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
     for (const F_SAL& salarie : perimes) {
         names << identiteSalarie(salarie);
         tries.ecartes.insert(salarie.SA_No_Salarie);
-    }
-    if (EstModeTraitementLot()) {
-        for (const QString& name : names)
-            AjouteLigneJournalEdition(LigneJournal::BulletinPerime, name);
-        return tries;
     }
     const int answer = MAIN_AfficheBoite(
         boiteBulletinsPerimes, programText(u"BULPER") + '\n' + listeAbregee(names), nonVerifies);
@@ -49,7 +63,7 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
 
 } // namespace
 
-std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition)
+std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition, bool calcule)
 {
     BulletinsPerimes essais;
     std::vector<F_SAL> perimes;
@@ -63,7 +77,7 @@ std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition)
         whole = edition.parcourt(essaie, [&] { essais.finish(); });
         essais.finish();
     });
-    return whole ? decide(essais, perimes) : std::nullopt;
+    return whole ? decide(essais, perimes, calcule) : std::nullopt;
 }
 
 bool checkBulletin(const File<F_SAL>& salarie)

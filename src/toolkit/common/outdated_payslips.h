@@ -22,8 +22,9 @@ struct BulletinsTries {
 };
 
 // Tries the selection of a run, and asks one question for all. In a run on several companies nobody
-// is asked, and the log names those who are left out. None when the user gives up.
-std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition);
+// is asked: when it `calcule` next, those that were not printed are sent back to be calculated, and
+// the log names those who are left out. None when the user gives up.
+std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition, bool calcule = false);
 // The same for one employee, whose record is read again. False when the user gives up.
 [[nodiscard]] bool checkBulletin(const File<F_SAL>& salarie);
 

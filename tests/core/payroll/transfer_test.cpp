@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
@@ -12,6 +13,7 @@
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/parameters/item_usage.h"
@@ -21,13 +23,15 @@
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/mark_printed.h"
+#include "support/payroll/month_fixture.h"
 
 #include <QFile>
 
 namespace ravo::test {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 
 constexpr int primeItem = 9000;
@@ -39,7 +43,7 @@ MATCHER_P(Says, words, "")
     return QString(arg).contains(words);
 }
 
-class Transfer : public OnTheEngine, public PayrollTest {
+class Transfer : public OnTheEngine, public MonthTest {
 protected:
     Transfer() { hirePaid("1", 3000); }
     ~Transfer() { currentRights() = {}; }
@@ -145,28 +149,100 @@ protected:
         return errors;
     }
 
-    // The net pay of the only employee of a company, calculated again.
-    double netIn(const QString& path)
+    // Changes the record of that fund, in the open company.
+    static void changeFund(int code, const std::function<void(F_KES&)>& change)
+    {
+        const auto funds = openFile<F_KES>();
+        PoseCleNumero(funds, code);
+        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
+        change(*funds);
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    }
+    // That record in another company.
+    template <DictionaryRecord R>
+    static std::optional<R> readIn(const QString& path, const std::function<bool(const R&)>& wanted)
+    {
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        for (const R& record : records(openFile<R>(&there), 1)) {
+            if (wanted(record))
+                return record;
+        }
+        return std::nullopt;
+    }
+    static F_RUB itemIn(const QString& path, int code)
+    {
+        return readIn<F_RUB>(path, [=](const F_RUB& item) { return item.RU_Rubrique == code; })
+            .value_or(F_RUB());
+    }
+    // How many lines of entries take it there.
+    static int entriesOf(const QString& path, int item)
+    {
+        int count = 0;
+        std::ignore = readIn<F_MOD>(path, [&](const F_MOD& element) {
+            count += element.MO_CodeElement.text().trimmed() == QString::number(item);
+            return false;
+        });
+        return count;
+    }
+    void place(int code, const std::set<int>& models)
+    {
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, code);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        ASSERT_TRUE(placeRubriqueDansModeles(items, models, true));
+    }
+    void markModels()
+    {
+        mark<F_BMOD>(GenreTransfert::Modeles, [](const F_BMOD&) { return true; });
+    }
+    // What waits for the user's word.
+    static std::vector<ValeurRemplacee> offeredBy(const ResultatTransfert& result)
+    {
+        std::vector<ValeurRemplacee> offered = result.remplacements;
+        std::erase_if(offered, [](const auto& each) { return !each.surDemande; });
+        return offered;
+    }
+
+    // Works on another company as on the open one.
+    void inCompany(const QString& path, const std::function<void()>& work)
     {
         closeCompany();
-        EXPECT_TRUE(openCompany(path));
-        {
-            FileOwner files;
-            const File<F_SAL> salarie = files.files().add<F_SAL>();
-            EXPECT_TRUE(hasRecord(SPREMIERE(salarie, 1)));
-            EXPECT_EQ(salarie->SA_Etat_Paie, EtatPaie::ACalculer);
-            ContexteLot run;
-            CalculParLot calcul(files, run, {});
-            calcul.BCAL_G_CalculeSalarie();
-            EXPECT_EQ(calcul.finish().calcules, 1);
-        }
-        double net = 0;
-        for (const F_CUMSAL& each : all<F_CUMSAL>()) {
-            if (each.VB_Numero == Cumul::NetAPayer)
-                net = each.VB_.ValeurCum_.Intermediaire;
-        }
+        ASSERT_TRUE(openCompany(path));
+        work();
         reopen();
+    }
+    // Calculates the payslip of the only employee of the company that is open.
+    static void calculateHim()
+    {
+        FileOwner files;
+        const File<F_SAL> salarie = files.files().add<F_SAL>();
+        EXPECT_TRUE(hasRecord(SPREMIERE(salarie, 1)));
+        ContexteLot run;
+        CalculParLot calcul(files, run, {});
+        calcul.BCAL_G_CalculeSalarie();
+        EXPECT_EQ(calcul.finish().calcules, 1);
+    }
+    // His net pay, or another cumul, calculated again.
+    double netIn(const QString& path, int cumul = Cumul::NetAPayer)
+    {
+        double net = 0;
+        inCompany(path, [&] {
+            calculateHim();
+            for (const F_CUMSAL& each : all<F_CUMSAL>()) {
+                if (each.VB_Numero == cumul)
+                    net = each.VB_.ValeurCum_.Intermediaire;
+            }
+        });
         return net;
+    }
+    void runMonthIn(const QString& path)
+    {
+        inCompany(path, [] {
+            calculateHim();
+            markAllPrinted();
+            EXPECT_TRUE(closeMois().moisCloture && openNextMonth());
+        });
     }
 
     // Every record of the plan, as text without record numbers.
@@ -301,21 +377,171 @@ TEST_F(Transfer, ARuleMayTakeAnotherFormAndLeavesNothingOfTheFormerOne)
     reopen();
 }
 
+// Whether it comes with its fund or gets it later, and whoever else is paid to that fund.
 TEST_F(Transfer, AContributionIsBookedWithTheOthersOfItsFund)
 {
-    const QString path = target("BOOKS.RVB");
-    defineItem(6250, RubriqueCotisation, FormuleMontant, [](F_RUB& r) { r.RU_Caisse = 4; });
-    markItem(6250);
-    EXPECT_THAT(errorsOf(transfer(path)), testing::IsEmpty());
-    closeCompany();
-    ASSERT_TRUE(openCompany(path));
-    const auto entries = [this](const char* code) {
-        return std::ranges::count_if(all<F_MOD>(), [&](const F_MOD& element) {
-            return element.MO_CodeElement.text().trimmed() == code;
-        });
+    enum Item { New = 6250, Later, FirstOfItsFund };
+    constexpr int newFund = 60;
+    const auto define = [&](int item, int fund) {
+        defineItem(item, RubriqueCotisation, FormuleMontant, [=](F_RUB& r) { r.RU_Caisse = fund; });
     };
-    EXPECT_GT(entries("6250"), 0);
-    EXPECT_EQ(entries("6250"), entries("6200"));
+    define(Later, 0);
+    create<F_KES>([](F_KES& fund) {
+        fund.KE_Code = newFund;
+        fund.KE_NatureOrganisme = NatureCaisse::Mutuelle;
+    });
+    const QString path = target("BOOKS.RVB");
+    define(New, 4);
+    define(FirstOfItsFund, newFund);
+    changeItem(Later, [](F_RUB& r) { r.RU_Caisse = 4; });
+    for (const int item : {New, Later, FirstOfItsFund})
+        markItem(item);
+    EXPECT_THAT(errorsOf(transfer(path)), testing::IsEmpty());
+    EXPECT_GT(entriesOf(path, 6200), 0);
+    for (const int item : {New, Later})
+        EXPECT_EQ(entriesOf(path, item), entriesOf(path, 6200)) << item;
+    EXPECT_EQ(entriesOf(path, FirstOfItsFund), 3) << "charged, and owed for both shares";
+}
+
+// The office knows nothing of the models that a client has made for himself.
+TEST_F(Transfer, AClientsOwnModelGetsANewContributionWhenTheUserSaysSo)
+{
+    constexpr int own = 20;
+    constexpr int added = 6250;
+    const QString path = target("CLIENT.RVB", [&] {
+        const auto models = openFile<F_BMOD>();
+        PrepareCleBulletinModele(models, ModeleNonCadre);
+        ASSERT_TRUE(found(SCHERCHER(models, 1)));
+        Class_BulletinModele lines;
+        ASSERT_TRUE(lines.LireFichier(BMOD_DonneCompteurNumero(models)));
+        const F_BMOD copy = create<F_BMOD>([](F_BMOD& model) {
+            model.BM_Code = own;
+            model.BM_Intitule = "Apprentis";
+        });
+        lines.markAllModified();
+        ASSERT_TRUE(lines.EcrireFichier(BMOD_DonneCompteurNumero(copy)));
+        place(6300, {ModeleNonCadre}); // he has taken this one out
+        const auto employees = openFile<F_SAL>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(employees, 1)));
+        employees->SA_Bulletin = own;
+        ASSERT_TRUE(written(SMODIFIER(employees)));
+    });
+    const double before = netIn(path);
+    defineItem(added, RubriqueCotisation, FormuleMontant, [](F_RUB& r) {
+        r.RU_Intitule = "Surcomplémentaire";
+        r.RU_Elements_.MontantSal = Operand::ofValue(17.5);
+        r.RU_Caisse = 4;
+    });
+    place(added, {ModeleNonCadre});
+    markItem(added);
+    markModels();
+
+    // Overlooked once, it is offered again.
+    for (int run = 0; run < 2; ++run) {
+        const std::vector<ValeurRemplacee> offered = offeredBy(transfer(path, {.essai = true}));
+        ASSERT_EQ(offered.size(), 1) << run;
+        EXPECT_EQ(offered[0].titre, "Apprentis");
+        EXPECT_EQ(offered[0].valeur, "6250 Surcomplémentaire");
+        EXPECT_THAT(errorsOf(transfer(path)),
+                    testing::Contains(AllOf(Says("20 Modèle propre"), Says("6250"))));
+        EXPECT_EQ(netIn(path), before);
+        if (run == 1) {
+            EXPECT_THAT(errorsOf(transfer(path, {.demandees = {offered[0].fiche}})),
+                        testing::IsEmpty());
+        }
+    }
+    EXPECT_EQ(netIn(path), before - 17.5);
+    EXPECT_TRUE(offeredBy(transfer(path, {.essai = true})).empty());
+}
+
+// Closed months are declared to the fund that the contribution has now.
+TEST_F(Transfer, AContributionThatChangesFundLeavesTheClosedMonthsWhereTheyArePaid)
+{
+    constexpr int former = 4, now = 3, health = 6200, copy = 6250;
+    runMonths(1);
+    const QString path = target("CLIENT.RVB");
+    const QString told = target("DIT.RVB");
+    const std::array before{netIn(path), netIn(path, Cumul::NetImposable)};
+    changeItem(health, [](F_RUB& r) {
+        r.RU_Caisse = now;
+        r.RU_CodeDUCS = "PV02";
+    });
+    markItem(health);
+    const auto stays = Says("copiez-la avec cette caisse");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre(stays));
+    EXPECT_EQ(itemIn(path, health).RU_Caisse, former);
+    EXPECT_EQ(itemIn(path, health).RU_CodeDUCS.text(), "MS01");
+
+    const std::vector<ValeurRemplacee> offered = offeredBy(transfer(told, {.essai = true}));
+    ASSERT_EQ(offered.size(), 1);
+    EXPECT_THAT(errorsOf(transfer(told, {.demandees = {offered[0].fiche}})), testing::IsEmpty());
+    EXPECT_EQ(itemIn(told, health).RU_Caisse, now);
+    EXPECT_EQ(itemIn(told, health).RU_CodeDUCS.text(), "PV02");
+    EXPECT_EQ(entriesOf(told, health), entriesOf(told, 6100));
+
+    // The way that the report names: the same is withheld and taxed as before.
+    F_RUB successor = itemIn(companyPath(), health);
+    successor.RU_Rubrique = copy;
+    successor.RU_NoDOrdre += 1;
+    create<F_RUB>([&](F_RUB& item) { item = successor; });
+    ASSERT_TRUE(joinsSommes(copy, health, true));
+    place(copy, {ModeleNonCadre});
+    changeItem(health, [](F_RUB& r) { r.RU_activite = 0; });
+    markItem(copy);
+    markModels();
+    OptionsTransfert options;
+    for (const ValeurRemplacee& each : offeredBy(transfer(path, {.essai = true})))
+        options.demandees.insert(each.fiche);
+    EXPECT_EQ(options.demandees.size(), 1);
+    EXPECT_TRUE(transfer(path, options).fait);
+    EXPECT_EQ(itemIn(path, copy).RU_Caisse, now);
+    EXPECT_EQ(itemIn(path, health).RU_Caisse, former);
+    EXPECT_EQ((std::array{netIn(path), netIn(path, Cumul::NetImposable)}), before);
+}
+
+TEST_F(Transfer, WhatAClientHasSwitchedOffStaysOffUnlessTheUserSaysSo)
+{
+    constexpr int health = 6200;
+    const QString path =
+        target("CLIENT.RVB", [this] { changeItem(health, [](F_RUB& r) { r.RU_activite = 0; }); });
+    const double without = netIn(path);
+    changeItem(health, [](F_RUB& r) { r.RU_Intitule = "Santé"; });
+    markItem(health);
+    markModels();
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre(Says("l'a désactivée")));
+    EXPECT_EQ(itemIn(path, health).RU_Intitule.text(), "Santé");
+    EXPECT_EQ(netIn(path), without);
+
+    const std::vector<ValeurRemplacee> offered = offeredBy(transfer(path, {.essai = true}));
+    ASSERT_EQ(offered.size(), 1);
+    EXPECT_THAT(errorsOf(transfer(path, {.demandees = {offered[0].fiche}})), testing::IsEmpty());
+    EXPECT_LT(netIn(path), without);
+}
+
+// A plan has no contract with an insurer, and often no funds.
+TEST_F(Transfer, AnItemKeepsWhatThePlanCannotKnow)
+{
+    const QString path = target("CLIENT.RVB", [this] {
+        create<F_PREVOYANCE>([](F_PREVOYANCE& contract) { contract.CP_Code = "SANTE"; });
+        changeItem(6200, [](F_RUB& r) {
+            r.RU_ContratPrevoyance = "SANTE";
+            r.RU_CompteCharge = "6453";
+        });
+    });
+    changeItem(6200, [](F_RUB& r) {
+        r.RU_Intitule = "Santé";
+        r.RU_Caisse = 0;
+        r.RU_CodeDUCS.clear();
+    });
+    markItem(6200);
+    EXPECT_EQ(transfer(path, {.essai = true}).remplacements.size(), 1) << "its title";
+    EXPECT_THAT(errorsOf(transfer(path)), testing::IsEmpty());
+    const F_RUB item = itemIn(path, 6200);
+    EXPECT_EQ(item.RU_Intitule.text(), "Santé");
+    EXPECT_EQ(item.RU_ContratPrevoyance.text(), "SANTE");
+    EXPECT_EQ(item.RU_CompteCharge.text(), "6453");
+    EXPECT_EQ(item.RU_Caisse, 4);
+    EXPECT_EQ(item.RU_CodeDUCS.text(), "MS01");
 }
 
 TEST_F(Transfer, AnItemThatComesWithoutItsModelsIsNamed)
@@ -418,37 +644,34 @@ TEST_F(Transfer, AnAttemptNamesWhatATargetWouldLoseAndLeavesItAsItIs)
                                            Says("310 Prime exceptionnelle : Montant")));
 }
 
+// Those of the source are another client's.
 TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
 {
-    const auto changeFund = [](auto change) {
-        const auto funds = openFile<F_KES>();
-        PoseCleNumero(funds, 1);
-        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
-        change(*funds);
-        ASSERT_TRUE(written(SMODIFIER(funds)));
+    constexpr int known = 1, unknown = 60;
+    const auto numbers = [](const QString& number) {
+        return [=](F_KES& fund) {
+            fund.KE_Intitule2 = "Recouvrement " + number;
+            fund.KE_No_Affiliation = number;
+            fund.KE_.RIB_.NoCompte = number;
+            fund.KE_Banque_[0].Numero = 2;
+        };
     };
-    const QString path = target("CLIENT.RVB", [&] {
-        changeFund([](F_KES& fund) {
-            fund.KE_No_Affiliation = "117000001";
-            fund.KE_.RIB_.NoCompte = "00012345678";
-        });
-    });
-    changeFund([](F_KES& fund) {
-        fund.KE_Intitule2 = "Recouvrement";
-        fund.KE_No_Affiliation.clear();
-        fund.KE_.RIB_.NoCompte.clear();
-    });
-    mark<F_KES>(GenreTransfert::Caisses, [](const F_KES& fund) { return fund.KE_Code == 1; });
+    const QString path = target("CLIENT.RVB", [&] { changeFund(known, numbers("117000001")); });
+    create<F_KES>([](F_KES& fund) { fund.KE_Code = unknown; });
+    for (const int fund : {known, unknown})
+        changeFund(fund, numbers("99"));
+    mark<F_KES>(GenreTransfert::Caisses,
+                [](const F_KES& fund) { return fund.KE_Code == known || fund.KE_Code == unknown; });
     EXPECT_TRUE(transfer(path).fait);
-
-    ScopedBases there;
-    ASSERT_TRUE(openBases(&there, path));
-    const auto funds = openFile<F_KES>(&there);
-    PoseCleNumero(funds, 1);
-    ASSERT_TRUE(found(SCHERCHER(funds, 1)));
-    EXPECT_EQ(funds->KE_Intitule2.text(), "Recouvrement");
-    EXPECT_EQ(funds->KE_No_Affiliation.text(), "117000001");
-    EXPECT_EQ(funds->KE_.RIB_.NoCompte.text(), "00012345678");
+    for (const auto& [code, number] : {std::pair(known, "117000001"), std::pair(unknown, "")}) {
+        const auto fund =
+            readIn<F_KES>(path, [=](const F_KES& each) { return each.KE_Code == code; });
+        ASSERT_TRUE(fund);
+        EXPECT_EQ(fund->KE_Intitule2.text(), "Recouvrement 99");
+        EXPECT_EQ(fund->KE_No_Affiliation.text(), number);
+        EXPECT_EQ(fund->KE_.RIB_.NoCompte.text(), number);
+        EXPECT_EQ(fund->KE_Banque_[0].Numero, code == known ? 2 : 0);
+    }
 }
 
 // The source no longer pays a bonus that its client still has.
@@ -457,23 +680,16 @@ TEST_F(Transfer, WhatTheSourceHasGivenUpGoesWhereTheUserSaysSo)
     constexpr int theirOwn = 9050;
     addBonus();
     changeItem(primeItem, [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofValue(150); });
-    const auto placed = [](int code, bool inModel) {
-        const auto items = openFile<F_RUB>();
-        PrepareCleRubrique(items, code);
-        ASSERT_TRUE(found(SCHERCHER(items, 2)));
-        ASSERT_TRUE(placeRubriqueDansModeles(
-            items, inModel ? std::set<int>{ModeleNonCadre} : std::set<int>(), true));
-    };
     const auto client = [&] {
         defineItem(theirOwn, RubriqueBrut, FormuleMontant,
                    [](F_RUB& r) { r.RU_Intitule = "Prime du client"; });
-        placed(theirOwn, true);
+        place(theirOwn, {ModeleNonCadre});
     };
     const std::map<QString, std::function<void()>> waysToGiveUp{
         {"ARRETEE", [&] { changeItem(primeItem, [](F_RUB& r) { r.RU_activite = 0; }); }},
         {"RETIREE", [&] {
              changeItem(primeItem, [](F_RUB& r) { r.RU_activite = 1; });
-             placed(primeItem, false);
+             place(primeItem, {});
          }}};
     std::map<QString, QString> clients;
     for (const auto& [name, change] : waysToGiveUp)
@@ -484,17 +700,15 @@ TEST_F(Transfer, WhatTheSourceHasGivenUpGoesWhereTheUserSaysSo)
         const QString& path = clients[name];
         const double before = netIn(path);
         change();
-        const auto givenUp = [&] {
-            std::vector<ValeurRemplacee> all = transfer(path, {.essai = true}).remplacements;
-            std::erase_if(all, [](const auto& each) { return !each.abolie; });
-            return all;
-        };
+        const auto givenUp = [&] { return offeredBy(transfer(path, {.essai = true})); };
         const std::vector<ValeurRemplacee> offered = givenUp();
         ASSERT_EQ(offered.size(), 1) << name.toStdString();
         EXPECT_THAT(errorsOf(transfer(path)), testing::Contains(Says("toujours")));
         EXPECT_EQ(givenUp(), offered) << name.toStdString();
 
-        EXPECT_TRUE(transfer(path, {.abolies = {offered[0].fiche}}).fait);
+        EXPECT_TRUE(transfer(path, {.demandees = {offered[0].fiche}}).fait);
+        EXPECT_TRUE(readIn<F_SAL>(
+            path, [](const F_SAL& each) { return each.SA_Etat_Paie == EtatPaie::ACalculer; }));
         EXPECT_LT(netIn(path), before - 100) << name.toStdString();
         EXPECT_THAT(errorsOf(transfer(path)), testing::Not(testing::Contains(Says("toujours"))));
     }
@@ -552,26 +766,12 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
 {
     enum Item { Added = 9100, Changed, SwitchedOff, TakenOut, Insured, ClientsOwn };
     constexpr int insurer = 4;
-    const auto place = [](int code, bool inModel) {
-        const auto items = openFile<F_RUB>();
-        PrepareCleRubrique(items, code);
-        ASSERT_TRUE(found(SCHERCHER(items, 2)));
-        ASSERT_TRUE(placeRubriqueDansModeles(
-            items, inModel ? std::set<int>{ModeleNonCadre} : std::set<int>(), true));
-    };
     const auto pays = [&](int code, double amount, const QString& name) {
         defineItem(code, RubriqueBrut, FormuleMontant, [&](F_RUB& r) {
             r.RU_Intitule = name;
             r.RU_Elements_.MontantSal = Operand::ofValue(amount);
         });
-        place(code, true);
-    };
-    const auto changeFund = [](const std::function<void(F_KES&)>& change) {
-        const auto funds = openFile<F_KES>();
-        PoseCleNumero(funds, insurer);
-        ASSERT_TRUE(found(SCHERCHER(funds, 1)));
-        change(*funds);
-        ASSERT_TRUE(written(SMODIFIER(funds)));
+        place(code, {ModeleNonCadre});
     };
     const auto insure = [&] {
         create<F_PREVOYANCE>([](F_PREVOYANCE& contract) { contract.CP_Code = "SANTE"; });
@@ -636,7 +836,7 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
             if (client.behind)
                 changeItem(rateItem, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
             if (client.fund != 0)
-                changeFund([&](F_KES& fund) {
+                changeFund(insurer, [&](F_KES& fund) {
                     if (client.fund == 1)
                         fund.KE_Intitule1 = "Santé du Port";
                     else
@@ -650,7 +850,7 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
     changeItem(Changed, [](F_RUB& r) { r.RU_Elements_.MontantSal = Operand::ofValue(70); });
     changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
     changeItem(SwitchedOff, [](F_RUB& r) { r.RU_activite = 0; });
-    place(TakenOut, false);
+    place(TakenOut, {});
     insure();
     defineItem(Insured, RubriqueCotisation, FormuleMontant, [](F_RUB& r) {
         r.RU_Intitule = "Surcomplémentaire";
@@ -658,7 +858,7 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
         r.RU_Caisse = insurer;
         r.RU_ContratPrevoyance = "SANTE";
     });
-    place(Insured, true);
+    place(Insured, {ModeleNonCadre});
     for (const int item :
          {int(rateItem), int(Added), int(Changed), int(SwitchedOff), int(TakenOut), int(Insured)})
         markItem(item);
@@ -675,12 +875,12 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
                                                                   attempt.remplacements.end())};
         std::set<int> announced{Added, Insured};
         for (const ValeurRemplacee& each : attempt.remplacements) {
-            if (each.abolie && client.givesUp)
-                options.abolies.insert(each.fiche);
+            if (each.surDemande && client.givesUp)
+                options.demandees.insert(each.fiche);
             const bool his = each.fiche.rubrique == Changed && client.keepsHisOwn;
             if (his)
                 options.ecartees.insert(each.fiche);
-            if (!his && (!each.abolie || client.givesUp))
+            if (!his && (!each.surDemande || client.givesUp))
                 announced.insert(each.fiche.rubrique);
         }
         const ResultatTransfert result = transfer(path, options);
@@ -717,6 +917,84 @@ TEST_F(Transfer, TheNextPayslipOfEachClientIsWhatTheListSaid)
                   !client.insured);
         EXPECT_EQ(std::ranges::count_if(errors, testing::Matches(Says("de nature"))),
                   client.fund == 2);
+    }
+}
+
+// Clients with an employee like the office's, and a plan that changes each month. Half of them take
+// all that the list offers, but for the move of closed months, and the others what it proposes.
+TEST_F(Transfer, AYearOfChangesMovesNoClosedMonthAndLeavesNothingOutOfTheBooks)
+{
+    enum Item { Health = 6200, Successor, Added = 6250, Later };
+    enum Fund { Provident = 3, Insurer };
+    const auto contribution = [&](int item, double amount, int fund) {
+        defineItem(item, RubriqueCotisation, FormuleMontant, [=](F_RUB& r) {
+            r.RU_Elements_.MontantSal = Operand::ofValue(amount);
+            r.RU_Caisse = fund;
+        });
+        place(item, {ModeleNonCadre});
+    };
+    contribution(Later, 5, 0);
+    runMonths(1);
+    std::map<QString, bool> clients; // whether he takes all
+    for (int rank = 0; rank < 12; ++rank)
+        clients[target(QString("CLIENT%1.RVB").arg(rank))] = rank % 2 == 0;
+
+    // What each fund is owed for the closed months. One that nobody was owed yet finds its own.
+    const auto owed = [](const QString& path) {
+        std::map<int, long long> funds;
+        ScopedBases there;
+        EXPECT_TRUE(openBases(&there, path));
+        const auto items = openFile<F_RUB>(&there);
+        for (const F_HCOT& line : records(openFile<F_HCOT>(&there), 1)) {
+            PrepareCleRubrique(items, line.HC_Rubrique);
+            EXPECT_TRUE(found(SCHERCHER(items, 2)));
+            funds[line.HC_Rubrique == Later ? int(Insurer) : int(items->RU_Caisse)] +=
+                std::llround(100 * (line.HC_Montant_Salarial + line.HC_Montant_Patronal));
+        }
+        return funds;
+    };
+    const std::function<void()> changes[]{
+        [&] { contribution(Added, 17.5, Insurer); },
+        [&] {
+            changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+        },
+        [&] { changeItem(Health, [](F_RUB& r) { r.RU_Caisse = Provident; }); },
+        [&] {
+            F_RUB copy = itemIn(companyPath(), Health);
+            copy.RU_Rubrique = Successor;
+            copy.RU_NoDOrdre += 1;
+            create<F_RUB>([&](F_RUB& item) { item = copy; });
+            ASSERT_TRUE(joinsSommes(Successor, Health, true));
+            place(Successor, {ModeleNonCadre});
+            changeItem(Health, [](F_RUB& r) { r.RU_activite = 0; });
+        },
+        [&] { changeItem(Later, [](F_RUB& r) { r.RU_Caisse = Insurer; }); }};
+    for (const auto& change : changes) {
+        change();
+        for (const int item : {int(rateItem), int(Health), int(Successor), int(Added), int(Later)})
+            markItem(item);
+        markModels();
+        const double office = netIn(companyPath());
+        for (const auto& [path, takesAll] : clients) {
+            SCOPED_TRACE(path.toStdString());
+            const auto before = owed(path);
+            OptionsTransfert options;
+            for (const ValeurRemplacee& each : offeredBy(transfer(path, {.essai = true}))) {
+                if (takesAll && each.fiche.objet != ObjetTransfert::Caisse)
+                    options.demandees.insert(each.fiche);
+            }
+            const ResultatTransfert result = transfer(path, options);
+            EXPECT_TRUE(result.fait);
+            EXPECT_EQ(owed(path), before);
+            const double net = netIn(path);
+            EXPECT_TRUE(net == office || (!takesAll && !errorsOf(result).empty())) << net;
+            runMonthIn(path);
+            for (const int item : {int(Health), int(Successor), int(Added), int(Later)}) {
+                const bool paid = itemIn(path, item).RU_Caisse != 0;
+                EXPECT_EQ(entriesOf(path, item) > 0, paid) << item;
+            }
+        }
+        runMonthIn(companyPath());
     }
 }
 

@@ -1,6 +1,8 @@
 #include "support/payroll/month_fixture.h"
 
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 
@@ -49,6 +51,26 @@ void MonthCompany::giveAdvance(const QString& matricule, int slot, double amount
     acompte.EtatAcompte = Byte(etat);
     acompte.ValeurAVerser = amount;
     save();
+}
+
+QStringList MonthCompany::closedPayslips()
+{
+    QStringList lines;
+    for (const F_HBNS& ligne : all<F_HBNS>())
+        lines << QString("%1 %2 item %3: %4 %5")
+                     .arg(ligne.SA_Matricule.text().trimmed(), FormateDate(ligne.HB_Date))
+                     .arg(ligne.HB_Rubrique)
+                     .arg(ligne.HB_Nombre)
+                     .arg(ligne.HB_Montant);
+    for (const F_HCUM& cumul : all<F_HCUM>()) {
+        if (cumul.HU_ValeurCumul != 0)
+            lines << QString("%1 %2 cumul %3: %4")
+                         .arg(cumul.SA_Matricule.text().trimmed(), FormateDate(cumul.HU_Date))
+                         .arg(cumul.HU_Constante)
+                         .arg(cumul.HU_ValeurCumul);
+    }
+    lines.sort();
+    return lines;
 }
 
 QByteArray MonthCompany::snapshot()

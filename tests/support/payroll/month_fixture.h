@@ -21,6 +21,9 @@ public:
     TValeursPeriodes totalsOf(const QString& matricule, int cumul);
     void giveAdvance(const QString& matricule, int slot, double amount, int etat = 1);
 
+    // The lines and cumuls of all closed payslips, in words.
+    QStringList closedPayslips();
+
     // The bytes of all that closing, opening and raises write, without record numbers.
     QByteArray snapshot();
 };

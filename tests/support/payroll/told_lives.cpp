@@ -27,11 +27,13 @@ void ToldLives::play(std::vector<Employe>& employes)
 {
     for (int mois = 1; mois <= lastMonth; ++mois) {
         tell(employes, mois, false);
+        endTelling(mois);
         calculate(employes);
         if (tell(employes, mois, apresLeCalcul))
             calculate(employes, {.ignorerCalcules = true});
         markAllPrinted();
         ASSERT_TRUE(closeMois().moisCloture) << mois;
+        endClosing(mois);
         ASSERT_TRUE(mois == lastMonth || openNextMonth());
     }
 }

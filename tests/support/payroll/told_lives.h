@@ -27,6 +27,12 @@ public:
 
     void play(std::vector<Employe>& employes);
 
+protected:
+    // What the user does for all of them at once: after he has told the month, and once it is
+    // closed.
+    virtual void endTelling(int /*mois*/) {}
+    virtual void endClosing(int /*mois*/) {}
+
 private:
     void calculate(std::vector<Employe>& employes, const OptionsCalcul& options = {});
 

@@ -6,12 +6,13 @@
 
 namespace ravo {
 
-// Whether a record of that file passes the test. None of the caller's files moves.
+// Whether a record of that file passes the test. None of the caller's files moves. Null is the open
+// company.
 template <typename R, typename Test>
-bool anyRecord(Test test)
+bool anyRecord(Test test, const TDescripteurBase* bases = nullptr)
 {
     const ReadGuard reads;
-    for (const R& record : records(openFile<R>(), 1)) {
+    for (const R& record : records(openFile<R>(bases), 1)) {
         if (test(record))
             return true;
     }

@@ -22,9 +22,9 @@ void initialiseCaisse(F_KES& caisse)
     caisse.KE_DucsV2.Version = 2;
 }
 
-std::optional<F_KES> readCaisse(int code)
+std::optional<F_KES> readCaisse(int code, const TDescripteurBase* bases)
 {
-    const auto caisses = openFile<F_KES>();
+    const auto caisses = openFile<F_KES>(bases);
     PoseCleNumero(*caisses, code);
     return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
 }
@@ -62,9 +62,9 @@ QString seuleRetraiteComplementaire()
     return codes.size() == 1 ? codes.front() : QString();
 }
 
-QString nomDeLaCaisse(int code)
+QString nomDeLaCaisse(int code, const TDescripteurBase* bases)
 {
-    return readCaisse(code).value_or(F_KES()).KE_Intitule1;
+    return readCaisse(code, bases).value_or(F_KES()).KE_Intitule1;
 }
 
 } // namespace ravo

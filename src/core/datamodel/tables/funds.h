@@ -9,6 +9,7 @@
 namespace ravo {
 
 struct F_ETA;
+struct TDescripteurBase;
 
 // KE_NatureOrganisme, where a rule asks for it.
 namespace NatureCaisse {
@@ -18,8 +19,8 @@ enum : int { Urssaf = 0, Chomage, Retraite, Prevoyance, Mutuelle };
 // Gives a blank record the defaults of a new fund.
 void initialiseCaisse(F_KES& caisse);
 
-// Moves none of the caller's files.
-std::optional<F_KES> readCaisse(int code);
+// Moves none of the caller's files. Null is the open company.
+std::optional<F_KES> readCaisse(int code, const TDescripteurBase* bases = nullptr);
 
 // An establishment keeps a copy of its main fund's name, address and affiliation number.
 void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
@@ -32,6 +33,6 @@ TMasqueCode masqueDesCodesDucs(const F_KES& caisse);
 QString seuleRetraiteComplementaire();
 
 // The short name; empty for an unknown fund.
-QString nomDeLaCaisse(int code);
+QString nomDeLaCaisse(int code, const TDescripteurBase* bases = nullptr);
 
 } // namespace ravo

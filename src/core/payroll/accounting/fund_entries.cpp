@@ -10,6 +10,8 @@
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/formulas.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 #include <set>
 
@@ -73,8 +75,8 @@ bool addLigne(TBaseF& files, PieceEcriture& modele, const F_RUB& cotisation, Sen
     });
     if (parts.empty())
         return true;
-    const QString compte = compteGeneral(sens == Debit ? "6458" : "4378");
-    const QString caisse = nomDeLaCaisse(cotisation.RU_Caisse).trimmed();
+    const QString compte = compteGeneral(sens == Debit ? "6458" : "4378", files.bases());
+    const QString caisse = nomDeLaCaisse(cotisation.RU_Caisse, files.bases()).trimmed();
     LigneEcriture ligne = nouvelleLigneEcriture();
     ligne.ecriture.EG_CompteGeneral = compte;
     ligne.ecriture.EG_Sens = sens;
@@ -94,20 +96,29 @@ bool addLigne(TBaseF& files, PieceEcriture& modele, const F_RUB& cotisation, Sen
 
 } // namespace
 
-QString compteGeneral(const QString& code)
+QString compteGeneral(const QString& code, const TDescripteurBase* bases)
 {
-    SocieteCourante->DonnePAI().DefinitMasqueSaisie(NumeroMasque::CompteGeneral,
-                                                    NumeroMasque::CompteGeneral);
-    return MASQUE_Applique(NumeroMasque::CompteGeneral, false, code);
+    constexpr int masque = NumeroMasque::CompteGeneral;
+    Class_PAI& ouverte = SocieteCourante->DonnePAI();
+    if (!bases) {
+        ouverte.DefinitMasqueSaisie(masque, masque);
+        return MASQUE_Applique(masque, false, code);
+    }
+    Class_PAI sienne(bases);
+    sienne.Charge();
+    sienne.DefinitMasqueSaisie(masque, masque);
+    const auto restore = qScopeGuard([&] { ouverte.DefinitMasqueSaisie(masque, masque); });
+    return MASQUE_Applique(masque, false, code);
 }
 
-bool ouvreLesEcrituresDeSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
+bool ouvreLesEcrituresDeSaCaisse(const F_RUB& cotisation, int ancienneCaisse,
+                                 const TDescripteurBase* bases)
 {
     if (cotisation.RU_type != RubriqueCotisation || cotisation.RU_Caisse == 0 ||
         cotisation.RU_Caisse == ancienneCaisse)
         return true;
     std::set<int> autres, anciennes;
-    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+    for (const F_RUB& autre : records(openFile<F_RUB>(bases), 1)) {
         if (autre.RU_type != RubriqueCotisation || !autre.RU_activite ||
             autre.RU_Rubrique == cotisation.RU_Rubrique)
             continue;
@@ -117,8 +128,8 @@ bool ouvreLesEcrituresDeSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
         if (autre.RU_Caisse == ancienneCaisse)
             anciennes.insert(autre.RU_Rubrique);
     }
-    FileOwner owner;
-    std::vector<PieceEcriture> modeles = lisModeles(owner.files());
+    TBaseF files(nullptr, bases);
+    std::vector<PieceEcriture> modeles = lisModeles(files);
     const auto modele = std::ranges::find_if(modeles, [&](const PieceEcriture& piece) {
         return std::ranges::any_of(piece.lignes, [&](const LigneEcriture& ligne) {
             return std::ranges::any_of(autres, [&](int autre) {
@@ -131,9 +142,9 @@ bool ouvreLesEcrituresDeSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
     const std::vector<LigneEcriture> avant = modele->lignes;
     for (LigneEcriture& ligne : modele->lignes)
         leaves(ligne, cotisation.RU_Rubrique, anciennes);
-    return addLigne(owner.files(), *modele, cotisation, Debit) &&
-           addLigne(owner.files(), *modele, cotisation, Credit) &&
-           (modele->lignes == avant || writeModele(owner.files(), *modele));
+    return addLigne(files, *modele, cotisation, Debit) &&
+           addLigne(files, *modele, cotisation, Credit) &&
+           (modele->lignes == avant || writeModele(files, *modele));
 }
 
 } // namespace ravo

@@ -208,12 +208,13 @@ std::vector<F_RUB> rubriquesSaisies(TBaseF& set)
     return saisies;
 }
 
-QStringList salariesAvecSaisie(const TDescripteurBase* bases, int modele, const F_RUB& rubrique)
+QStringList salariesAvecSaisie(const TDescripteurBase* bases, std::optional<int> modele,
+                               const F_RUB& rubrique)
 {
     QStringList salaries;
     TBaseF set(nullptr, bases);
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-        if (salarie.SA_Bulletin == modele &&
+        if (salarie.SA_Bulletin == modele.value_or(salarie.SA_Bulletin) &&
             LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Bulletin) &&
             isTyped(LigneBulletin(Get_PBulletinSalarie(set), rubrique)))
             salaries << matriculeEtNom(salarie);

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -53,8 +54,9 @@ std::vector<F_RUB> rubriquesRetirees(TBaseF& set, int modele);
 
 // The items of his payslip on which something was typed: it counts no more once they are taken off.
 std::vector<F_RUB> rubriquesSaisies(TBaseF& set);
-// The employees of a model, in another company, who have something typed on that item.
-QStringList salariesAvecSaisie(const TDescripteurBase* bases, int modele, const F_RUB& rubrique);
+// The employees of another company, of one model or of any, who have something typed on that item.
+QStringList salariesAvecSaisie(const TDescripteurBase* bases, std::optional<int> modele,
+                               const F_RUB& rubrique);
 
 // What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
 Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);

@@ -59,7 +59,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     // A question would open within the transaction.
     if (areWanted && !hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
-        GHR_TraiteHSSalarie(contexte, groupe, range);
+        GHR_TraiteHSSalarie(contexte, groupe, range, semaines);
         if (!contexte.ecritureRefusee && transaction.commit())
             return {};
     }

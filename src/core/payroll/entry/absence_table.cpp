@@ -11,6 +11,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -212,7 +213,7 @@ bool TTabABS::vientDUnArret(int row) const
 
 Periode TTabABS::joursPayes(int row)
 {
-    if (!isStored(rows_[row]) || !rows_[row].EV_FlagsControl.test(EtatEvenement::Suite))
+    if (!rows_[row].EV_FlagsControl.test(EtatEvenement::Suite))
         return {};
     ContexteEvaluation contexte(fichiers_);
     return joursDejaPayes(contexte, rows_[row]);
@@ -252,6 +253,8 @@ void TTabABS::setDebut(int row, DayNumber debut)
 {
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeDebut = debut;
+    if (!isStored(ligne))
+        ligne.EV_FlagsControl.set(EtatEvenement::Suite, false);
     if (ligne.EV_PeriodeFin >= debut) {
         partageLeNombre(ligne);
         return;
@@ -285,6 +288,10 @@ bool TTabABS::setFin(int row, DayNumber fin)
     F_GHRSAL& ligne = toRevalue(row);
     ligne.EV_PeriodeFin = fin;
     ligne.EV_DateValidite = validiteDe(ligne, fin);
+    if (!isStored(ligne) && option_ == OptionNature::AbsenceReelle && !isFree(ligne)) {
+        ContexteEvaluation contexte(fichiers_);
+        commenceApresLesJoursPris(contexte, ligne);
+    }
     partageLeNombre(ligne);
     return true;
 }

@@ -20,6 +20,7 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -339,14 +340,18 @@ std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,
 // The first run of days that two of the absences fill beyond what a day has; none when they fit.
 Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence> absences)
 {
+    if (!ontDesHeuresCommunes(a.evenement(), b.evenement()))
+        return {};
     const DayNumber debut = std::max(a.evenement().EV_PeriodeDebut, b.evenement().EV_PeriodeDebut);
     const DayNumber fin = std::min(a.evenement().EV_PeriodeFin, b.evenement().EV_PeriodeFin);
     const bool again = isSameAgain(a, b);
     Periode jours;
     for (int rank = debut; rank <= fin; ++rank) {
         const auto jour = DayNumber(rank);
-        constexpr double wholeDay = 1 + Negligible;
         const double premiere = a.partDuJour(jour), seconde = b.partDuJour(jour);
+        // Beside half a day of leave, the other half may have 4 of 7 hours.
+        const bool isHalf = a.isLeave() != b.isLeave() && (a.isLeave() ? premiere : seconde) == 0.5;
+        const double wholeDay = isHalf ? 1.1 : 1 + Negligible;
         if (premiere == 0 || seconde == 0)
             continue;
         const JourRetenu deA = jourRetenu(absences, a.evenement().NE_CodeNature, jour);

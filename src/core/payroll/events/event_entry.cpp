@@ -242,7 +242,8 @@ void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& s
     }
 }
 
-bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& vu, F_GHRSAL saisi)
+bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& vu, F_GHRSAL saisi,
+                        bool parFichier)
 {
     const F_GHR* nature = knownNature(contexte, saisi);
     if (!nature)
@@ -272,6 +273,8 @@ bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& vu, F_GHRS
         });
     if (refuseLArret(contexte, lu))
         return false;
+    if (!parFichier && nature->NE_Code != parametresTemps().NatureHTrav)
+        saisi.EV_FlagsControl.set(EtatEvenement::Importe, false);
     // The other day has hours already, and the former one has those that were planned.
     if (nature->NE_Code == parametresTemps().NatureHTrav &&
         (saisi.EV_PeriodeDebut != lu.EV_PeriodeDebut || saisi.EV_PeriodeFin != lu.EV_PeriodeFin))

@@ -32,8 +32,9 @@ bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& saisi);
 
 // Both refuse when the stored event is no longer `lu`, which is what the user saw, and when a
-// stoppage made it.
-bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
+// stoppage made it. An absence that a file gave is the user's once he has changed it.
+bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi,
+                        bool parFichier = false);
 bool cancelEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
 
 // Ends every entry: values the events, names what is doubtful of them, and stores again the hours

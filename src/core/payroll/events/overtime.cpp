@@ -870,15 +870,17 @@ double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHe
 }
 
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                         Periode range)
+                         Periode range, std::span<const Periode> dues)
 {
     accordeAuContrat(contexte, range);
     AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
-    forEachPeriod(contexte, range, periodiciteDe(groupe.heuresSup),
-                  [&](Periode periode, Events evenements) {
-                      annual.enter(periode);
-                      annual.add(computeOvertime(contexte, groupe.heuresSup, periode, evenements));
-                  });
+    forEachPeriod(
+        contexte, range, periodiciteDe(groupe.heuresSup), [&](Periode periode, Events evenements) {
+            annual.enter(periode);
+            const bool isDue = dues.empty() || std::ranges::count(dues, periode) != 0;
+            annual.add(isDue ? computeOvertime(contexte, groupe.heuresSup, periode, evenements)
+                             : heuresDuContingent(contexte, groupe.heuresSup, evenements));
+        });
     contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
 }
 

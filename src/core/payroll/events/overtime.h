@@ -12,6 +12,7 @@
 #include <QStringList>
 
 #include <array>
+#include <span>
 #include <vector>
 
 namespace ravo {
@@ -72,9 +73,10 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode jours);
 
-// Both leave their counts in the context's personnel record.
+// Both leave their counts in the context's personnel record. `dues`: of the period, only these
+// weeks are worked out, and the others are counted as they are.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                         Periode periode);
+                         Periode periode, std::span<const Periode> dues = {});
 void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode);
 

@@ -32,6 +32,9 @@ constexpr int Annule = 0x10;
 constexpr int Transmis = 0x40;
 } // namespace StatutArret
 
+// In ZR_ARR_InfosGenerales: a file gave it, and nobody has typed anything there since.
+constexpr Byte ArretImporte = 0x01;
+
 // ARR_TypeDeFiche
 enum TypeDeFicheArret { ArretInitial = 0, Prolongation = 1 };
 

@@ -151,18 +151,22 @@ private:
 };
 
 // The year's totals of a company that began in mid-year belong to no closed payslip.
-bool carriesPastAmounts(const F_RUB& rubrique)
+bool carriesPastAmounts(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr)
 {
     const int code = rubrique.RU_Rubrique;
     return isContribution(rubrique)
-               ? anyRecord<F_COTSAL>([=](const F_COTSAL& ligne) {
-                     const auto& totaux = ligne.CB_Rub_;
-                     return ligne.CB_Numero == code &&
-                            (totaux.Montantsal_.Annee != 0 || totaux.Montantpar_.Annee != 0);
-                 })
-               : anyRecord<F_BNSSAL>([=](const F_BNSSAL& ligne) {
-                     return ligne.RB_Numero == code && ligne.RB_Rub_.Val_Monsal_annee != 0;
-                 });
+               ? anyRecord<F_COTSAL>(
+                     [=](const F_COTSAL& ligne) {
+                         const auto& totaux = ligne.CB_Rub_;
+                         return ligne.CB_Numero == code &&
+                                (totaux.Montantsal_.Annee != 0 || totaux.Montantpar_.Annee != 0);
+                     },
+                     bases)
+               : anyRecord<F_BNSSAL>(
+                     [=](const F_BNSSAL& ligne) {
+                         return ligne.RB_Numero == code && ligne.RB_Rub_.Val_Monsal_annee != 0;
+                     },
+                     bases);
 }
 
 // What each line of entries takes of the items, the employee's amounts apart from the employer's.
@@ -375,15 +379,16 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique)
     return false;
 }
 
-bool estDansUnBulletinClos(const F_RUB& rubrique)
+bool estDansUnBulletinClos(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
     const Sablier sablier;
     const int code = rubrique.RU_Rubrique;
-    return carriesPastAmounts(rubrique) ||
+    return carriesPastAmounts(rubrique, bases) ||
            (isContribution(rubrique)
-                ? anyRecord<F_HCOT>([=](const F_HCOT& ligne) { return ligne.HC_Rubrique == code; })
-                : anyRecord<F_HBNS>(
-                      [=](const F_HBNS& ligne) { return ligne.HB_Rubrique == code; }));
+                ? anyRecord<F_HCOT>([=](const F_HCOT& ligne) { return ligne.HC_Rubrique == code; },
+                                    bases)
+                : anyRecord<F_HBNS>([=](const F_HBNS& ligne) { return ligne.HB_Rubrique == code; },
+                                    bases));
 }
 
 QStringList sommesSans(int rubrique, int source, bool remplace)
@@ -406,19 +411,19 @@ bool joinsSommes(int rubrique, int source, bool remplace)
                                });
 }
 
-bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
+bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse, const TDescripteurBase* bases)
 {
-    const std::vector<int> autres = autresDeLaCaisse(cotisation);
+    const std::vector<int> autres = autresDeLaCaisse(cotisation, bases);
     if (cotisation.RU_Caisse == ancienneCaisse || autres.empty())
         return true;
     const int code = cotisation.RU_Rubrique;
-    const auto lignes = prisesDesEcritures();
+    const auto lignes = prisesDesEcritures(bases);
     std::set<int> reprises; // whose amounts a line of the new fund takes
     for (const auto& [cle, prises] : lignes) {
         if (std::ranges::all_of(autres, [&](int autre) { return prises.contains(autre); }))
             reprises.insert(std::get<2>(cle));
     }
-    const auto montants = openFile<F_MOD>();
+    const auto montants = openFile<F_MOD>(bases);
     for (const auto& [cle, prises] : lignes) {
         const bool shared =
             std::ranges::any_of(autres, [&](int autre) { return prises.contains(autre); });
@@ -427,7 +432,7 @@ bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse)
         if (!readAt(montants, prises.at(code).NoEnreg) || !written(SDETRUIRE(montants)))
             return false;
     }
-    return comptabiliseCotisation(cotisation);
+    return comptabiliseCotisation(cotisation, bases);
 }
 
 bool comptabiliseCotisation(const F_RUB& cotisation, const TDescripteurBase* bases)

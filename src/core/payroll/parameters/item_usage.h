@@ -1,5 +1,6 @@
 // Where an item is used: models, payslips and the settings that name it. What writes is meant for
-// the caller's transaction, and answers false at the first refusal.
+// the caller's transaction, and answers false at the first refusal. Null `bases` are those of the
+// open company.
 #pragma once
 
 #include <QStringList>
@@ -11,7 +12,7 @@ namespace ravo {
 struct F_RUB;
 struct TDescripteurBase;
 
-// The codes of the payslip models that hold it. Null is the open company.
+// The codes of the payslip models that hold it.
 std::set<int> modelesDeLaRubrique(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 // Whether that model holds it or has room for it.
 bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
@@ -39,7 +40,7 @@ std::set<int> rubriquesQuiCitent(const QString& constante);
 bool RUB_VerifieSuppression(const F_RUB& rubrique);
 
 // Whether a closed payslip has it, or amounts that were brought from another program do.
-bool estDansUnBulletinClos(const F_RUB& rubrique);
+bool estDansUnBulletinClos(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 
 // The constants that add up that item and not the other, and adding the other to them. Those that
 // add up its bases are only for an item that takes its place: both have the same.
@@ -47,9 +48,9 @@ QStringList sommesSans(int rubrique, int source, bool remplace);
 [[nodiscard]] bool joinsSommes(int rubrique, int source, bool remplace);
 
 // Moves a contribution from the entry lines of its former fund to those of its new one.
-[[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse);
+[[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse,
+                                const TDescripteurBase* bases = nullptr);
 // Books a new contribution in the lines of the models that take all the others of its fund.
-// Null is the open company.
 [[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation,
                                           const TDescripteurBase* bases = nullptr);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
@@ -57,10 +58,10 @@ QStringList sommesSans(int rubrique, int source, bool remplace);
 // Memo codes by which the program finds one item: that of the advances, that of the loans.
 constexpr QStringView memoAcompte = u"ACOMP", memoPret = u"PRET";
 // Takes such a code off a new item when another one of the base has it, which would lose its part.
-// Answers whether it did. Null is the open company.
+// Answers whether it did.
 bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases = nullptr);
 
-// Whether no other item of its type has its order number. Null is the open company.
+// Whether no other item of its type has its order number.
 bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 // The order number that puts an item after the one that has `precedent`.
 int numeroOrdreApres(int type, int precedent, const TDescripteurBase* bases = nullptr);

@@ -11,6 +11,8 @@
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/periods/payments_made.h"
 
+#include <cmath>
+
 namespace ravo {
 
 namespace {
@@ -218,6 +220,24 @@ void findRubriqueDesAcomptes(const File<F_RUB>& rubriques)
 double acompteIntegre(FileOwner& owner, int salarie, int numero)
 {
     return dejaSorti(owner, retenueDuMois(salarie, numero), Voie::Retenue).total();
+}
+
+IssueAcompte donneAcompte(TBaseF& set, int numero, const Acompte& saisi, double montant)
+{
+    if (replaceAcompteVerse(set, numero, saisi))
+        return IssueAcompte::DejaVerse;
+    const DejaSorti retenu = dejaSorti(
+        *set.owner(),
+        retenueDuMois(Get_PCumulSalarie(set).key(), numero - NumeroCumul::PremierAcompte + 1),
+        Voie::Retenue);
+    constexpr double cent = 0.01;
+    if (montant != 0 && std::ranges::any_of(retenu.sorties, [=](const Sortie& sortie) {
+            return std::abs(sortie.montant - montant) < cent;
+        }))
+        return IssueAcompte::DejaRetenu;
+    if (!SAL_L_EcritAcompte(set, numero, saisi))
+        return IssueAcompte::BulletinPlein;
+    return montant != 0 && retenu.total() != 0 ? IssueAcompte::EnPlus : IssueAcompte::Enregistre;
 }
 
 AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,

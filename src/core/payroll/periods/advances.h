@@ -49,6 +49,17 @@ void findRubriqueDesAcomptes(const File<F_RUB>& rubriques);
 // What the employee's payslips of the open month were given to take back of that advance, from 1.
 double acompteIntegre(FileOwner& owner, int salarie, int numero);
 
+enum class IssueAcompte {
+    Enregistre,
+    EnPlus,     // entered, beside another one that the open payslip takes back
+    DejaVerse,  // it stays as it is until a payslip takes it back
+    DejaRetenu, // the open payslip takes it back already: given again, it would be paid twice
+    BulletinPlein,
+};
+// For whoever isn't there to be asked. `montant` is what the advance pays; the set stands on its
+// employee, and `numero` is that of the cumul.
+IssueAcompte donneAcompte(TBaseF& set, int numero, const Acompte& saisi, double montant);
+
 struct AcomptesIntegres {
     enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };
 

@@ -1,4 +1,5 @@
 #include "core/payroll/periods/unsettled_nets.h"
+#include "core/payroll/employees/past_elsewhere.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -44,6 +45,8 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
     for (const F_HAFF& bulletin : recordsOf(clos, 1, &F_HAFF::SA_No_Salarie)) {
         if (bulletin.HA_Date > mois.fin)
             break;
+        if (isRepris(bulletin)) // the program that made it has paid it
+            continue;
         // The next payslips take back what is below nothing.
         reglement.net += std::max(0.0, cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer));
         reglement.mode = bulletin.HA_ModePaiement;

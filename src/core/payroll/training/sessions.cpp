@@ -718,6 +718,12 @@ std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
                       [&](const F_PARTICIPANT& p) { return p.FO_Formation == session; });
 }
 
+void followHeures(Real& auTravail, double avant, double heures)
+{
+    if (auTravail == 0 || auTravail == avant)
+        auTravail = heures;
+}
+
 F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date)
 {
     F_ABSENCE_PARTIC absence;

@@ -85,6 +85,10 @@ bool paieLUnDe(const SalariesCaches& caches, const F_FORMATION& session);
 
 // --- A participant
 
+// The hours of a training that are on working time follow all its hours, unless they were typed
+// apart. `avant`: what these were.
+void followHeures(Real& auTravail, double avant, double heures);
+
 struct DateDeParticipation {
     F_PARTICDATESSESSIONS date;
     std::vector<F_ABSENCE_PARTIC> absences;

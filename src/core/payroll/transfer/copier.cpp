@@ -3,6 +3,7 @@
 
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/text_forms.h"
@@ -120,9 +121,11 @@ void Copieur::message(LibelleTransfert numero)
 void Copieur::reportBulletinsCalcules()
 {
     const bool calculChange =
-        std::ranges::any_of(resultat_.remplacements, [](const ValeurRemplacee& remplacement) {
+        std::ranges::any_of(resultat_.remplacements, [this](const ValeurRemplacee& remplacement) {
             using enum GenreTransfert;
             const GenreTransfert genre = remplacement.fiche.categorie.genre;
+            if (remplacement.surDemande && !options.demandees.contains(remplacement.fiche))
+                return false;
             return genre == Rubriques || genre == Constantes || genre == Modeles;
         });
     if (!calculChange || calcules_ == 0)
@@ -189,7 +192,7 @@ int Copieur::caisseDesCotisations(int code)
 
     const FicheTransfert lien{.categorie = {GenreTransfert::Caisses},
                               .numero = caissesSource_->NoEnreg,
-                              .rattachement = true};
+                              .objet = ObjetTransfert::Cotisations};
     if (options.ecartees.contains(lien)) {
         erreur(libelle(LibelleTransfert::AutreCaisse).arg(numero, ici, laBas));
         return 0;
@@ -211,6 +214,13 @@ std::optional<F_RUB> Copieur::rubriqueDeLaCible(int code)
     PrepareCleRubrique(rubriquesCible_, code);
     return found(SCHERCHER(rubriquesCible_, 2)) ? std::optional<F_RUB>(*rubriquesCible_)
                                                 : std::nullopt;
+}
+
+bool Copieur::vientDArriver(int rubrique) const
+{
+    return std::ranges::any_of(rubriquesCopiees_, [=](const RubriqueCopiee& each) {
+        return each.nouvelle && each.copie.RU_Rubrique == rubrique;
+    });
 }
 
 void Copieur::reportCodesAbsents()
@@ -238,6 +248,17 @@ void Copieur::reportCodesAbsents()
     }
     rubriquesCopiees_.clear();
     name({}, {});
+}
+
+void Copieur::propage(int modele, const Class_BulletinModele& lignes,
+                      const ChangementModele& changement) const
+{
+    if (options.cibles != CiblesTransfert::Societes ||
+        (changement.ajoutees.empty() && changement.retirees.empty()))
+        return;
+    const QString echec = propageModele(cible, modele, lignes, changement, true);
+    if (!echec.isEmpty())
+        throw CibleRefusee{echec};
 }
 
 int Copieur::cumulDeLaCible(int numero, const CumulAbsent& absent)

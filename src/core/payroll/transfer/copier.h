@@ -78,8 +78,14 @@ enum class LibelleTransfert {
     LigneRetiree = 8213,
     CodeAbsent = 8214,
     SurAucunModele = 8215,
+    CaisseGardee = 8216,
+    RubriqueLaisseeArretee = 8217,
+    ModeleSans = 8218,
 };
 QString libelle(LibelleTransfert numero);
+
+class Class_BulletinModele;
+struct ChangementModele;
 
 class Copieur {
 public:
@@ -126,10 +132,22 @@ public:
         return options.ecartees.contains(fiche_) ||
                (fiche_.rubrique != 0 && rubriquesEcartees_.contains(fiche_.rubrique));
     }
-    // The source has given up what the target still has. Answers whether the target gives it up
-    // too, and reports the one or the other.
-    bool abolit(const QString& valeur, const QString& ancienne, const QString& nouvelle,
-                const QString& garde, const QString& perdu);
+    // A change that is made only if the user says so. Answers whether he does, and reports what
+    // then becomes of it.
+    bool surDemande(const QString& valeur, const QString& ancienne, const QString& nouvelle,
+                    const QString& sinon = {}, const QString& fait = {});
+    // The record being copied is that line of a model that only the target has.
+    [[nodiscard]] auto surLeModele(int modele, int rubrique)
+    {
+        fiche_ = {.categorie = {GenreTransfert::Modeles}, .rubrique = rubrique, .modele = modele};
+        return qScopeGuard([this] { fiche_ = {}; });
+    }
+    // What is changed of the record is this, for as long as the answer lives.
+    [[nodiscard]] auto change(ObjetTransfert objet)
+    {
+        fiche_.objet = objet;
+        return qScopeGuard([this] { fiche_.objet = ObjetTransfert::Valeurs; });
+    }
 
     // Calls `traite` with each marked record of the source.
     template <DictionaryRecord R, typename Traite>
@@ -239,6 +257,8 @@ public:
         rubriquesCopiees_.push_back({copie, code_, nouvelle});
     }
     void reportCodesAbsents();
+    // Whether the target had no such item before.
+    bool vientDArriver(int rubrique) const;
     // The number of the same cumul there: users' cumuls are known by their constant's code, since
     // each company numbers its own. 0 when it has none: `absent` is then told that code.
     using CumulAbsent = std::function<void(const QString& constante)>;
@@ -248,6 +268,10 @@ public:
     // The codes of their constants there.
     QStringList nomsDesCumuls(const EnsembleCumuls& ensemble);
     QString nomDuCumul(int numero);
+
+    // Carries a change of a stored model to the target's employees who follow it.
+    void propage(int modele, const Class_BulletinModele& lignes,
+                 const ChangementModele& changement) const;
 
     // Why the item may not replace the target's own; the report then says so.
     bool rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>& ancienne);

@@ -1,7 +1,12 @@
 // Social funds with their declaration codes, then payroll items.
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
@@ -72,26 +77,23 @@ bool codeDucsExiste(const File<F_TAB>& codes, const F_RUB& rubrique, int caisse)
     return found(SCHERCHER(codes, 2));
 }
 
-void detach(F_RUB& rubrique)
+// A contribution goes to a fund, under a declaration code there.
+void prendsLaCaisse(F_RUB& rubrique, const F_RUB& autre)
 {
-    rubrique.RU_Caisse = 0;
-    rubrique.RU_CodeDUCS.clear();
+    rubrique.RU_Caisse = autre.RU_Caisse;
+    rubrique.RU_CodeDUCS = autre.RU_CodeDUCS;
+    rubrique.RU_CodeCommunePourCodeDucs = autre.RU_CodeCommunePourCodeDucs;
+    rubrique.RU_TauxNominalPourCodeDucs = autre.RU_TauxNominalPourCodeDucs;
 }
 
-// A contribution keeps the fund and the declaration code that the target has for it, and brings its
-// own only if the target knows them.
+// A contribution keeps the fund and the declaration code that the target has for it where the
+// source has none, and brings its own only if the target knows them.
 void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
               const std::optional<F_RUB>& ancienne)
 {
-    const auto garde = [&] {
-        detach(rubrique);
-        if (ancienne) {
-            rubrique.RU_Caisse = ancienne->RU_Caisse;
-            rubrique.RU_CodeDUCS = ancienne->RU_CodeDUCS;
-        }
-    };
-    if (copieur.codesStandard && ancienne &&
-        (ancienne->RU_Caisse != 0 || !ancienne->RU_CodeDUCS.isEmpty()))
+    const auto garde = [&] { prendsLaCaisse(rubrique, ancienne.value_or(F_RUB())); };
+    const bool placee = ancienne && (ancienne->RU_Caisse != 0 || !ancienne->RU_CodeDUCS.isEmpty());
+    if (placee && (copieur.codesStandard || copieur.depuisLePlan || rubrique.RU_Caisse == 0))
         return garde();
     if (copieur.depuisLePlan) {
         rubrique.RU_Caisse = 0;
@@ -101,7 +103,8 @@ void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
         return;
 
     const int caisse = copieur.caisseDesCotisations(rubrique.RU_Caisse);
-    if (caisse == 0)
+    if (caisse == 0 ||
+        (rubrique.RU_CodeDUCS.isEmpty() && ancienne && ancienne->RU_Caisse == caisse))
         return garde();
     if (!rubrique.RU_CodeDUCS.isEmpty() && !codeDucsExiste(codes, rubrique, caisse)) {
         copieur.erreur(LibelleTransfert::CodeDucs, rubrique.RU_CodeDUCS, LibelleTransfert::Absent);
@@ -125,18 +128,34 @@ void keepReglages(F_RUB& copie, const F_RUB& ancienne)
         garde(&F_RUB::RU_CodeMemo);
 }
 
-// A plan leaves empty how a fund knows one company: its numbers, contacts and accounts.
-void keepCoordonnees(F_KES& caisse, const F_KES& ancienne)
+// A plan knows nothing of the company's own contracts and accounts.
+void keepPropres(F_RUB& copie, const F_RUB& ancienne)
+{
+    const auto garde = [&](auto champ) {
+        if ((copie.*champ).isEmpty())
+            copie.*champ = ancienne.*champ;
+    };
+    garde(&F_RUB::RU_ContratPrevoyance);
+    garde(&F_RUB::RU_CompteRemuneration);
+    garde(&F_RUB::RU_CompteCharge);
+    garde(&F_RUB::RU_CompteCaisse);
+}
+
+// How a fund knows one company: its numbers, contacts and accounts. A plan leaves them empty, and
+// those of another company are none of this one's.
+void keepCoordonnees(F_KES& caisse, const F_KES& ancienne, bool dUneSociete)
 {
     const F_KES vide;
-    const auto garde = [&](auto... champs) {
-        ((caisse.*champs == vide.*champs ? void(caisse.*champs = ancienne.*champs) : void()), ...);
+    const auto garde = [&](bool toujours, auto... champs) {
+        ((toujours || caisse.*champs == vide.*champs ? void(caisse.*champs = ancienne.*champs)
+                                                     : void()),
+         ...);
     };
-    garde(&F_KES::KE_No_Affiliation, &F_KES::KE_Siret, &F_KES::KE_NumRattachement,
-          &F_KES::KE_CodePrevoyance, &F_KES::KE_OrgDestin, &F_KES::KE_OrganismeGestionnaire,
-          &F_KES::KE_Mel, &F_KES::KE_CodeContact, &F_KES::KE_Adr, &F_KES::KE_EDI_,
-          &F_KES::KE_CFONB_, &F_KES::KE_Banque_);
-    if (caisse.KE_.RIB_.NoCompte.isEmpty())
+    garde(dUneSociete, &F_KES::KE_No_Affiliation, &F_KES::KE_NumRattachement,
+          &F_KES::KE_CodeContact, &F_KES::KE_EDI_, &F_KES::KE_CFONB_, &F_KES::KE_Banque_);
+    garde(false, &F_KES::KE_Siret, &F_KES::KE_CodePrevoyance, &F_KES::KE_OrgDestin,
+          &F_KES::KE_OrganismeGestionnaire, &F_KES::KE_Mel, &F_KES::KE_Adr);
+    if (dUneSociete || caisse.KE_.RIB_.NoCompte.isEmpty())
         caisse.KE_ = ancienne.KE_;
 }
 
@@ -144,19 +163,95 @@ void keepCoordonnees(F_KES& caisse, const F_KES& ancienne)
 void arrete(Copieur& copieur, const File<F_RUB>& cible, const F_RUB& rubrique, F_RUB sienne)
 {
     if (sienne.RU_activite == 0 || !estLaMemeRubrique(rubrique, sienne) ||
-        copieur.rubriqueRefusee(rubrique, sienne) ||
-        !copieur.abolit(programText(u"TRFSER"), programText(u"TRFOUI"), programText(u"TRFNON"),
-                        libelle(LibelleTransfert::RubriqueEnService),
-                        libelle(LibelleTransfert::RubriqueArretee)))
+        copieur.rubriqueRefusee(rubrique, sienne))
+        return;
+    const bool societe = copieur.options.cibles == CiblesTransfert::Societes;
+    // What was typed there counts no more either.
+    const QStringList saisies =
+        societe ? salariesAvecSaisie(copieur.cible, {}, sienne) : QStringList();
+    QString enService = programText(u"TRFOUI");
+    if (!saisies.isEmpty())
+        enService += " ; " + programText(u"TRFSAI").arg(saisies.join(", "));
+    if (!copieur.surDemande(programText(u"TRFSER"), enService, programText(u"TRFNON"),
+                            libelle(LibelleTransfert::RubriqueEnService),
+                            libelle(LibelleTransfert::RubriqueArretee)))
         return;
     const std::optional avant(sienne);
     sienne.RU_activite = 0;
     copieur.write(cible, sienne, avant, &F_RUB::RU_activite);
-    if (copieur.options.cibles != CiblesTransfert::Societes)
+    if (!societe)
         return;
     const QString echec = clearMonthAmounts(sienne, copieur.cible);
     if (!echec.isEmpty())
         throw CibleRefusee{echec};
+}
+
+// The target has switched the item off by itself.
+void reprend(Copieur& copieur, const File<F_RUB>& cible, F_RUB& sienne)
+{
+    const auto reprise = copieur.change(ObjetTransfert::Reprise);
+    if (!copieur.surDemande(programText(u"TRFSER"), programText(u"TRFNON"), programText(u"TRFOUI"),
+                            libelle(LibelleTransfert::RubriqueLaisseeArretee)))
+        return;
+    const std::optional avant(sienne);
+    sienne.RU_activite = 1;
+    sienne = copieur.write(cible, sienne, avant, &F_RUB::RU_activite);
+}
+
+// The closed payslips of a contribution are declared to the fund that it has now.
+bool emporteDesMoisClos(const Copieur& copieur, const F_RUB& rubrique, const F_RUB& ancienne)
+{
+    return copieur.options.cibles == CiblesTransfert::Societes && ancienne.RU_Caisse != 0 &&
+           rubrique.RU_Caisse != ancienne.RU_Caisse &&
+           estDansUnBulletinClos(ancienne, copieur.cible);
+}
+
+void changeDeCaisse(Copieur& copieur, const File<F_RUB>& cible, F_RUB& sienne, const F_RUB& voulue)
+{
+    const auto changement = copieur.change(ObjetTransfert::Caisse);
+    const auto nom = [&](int caisse) {
+        return QString::number(caisse) + ' ' + nomDeLaCaisse(caisse, copieur.cible);
+    };
+    const QString ancienne = nom(sienne.RU_Caisse), nouvelle = nom(voulue.RU_Caisse);
+    if (!copieur.surDemande(programText(u"TRFCAI"), ancienne, nouvelle,
+                            libelle(LibelleTransfert::CaisseGardee).arg(ancienne, nouvelle)))
+        return;
+    const std::optional avant(sienne);
+    prendsLaCaisse(sienne, voulue);
+    sienne = copieur.write(cible, sienne, avant, &F_RUB::RU_Caisse, &F_RUB::RU_CodeDUCS,
+                           &F_RUB::RU_CodeCommunePourCodeDucs, &F_RUB::RU_TauxNominalPourCodeDucs);
+}
+
+// In the target's entries it goes where its fund's other contributions are.
+void comptabilise(Copieur& copieur, const F_RUB& rubrique, const std::optional<F_RUB>& ancienne)
+{
+    const int avant = ancienne ? ancienne->RU_Caisse.get() : 0;
+    const bool suivie =
+        ancienne ? rubrique.RU_Caisse == avant || suitSaCaisse(rubrique, avant, copieur.cible)
+                 : comptabiliseCotisation(rubrique, copieur.cible);
+    copieur.exige(suivie && ouvreLesEcrituresDeSaCaisse(rubrique, avant, copieur.cible));
+}
+
+// The sums that add up a new item where it comes from do so here too: what is taxed depends on
+// them.
+void joinsSesSommes(Copieur& copieur, int source, const F_RUB& rubrique)
+{
+    const File<F_CST> constantes = copieur.openCible<F_CST>();
+    const File<F_CST_RUBRIQUE> sommes = copieur.openCible<F_CST_RUBRIQUE>();
+    for (F_CST_RUBRIQUE ligne : records(copieur.openSource<F_CST_RUBRIQUE>(), 1)) {
+        BSEL_D_PoseCleConstante(constantes, ligne.CRB_CodeConstante, 0);
+        if (ligne.CRB_CodeRubrique != source || !found(SCHERCHER(constantes, 1)) ||
+            constantes->CT_TypeCst != ConstanteSommeRubriques)
+            continue;
+        ligne.CRB_CodeRubrique = rubrique.RU_Rubrique;
+        ligne.ZR_CRB_FlagInfosGenerales = 0;
+        *sommes = ligne;
+        if (found(SCHERCHER(sommes, 1)))
+            continue;
+        *sommes = ligne;
+        sommes.setRecordNumber(0);
+        copieur.exige(written(SCREER(sommes)));
+    }
 }
 
 QStringList cumulsAlimentes(Copieur& copieur, const F_RUB& rubrique)
@@ -169,11 +264,75 @@ QStringList cumulsAlimentes(Copieur& copieur, const F_RUB& rubrique)
     return cumuls;
 }
 
+// A new item takes no part and no place that the target has given to another.
+void prendsPlace(const Copieur& copieur, F_RUB& rubrique)
+{
+    laisseSonCodeMemo(rubrique, copieur.cible);
+    if (!numeroOrdreLibre(rubrique, copieur.cible))
+        rubrique.RU_NoDOrdre =
+            numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
+}
+
+// What is as it was keeps its date.
+void date(F_RUB& rubrique, const std::optional<F_RUB>& ancienne)
+{
+    if (ancienne) {
+        rubrique.NoEnreg = ancienne->NoEnreg;
+        rubrique.RU_DateModification = ancienne->RU_DateModification;
+    }
+    if (!ancienne || rubrique != *ancienne)
+        rubrique.RU_DateModification = DonneDateDuJour();
+}
+
+void copyRubrique(Copieur& copieur, const File<F_RUB>& cible, const File<F_TAB>& codes,
+                  F_RUB rubrique, const std::optional<F_RUB>& ancienne)
+{
+    const int source = rubrique.RU_Rubrique;
+    rattache(copieur, codes, rubrique, ancienne);
+    if (copieur.codesStandard) {
+        number(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
+        if (ancienne)
+            keepReglages(rubrique, *ancienne);
+    }
+    removeMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
+    rubrique.RU_CodeProvenance.clear();
+    const F_RUB voulue = rubrique;
+    if (ancienne) {
+        keepPropres(rubrique, *ancienne);
+        if (emporteDesMoisClos(copieur, rubrique, *ancienne))
+            prendsLaCaisse(rubrique, *ancienne);
+        rubrique.RU_activite = ancienne->RU_activite;
+        copieur.remplace(programText(u"TRFCUM"), cumulsAlimentes(copieur, *ancienne),
+                         cumulsAlimentes(copieur, rubrique));
+    } else {
+        prendsPlace(copieur, rubrique);
+    }
+    date(rubrique, ancienne);
+    rubrique =
+        copieur.write(cible, rubrique, ancienne, &F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire,
+                      &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, &F_RUB::RU_CodeKELM,
+                      &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance, &F_RUB::RU_DateModification,
+                      &F_RUB::RU_DateDeMiseAJour, &F_RUB::RU_CodeDeMiseAJour,
+                      &F_RUB::RU_MotifDeMiseAJour, &F_RUB::RU_DescriptifDeMiseAJour,
+                      &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
+    if (copieur.estEcartee())
+        return;
+    if (rubrique.RU_Caisse != voulue.RU_Caisse)
+        changeDeCaisse(copieur, cible, rubrique, voulue);
+    if (rubrique.RU_activite == 0)
+        reprend(copieur, cible, rubrique);
+    copieur.retiensRubrique(rubrique, !ancienne);
+    comptabilise(copieur, rubrique, ancienne);
+    if (!ancienne)
+        joinsSesSommes(copieur, source, rubrique);
+}
+
 } // namespace
 
 void TRANSFERT_CopieCaisses(Copieur& copieur)
 {
     const File<F_KES> cible = copieur.openCible<F_KES>();
+    const bool dUneSociete = GSOC_TypeBases(copieur.source) == int(FileType::Company);
     copieur.parcourt<F_KES>({GenreTransfert::Caisses}, 1, [&](F_KES caisse) {
         const int source = caisse.KE_Code;
         copieur.name(QString::number(source), caisse.KE_Intitule1);
@@ -187,8 +346,8 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         if (copieur.codesStandard)
             number(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
         removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
-        if (ancienne)
-            keepCoordonnees(caisse, *ancienne);
+        if (ancienne || dUneSociete)
+            keepCoordonnees(caisse, ancienne.value_or(F_KES()), dUneSociete);
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
         copieur.write(cible, caisse, ancienne, &F_KES::KE_DateEffet, &F_KES::KE_CodeKELM,
@@ -204,7 +363,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
 {
     const File<F_RUB> cible = copieur.openCible<F_RUB>();
     const File<F_TAB> codes = copieur.openCible<F_TAB>();
-    copieur.parcourt<F_RUB>({GenreTransfert::Rubriques}, 1, [&](F_RUB rubrique) {
+    copieur.parcourt<F_RUB>({GenreTransfert::Rubriques}, 1, [&](const F_RUB& rubrique) {
         const auto elle = copieur.surLaLigne(rubrique.RU_Rubrique);
         const std::optional<F_RUB> ancienne = copieur.rubriqueDeLaCible(rubrique);
         copieur.name(copieur.codesStandard && ancienne
@@ -220,34 +379,7 @@ void TRANSFERT_CopieRubriques(Copieur& copieur)
             {rubrique.RU_plafond, rubrique.RU_plancher, rubrique.RU_BaseCotisation,
              rubrique.RU_PlafondTB, rubrique.RU_PlafondTC, elements.Nombre, elements.BaseDeCalcul,
              elements.TauxSalarial, elements.MontantSal, elements.TauxPat, elements.MontantPat});
-        rattache(copieur, codes, rubrique, ancienne);
-        if (copieur.codesStandard) {
-            number(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
-            if (ancienne)
-                keepReglages(rubrique, *ancienne);
-        }
-        removeMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
-        rubrique.RU_CodeProvenance.clear();
-        rubrique.RU_DateModification = DonneDateDuJour();
-        if (!ancienne)
-            laisseSonCodeMemo(rubrique, copieur.cible);
-        if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
-            rubrique.RU_NoDOrdre =
-                numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
-        if (ancienne)
-            copieur.remplace(programText(u"TRFCUM"), cumulsAlimentes(copieur, *ancienne),
-                             cumulsAlimentes(copieur, rubrique));
-        copieur.write(cible, rubrique, ancienne, &F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire,
-                      &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, &F_RUB::RU_CodeKELM,
-                      &F_RUB::RU_DateEffet, &F_RUB::RU_CodeProvenance, &F_RUB::RU_DateModification,
-                      &F_RUB::RU_DateDeMiseAJour, &F_RUB::RU_CodeDeMiseAJour,
-                      &F_RUB::RU_MotifDeMiseAJour, &F_RUB::RU_DescriptifDeMiseAJour,
-                      &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
-        if (copieur.estEcartee())
-            return;
-        copieur.retiensRubrique(rubrique, !ancienne);
-        if (!ancienne)
-            copieur.exige(comptabiliseCotisation(rubrique, copieur.cible));
+        copyRubrique(copieur, cible, codes, rubrique, ancienne);
     });
     copieur.message(LibelleTransfert::Rubriques);
 }

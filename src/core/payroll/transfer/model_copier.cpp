@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/payroll/transfer/own_models.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 
@@ -65,6 +66,10 @@ private:
             }
             return;
         }
+        // The item's own line says that the target has switched it off.
+        if (cible && cible->RU_activite == 0 &&
+            copieur_.estMarque(GenreTransfert::Rubriques, rubrique.NoEnreg))
+            return;
         if (!cible || cible->RU_activite == 0) {
             refuse(rubrique, cible ? LibelleTransfert::Inactive : LibelleTransfert::Absente);
             return;
@@ -104,7 +109,7 @@ private:
         const QStringList saisies = copieur_.options.cibles == CiblesTransfert::Societes
                                         ? salariesAvecSaisie(copieur_.cible, code_, cible)
                                         : QStringList();
-        return copieur_.abolit(
+        return copieur_.surDemande(
             nom, saisies.isEmpty() ? QString() : programText(u"TRFSAI").arg(saisies.join(", ")),
             programText(u"TRFRTI"), libelle(LibelleTransfert::LigneGardee).arg(nom),
             libelle(LibelleTransfert::LigneRetiree).arg(nom));
@@ -172,6 +177,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
 {
     const File<F_BMOD> cible = copieur.openCible<F_BMOD>();
     LignesDuModele lignes(copieur);
+    ModelesPropres propres(copieur);
     copieur.parcourt<F_BMOD>({GenreTransfert::Modeles}, 1, [&](F_BMOD modele) {
         const F_BMOD source = modele;
         copieur.name(QString::number(modele.BM_Code), modele.BM_Intitule);
@@ -201,18 +207,12 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
                                &F_BMOD::BM_CodeProvenance);
         if (avecLignes) {
             copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
-            const auto& [ajoutees, retirees] = lignes.changement;
-            if (copieur.options.cibles == CiblesTransfert::Societes &&
-                !(ajoutees.empty() && retirees.empty())) {
-                const QString echec = propageModele(copieur.cible, modele.BM_Code, lignes.lignes,
-                                                    lignes.changement, true);
-                if (!echec.isEmpty())
-                    throw CibleRefusee{echec};
-            }
+            copieur.propage(modele.BM_Code, lignes.lignes, lignes.changement);
         }
         if (!copieur.estEcartee())
             attachGroupes(copieur, source);
     });
+    propres.complete();
     copieur.message(LibelleTransfert::Modeles);
 }
 

@@ -55,15 +55,16 @@ void Copieur::remplace(const QString& valeur, const QStringList& anciennes,
             {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle});
 }
 
-bool Copieur::abolit(const QString& valeur, const QString& ancienne, const QString& nouvelle,
-                     const QString& garde, const QString& perdu)
+bool Copieur::surDemande(const QString& valeur, const QString& ancienne, const QString& nouvelle,
+                         const QString& sinon, const QString& fait)
 {
     if (estEcartee())
         return false;
     resultat_.remplacements.push_back(
         {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle, true});
-    const bool accepted = options.abolies.contains(fiche_);
-    erreur(accepted ? perdu : garde);
+    const bool accepted = options.demandees.contains(fiche_);
+    if (const QString& issue = accepted ? fait : sinon; !issue.isEmpty())
+        erreur(issue);
     return accepted;
 }
 

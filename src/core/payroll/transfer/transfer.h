@@ -85,13 +85,21 @@ private:
 // Constants that each company has its own value of, such as its headcount and its accident rate.
 bool estPropreALaSociete(const QString& constante);
 
+// What a change of a record is about. The user answers for each by itself.
+enum class ObjetTransfert {
+    Valeurs,
+    Cotisations, // of a fund: they go to the one that has its number in the target
+    Caisse,      // of a contribution that closed payslips have
+    Reprise,     // of an item that the target has switched off
+};
+
 // A record of the source; of a payslip model, also its line of an item.
 struct FicheTransfert {
     CategorieTransfert categorie;
     RecordNumber numero = 0;
     int rubrique = 0; // of the source; also that of an item's own record
-    // Of a fund: whether its contributions go to the one that has its number in the target.
-    bool rattachement = false;
+    ObjetTransfert objet = ObjetTransfert::Valeurs;
+    int modele = 0; // that only the target has; there is no `numero` then
 
     auto operator<=>(const FicheTransfert&) const = default;
 };
@@ -104,8 +112,9 @@ struct ValeurRemplacee {
     QString valeur; // its name
     QString ancienne;
     QString nouvelle;
-    // The source has given it up: the target loses it only if the user says so.
-    bool abolie = false;
+    // Done only if the user says so: the target loses what the source has given up, or gets what it
+    // may well do without.
+    bool surDemande = false;
 
     bool operator==(const ValeurRemplacee&) const = default;
     std::strong_ordering operator<=>(const ValeurRemplacee&) const = default;
@@ -131,8 +140,8 @@ struct OptionsTransfert {
     bool essai = false;
     // The target keeps these as they are.
     std::set<FicheTransfert> ecartees = {};
-    // What the source has given up, and the target is to give up too.
-    std::set<FicheTransfert> abolies = {};
+    // What is done only if the user says so, and he does.
+    std::set<FicheTransfert> demandees = {};
     // What the user has seen. A target of which anything else would be replaced is left as it is.
     std::optional<std::set<ValeurRemplacee>> vus = {};
 };

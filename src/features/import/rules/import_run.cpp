@@ -10,11 +10,11 @@
 #include "core/runtime/texts.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
-#include "features/import/rules/pay/payslip_records.h"
-#include "features/import/rules/pay/staff_codes.h"
-#include "features/import/rules/pay/staff_import.h"
-#include "features/import/rules/records/field_checks.h"
-#include "features/import/rules/spreadsheet.h"
+#include "features/import/rules/kinds/pay/payslip_lines.h"
+#include "features/import/rules/kinds/records/field_checks.h"
+#include "features/import/rules/kinds/staff/staff_import.h"
+#include "features/import/rules/reading/code_titles.h"
+#include "features/import/rules/reading/workbook.h"
 
 #include <QFileInfo>
 
@@ -122,7 +122,7 @@ private:
         Transaction transaction;
         const auto confirm = [this](const QString& fiche) { return mayChange(fiche); };
         ImportSalaries staff(journal_, parametres_, confirm, depuis_);
-        ImportPaie pay(journal_, parametres_.toujoursCreer != 0);
+        LignesDesSalaries pay(journal_, parametres_.toujoursCreer != 0);
         ImportFiches others(journal_, parametres_, confirm);
         ImportFichesDePaie payslips(others, parametres_.montants != 0);
         staff_ = &staff;
@@ -191,10 +191,12 @@ private:
              {std::pair(ControleDeFiche::Badge, Nature::Evenement),
               std::pair(ControleDeFiche::BadgeDePointage, Nature::Pointage)}) {
             checkChamp(controle, [this, nature](const ChampLu&) {
-                QString matricule;
-                const int error = ImportPaie::litBadge(key_.text().trimmed(), matricule);
-                key_ = matricule;
-                return error == 0 ? open(nature) : refuseChamp(error);
+                commence();
+                badge_ = {key_.text().trimmed(), IMPORTE_TitreDuChamp()};
+                const int error = pay_->openBadge(badge_.numero);
+                if (error == 0)
+                    nature_ = nature;
+                return error == 0 || refuseChamp(error);
             });
         }
         for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
@@ -246,10 +248,15 @@ private:
 
     bool open(Nature nature) { return open(nature, int(nature)); }
 
-    bool open(Nature nature, int key)
+    void commence()
     {
         journal_.ligne = rowOf(line_ + 1);
         journal_.cle = key_.text().trimmed();
+    }
+
+    bool open(Nature nature, int key)
+    {
+        commence();
         if (nature == Nature::Salarie && !pay_->save())
             return false;
         const int error = nature == Nature::Salarie ? staff_->open(key_) : pay_->open(key_, key);
@@ -279,6 +286,8 @@ private:
             journal_.refuse(texteErreur(DeuxFiches));
         else if (refused)
             journal_.refusees.insert(journal_.ligne);
+        else if (const int error = openPorteur(nature))
+            journal_.note(LigneImportation::Refus, texteErreur(error), badge_.colonne);
         else if (nature == Nature::Salarie)
             staff_->write();
         else if (nature == Nature::Valeur)
@@ -294,6 +303,7 @@ private:
         else
             journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
+        badge_ = {};
         if (journal_.refusees.contains(journal_.ligne))
             fiches_->noteRefus();
         fiches_->reset();
@@ -301,6 +311,12 @@ private:
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
                                                     IMPORTE_NombreDeFiches());
         return journal_.echec || stopped_ ? SuiteImport::Arreter : SuiteImport::Continuer;
+    }
+
+    // Whose badge the line gives; 0 when it gives none.
+    int openPorteur(Nature nature)
+    {
+        return badge_.numero.isEmpty() ? 0 : pay_->openPorteur(badge_.numero, int(nature));
     }
 
     void takePastPay()
@@ -366,10 +382,13 @@ private:
     const TParamImportation& parametres_;
     JournalImportation journal_;
     ImportSalaries* staff_ = nullptr;
-    ImportPaie* pay_ = nullptr;
+    LignesDesSalaries* pay_ = nullptr;
     ImportFiches* fiches_ = nullptr;
     ImportFichesDePaie* payslips_ = nullptr;
     ShortString<16> key_;
+    struct {
+        QString numero, colonne;
+    } badge_; // in place of the key
     Nature nature_ = Nature::Aucune;
     int reprise_ = 0;
     int line_ = 0; // of the text

@@ -2,8 +2,8 @@
 
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/session/rights.h"
-#include "features/import/rules/pay/staff_import.h"
-#include "features/import/rules/records/record_kinds.h"
+#include "features/import/rules/kinds/records/record_kinds.h"
+#include "features/import/rules/kinds/staff/staff_import.h"
 
 namespace ravo {
 

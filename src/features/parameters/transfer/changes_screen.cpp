@@ -31,15 +31,18 @@ struct ChangementCommun {
     EnsembleMarques marquees;               // those that receive it
 
     const FicheTransfert& fiche() const { return valeurs.front().fiche; }
-    bool abolie() const { return valeurs.front().abolie; }
+    bool surDemande() const { return valeurs.front().surDemande; }
 };
 
-// A line of a payslip model, for the item of the other change.
+// What goes with the values of the other change's item: a line of a payslip model, or what the user
+// answers for by itself.
 bool isLineOf(const ChangementCommun& ligne, const ChangementCommun& rubrique)
 {
-    return ligne.fiche().categorie.genre == GenreTransfert::Modeles &&
-           rubrique.fiche().categorie.genre == GenreTransfert::Rubriques &&
-           ligne.fiche().rubrique == rubrique.fiche().rubrique;
+    const FicheTransfert &sienne = ligne.fiche(), &item = rubrique.fiche();
+    return item.categorie.genre == GenreTransfert::Rubriques &&
+           item.objet == ObjetTransfert::Valeurs && sienne.rubrique == item.rubrique &&
+           (sienne.categorie.genre == GenreTransfert::Modeles ||
+            sienne.objet != ObjetTransfert::Valeurs);
 }
 
 std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTransfert>& essais)
@@ -55,11 +58,11 @@ std::vector<ChangementCommun> changementsCommuns(const std::vector<ResultatTrans
             ChangementCommun& commun = communs[valeurs];
             commun.valeurs = valeurs;
             // Whoever gives something up should know from which month on.
-            const bool abolie = commun.abolie();
+            const bool surDemande = commun.surDemande();
             commun.societes.push_back(
                 {rang, essai.fichier,
-                 abolie ? essai.societe + " (" + nomDuMois(essai.mois) + ')' : essai.societe});
-            commun.marquees.set(rang, !abolie);
+                 surDemande ? essai.societe + " (" + nomDuMois(essai.mois) + ')' : essai.societe});
+            commun.marquees.set(rang, !surDemande);
         }
     }
     std::vector<ChangementCommun> changements;
@@ -165,7 +168,7 @@ private:
                                       &ElementTransfert::numero) != changed.societes.end();
                 const bool marquee = changed.marquees.contains(societe.numero);
                 if (concerned &&
-                    (isLine ? !marquee || !other.abolie() : marquee && !other.abolie()))
+                    (isLine ? !marquee || !other.surDemande() : marquee && !other.surDemande()))
                     other.marquees.set(societe.numero, marquee);
             }
         }
@@ -230,8 +233,9 @@ bool TRANSFERT_MontreRemplacements(const std::vector<ResultatTransfert>& essais,
     for (const ChangementCommun& changement : ecran->changements) {
         for (const ElementTransfert& societe : changement.societes) {
             OptionsTransfert& leurs = options[societe.numero - 1];
-            if (changement.marquees.contains(societe.numero) == changement.abolie())
-                (changement.abolie() ? leurs.abolies : leurs.ecartees).insert(changement.fiche());
+            if (changement.marquees.contains(societe.numero) == changement.surDemande())
+                (changement.surDemande() ? leurs.demandees : leurs.ecartees)
+                    .insert(changement.fiche());
         }
     }
     return ecran->accepte;

@@ -117,7 +117,7 @@ private:
                 return false;
             const auto choisit = [&](std::size_t i) {
                 return options[i].ecartees != avant[i].ecartees ||
-                       options[i].abolies != avant[i].abolies;
+                       options[i].demandees != avant[i].demandees;
             };
             nouveaux = false;
             for (std::size_t i = 0; i < options.size(); ++i)
@@ -145,7 +145,7 @@ private:
             if (options[i].attendLeurMois)
                 fiches.insert(resultat.enAvance.begin(), resultat.enAvance.end());
             for (const ValeurRemplacee& valeur : resultat.remplacements) {
-                if (valeur.abolie || resultat.mois.debut == dernierMois ||
+                if (valeur.surDemande || resultat.mois.debut == dernierMois ||
                     !resultat.sansDate.contains(valeur.fiche))
                     continue;
                 options[i].ecartees.insert(valeur.fiche);

@@ -155,7 +155,7 @@ private:
     {
         if (!acceptsAdvances())
             return false;
-        const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this);
+        const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this, calculatesFirst_);
         if (!perimes || (calculatesFirst_ && !calculate()))
             return false;
         EditionDesBulletins edition(*this, pdfOfSpool);

@@ -4,8 +4,6 @@
 // change.
 #include "core/database/transaction.h"
 #include "core/datamodel/records/FWF_CONGE.h"
-#include "core/datamodel/records/F_HBNS.h"
-#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
@@ -238,22 +236,7 @@ protected:
     QStringList outcome(int months = 3)
     {
         runMonths(months);
-        QStringList lines;
-        for (const F_HBNS& ligne : all<F_HBNS>())
-            lines << QString("%1 item %2: %3 %4")
-                         .arg(FormateDate(ligne.HB_Date))
-                         .arg(ligne.HB_Rubrique)
-                         .arg(ligne.HB_Nombre)
-                         .arg(ligne.HB_Montant);
-        for (const F_HCUM& cumul : all<F_HCUM>()) {
-            if (cumul.HU_ValeurCumul != 0)
-                lines << QString("%1 cumul %2: %3")
-                             .arg(FormateDate(cumul.HU_Date))
-                             .arg(cumul.HU_Constante)
-                             .arg(cumul.HU_ValeurCumul);
-        }
-        lines.sort();
-        return lines;
+        return closedPayslips();
     }
 
     static std::string difference(const QStringList& now, const QStringList& expected)

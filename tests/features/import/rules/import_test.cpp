@@ -31,6 +31,7 @@
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PARTICCONVENTIONS.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/records/F_PLAN.h"
@@ -62,7 +63,7 @@
 #include "core/session/function_source.h"
 #include "core/session/rights.h"
 #include "features/import/rules/import_run.h"
-#include "features/import/rules/records/record_kinds.h"
+#include "features/import/rules/kinds/records/record_kinds.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/import/import_lines.h"
@@ -356,8 +357,11 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     // He was ill: what is given back makes room for it.
     EXPECT_EQ(gross("12/12/2025", "-14"), 2500);
     EXPECT_EQ(gross("12/12/2025", "14", "0110"), withheld);
-    // Its correction would be withheld beside it.
-    EXPECT_EQ(gross("11/12/2025", "7"), withheld);
+    // Its correction takes its place, and another nature would be withheld beside it.
+    const double corrected = gross("11/12/2025", "7", "0110");
+    EXPECT_THAT(said(), HasSubstr("Elle remplace celle"));
+    EXPECT_NEAR(corrected, (2500 + withheld) / 2, 0.011); // the price of an hour is rounded
+    EXPECT_EQ(gross("11/12/2025", "7", "0120"), corrected);
     EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));
 }
 
@@ -1162,7 +1166,7 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
                      {"Nombre", "3"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
-    EXPECT_THAT(said(), HasSubstr("note 2 : Ce salarié a déjà un événement de cette nature"));
+    EXPECT_THAT(said(), HasSubstr("note 2 : Deux absences ont des jours communs"));
     EXPECT_EQ(all<F_GHRSAL>().size(), 2);
     parametres.toujoursCreer = 1;
     ASSERT_EQ(run(), 0) << said();
@@ -1582,6 +1586,36 @@ TEST_F(ImportDonnees, TheDeductiblePartOfACostFollowsItsAmountUnlessItIsGiven)
     EXPECT_EQ(partOf("800", "300"), 300);
     EXPECT_EQ(partOf("900", ""), 300);
     EXPECT_EQ(partOf("200", ""), 200);
+}
+
+// As on their screens, what a line leaves out comes from its session or its nature, and what it
+// gives stands.
+TEST_F(ImportDonnees, TheDetailsOfASessionAreThoseOfItsScreen)
+{
+    hirePaid("0001", 2500);
+    for (const auto& [list, cells] : linesOfACompany())
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    file.clear();
+    add("FY", {{"Salarié", "0001"}, {"Session", "SOUD1"}, {"Année", "2027"}, {"Heures", "3"}});
+    add("FX", {{"Salarié", "0001"}, {"Session", "SOUD1"}, {"Du", "12/01/2026"}, {"Heures", "28"}});
+    add("F7", {{"Code", "REPAS"}, {"Intitulé", "Repas"}, {"Regroupement", "PEDA"}});
+    add("FN", {{"Session", "SOUD1"},
+               {"Nature", "REPAS"},
+               {"Montant réel", "300"},
+               {"Financement", "003"},
+               {"Financeur", "002"},
+               {"Collectif", "O"},
+               {"Déductible", "O"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("0 refusée"));
+    const auto framework = formationDe("SOUD1").FO_CadreFonctionnement;
+    EXPECT_EQ(all<F_PARTICCONVENTIONS>().back().PTC_CadreFonctionnement, framework);
+    EXPECT_EQ(all<F_PARTICCONVENTIONS>().back().PTC_NbHeuresAbsenceSociete, 3);
+    EXPECT_EQ(all<F_PARTICDATESSESSIONS>()[0].PDS_NbHeuresAbsenceSociete, 28);
+    const F_FORMNATURESCOUTS cost = all<F_FORMNATURESCOUTS>().back();
+    EXPECT_EQ(std::tuple(cost.FNC_TypeIndColl, cost.FNC_Deductible), std::tuple(1, 1));
+    EXPECT_EQ(cost.FNC_MontantReelDeductible, 300);
 }
 
 TEST_F(ImportDonnees, AParticipantIsAbsentOnceForAllHisSession)
@@ -2222,6 +2256,33 @@ TEST_F(ImportDonnees, ANameDoesInPlaceOfACode)
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: ")) << "two of them are called so";
     ASSERT_EQ(all<F_GHRSAL>().size(), 1);
     EXPECT_EQ(all<F_GHRSAL>()[0].NE_CodeNature.text(), "0110");
+}
+
+// HR keeps its lists by names too.
+TEST_F(ImportDonnees, TheWorkbooksOfHrTakeNamesAndTitles)
+{
+    hirePaid("0001", 2500);
+    for (const auto& [list, cells] : linesOfACompany())
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    hirePaid("0007", 2500);
+    fiche().FP_Identite_.Nom = "MERCIER";
+    files().add<F_SAL>()->SA_Nom = "MERCIER";
+    save();
+    const auto take = [this](const char* list, const char* rows) {
+        writeFile("liste.csv", rows);
+        EXPECT_EQ(runWorkbook(list, QDir::current().filePath("liste.csv")), 0);
+        EXPECT_THAT(said(), HasSubstr("0 refusée")) << list;
+    };
+    take("K5", "Salarié;Compétence;Niveau\nMercier;Souder;2\n");
+    EXPECT_EQ(all<F_DESCOMP>().size(), 7);
+    take("FP", "Matricule;Session\nMercier;Soudure\n");
+    take("FX", "Matricule;Session;Du;Heures\nMercier;Soudure;12/01/2026;6\n");
+    take("EN", "Matricule;Date;Matricule du responsable\nMercier;12/01/2026;0001\n");
+    // An unknown reason is no code that is too long.
+    writeFile("liste.csv", "Matricule;Motif de départ\n0007;Fin CDD\n");
+    EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("liste.csv")), 0);
+    EXPECT_THAT(said(), HasSubstr("« Fin CDD » n'est ni un code, ni un intitulé"));
 }
 
 TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)

@@ -10,6 +10,7 @@
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/amounts.h"
@@ -425,6 +426,22 @@ TEST_F(Takeover, TakesThePayslipsAsTheyWerePrinted)
     books.items = rows.join('\n');
     startInJuly(books);
     EXPECT_EQ(secondHalf(), here);
+
+    // The ceiling that such items take from the others is corrected with them.
+    Workbooks misread = books;
+    misread.items.replace(";4005;", ";1373,11;");
+    ASSERT_NE(misread.items, books.items);
+    startInJuly(misread);
+    importWorkbook("HR", books.items);
+    EXPECT_EQ(secondHalf(), here);
+}
+
+TEST_F(Takeover, OwesNothingOfWhatTheFormerProgramPaid)
+{
+    startInJuly(firstHalf());
+    DonneesDePaie plan;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+        EXPECT_EQ(resteARegler(plan, salarie.SA_No_Salarie, periodOfMonths(6, 2026, 1)), 0);
 }
 
 TEST_F(Takeover, NamesTheStepThatWasLeftOut)

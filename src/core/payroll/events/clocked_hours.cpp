@@ -1,0 +1,175 @@
+#include "core/payroll/events/clocked_hours.h"
+
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/open_days.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+constexpr double negligible = 1e-6;
+
+class Journee {
+public:
+    Journee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
+            std::vector<F_GHRSAL>& saisis)
+        : contexte_(contexte), pointages_(pointages), saisis_(saisis),
+          nature_(*contexte.donnees->nature(pointages.front().NE_CodeNature)),
+          jour_(pointages.front().EV_PeriodeDebut),
+          stockees_(evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                     contexte.salarie->SA_No_Salarie, nature_.NE_Code, jour_))
+    {
+        std::erase_if(stockees_, [&](const F_GHRSAL& e) {
+            return !isGenerated(e) || isCancelled(e) ||
+                   e.EV_PeriodeFin != pointages.front().EV_PeriodeFin;
+        });
+    }
+
+    bool store()
+    {
+        return jour_ < premierJourOuvert(&nature_, *contexte_.fiche) ? correct() : replace();
+    }
+
+private:
+    bool replace()
+    {
+        for (const F_GHRSAL& pointage : pointages_) {
+            auto connue = std::ranges::find_if(
+                stockees_, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, pointage); });
+            if (connue == stockees_.end())
+                connue = stockees_.begin();
+            if (connue == stockees_.end()) {
+                if (!create(pointage, valueOf(pointage)))
+                    return false;
+                continue;
+            }
+            F_GHRSAL saisie = pointage;
+            saisie.NoEnreg = connue->NoEnreg;
+            saisie.IdGHrSal = connue->IdGHrSal;
+            saisie.SA_No_Salarie = connue->SA_No_Salarie;
+            saisie.EV_FlagsControl = connue->EV_FlagsControl;
+            saisie.EV_FlagsControl.set(EtatEvenement::Importe);
+            saisie.EV_Valeur = connue->EV_Valeur;
+            saisie.EV_DateCreation = connue->EV_DateCreation;
+            saisie.EV_HeureCreation = connue->EV_HeureCreation;
+            saisie.EV_Utilisateur = connue->EV_Utilisateur;
+            saisis_.insert(saisis_.end(), {*connue, saisie});
+            if (!editEvenementSaisi(contexte_, *connue, saisie, true))
+                return false;
+            stockees_.erase(connue);
+        }
+        // He may have worked on fewer sites than an earlier file said.
+        for (const F_GHRSAL& autre : stockees_) {
+            if (autre.EV_FlagsControl.test(EtatEvenement::Importe))
+                deleteEvenement(contexte_, autre);
+        }
+        return !contexte_.ecritureRefusee;
+    }
+
+    // What is paid stays.
+    bool correct()
+    {
+        std::vector<F_GHRSAL> chantiers(pointages_.begin(), pointages_.end());
+        for (const F_GHRSAL& stockee : stockees_) {
+            if (std::ranges::none_of(
+                    chantiers, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, stockee); }))
+                chantiers.push_back(stockee);
+        }
+        return std::ranges::all_of(chantiers,
+                                   [&](const F_GHRSAL& chantier) { return correct(chantier); });
+    }
+
+    bool correct(const F_GHRSAL& chantier)
+    {
+        double ecart = 0;
+        for (const F_GHRSAL& pointage : pointages_)
+            ecart += estDuMemeChantier(pointage, chantier) ? valueOf(pointage) : 0;
+        std::optional<F_GHRSAL> ouverte; // an earlier difference
+        for (const F_GHRSAL& stockee : stockees_) {
+            if (!estDuMemeChantier(stockee, chantier))
+                continue;
+            ecart -= stockee.EV_Valeur;
+            if (!isFrozen(stockee, &nature_, *contexte_.fiche))
+                ouverte = stockee;
+        }
+        if (std::abs(ecart) < negligible)
+            return true;
+        if (!ouverte)
+            return create(chantier, ecart);
+        const double valeur = ouverte->EV_Valeur + ecart;
+        saisis_.push_back(*ouverte);
+        if (std::abs(valeur) < negligible) {
+            deleteEvenement(contexte_, *ouverte);
+        } else {
+            ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
+            ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
+            valoriseA(contexte_, nature_, *ouverte, valeur);
+        }
+        return !contexte_.ecritureRefusee;
+    }
+
+    double valueOf(F_GHRSAL pointage)
+    {
+        pointage.SA_No_Salarie = contexte_.salarie->SA_No_Salarie;
+        roundHoraires(contexte_, pointage, nature_);
+        return valeurPour(contexte_, pointage, pointage.CT_Nombre);
+    }
+
+    bool create(F_GHRSAL pointage, double valeur)
+    {
+        pointage.NoEnreg = 0;
+        pointage.IdGHrSal = 0;
+        pointage.EV_DateCreation = 0;
+        pointage.SA_No_Salarie = contexte_.salarie->SA_No_Salarie;
+        pointage.EV_DateValidite = validiteDuJour(&nature_, *contexte_.fiche, jour_);
+        if (pointage.EV_DateValidite != jour_)
+            pointage.CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
+        roundHoraires(contexte_, pointage, nature_);
+        pointage.EV_FlagsControl = {};
+        for (const int flag :
+             {EtatEvenement::DeLaGrille, EtatEvenement::Importe, EtatEvenement::Valorise})
+            pointage.EV_FlagsControl.set(flag);
+        if (!createEvenement(contexte_, pointage))
+            return false;
+        valoriseA(contexte_, nature_, pointage, valeur);
+        saisis_.push_back(pointage);
+        DonneesDePaie& donnees = *contexte_.donnees;
+        return GHR_CreeEvenementsSuivants(
+            [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte_, o); },
+            donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(), true, donnees.horodatage);
+    }
+
+    ContexteEvaluation& contexte_;
+    const std::span<const F_GHRSAL> pointages_;
+    std::vector<F_GHRSAL>& saisis_;
+    const F_GHR& nature_;
+    const DayNumber jour_;
+    std::vector<F_GHRSAL> stockees_;
+};
+
+} // namespace
+
+bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto affectations = [](const F_GHRSAL& e) {
+        return std::tuple(e.GT_Affectation1.text(), e.GT_Affectation2.text(),
+                          e.GT_Affectation3.text(), e.GT_Affection4.text(),
+                          e.EV_NoAffectation1.get(), e.EV_NoAffectation2.get(),
+                          e.EV_NoAffectation3.get(), e.EV_NoAffectation4.get());
+    };
+    return affectations(a) == affectations(b);
+}
+
+bool enregistreLesPointages(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
+                            std::vector<F_GHRSAL>& saisis)
+{
+    return pointages.empty() || Journee(contexte, pointages, saisis).store();
+}
+
+} // namespace ravo

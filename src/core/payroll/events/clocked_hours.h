@@ -1,0 +1,23 @@
+// The hours of a day as a time clock gives them: those of each site where he worked. They take the
+// place of those that the day had. Once a payslip has taken the day, the difference is entered
+// beside them, as in the weekly grid: the overtime of its week may still be to come.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <span>
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// All of one nature and of the same dates. Adds to `saisis` what finishSaisie() is to see. False
+// when a write failed.
+[[nodiscard]] bool enregistreLesPointages(ContexteEvaluation& contexte,
+                                          std::span<const F_GHRSAL> pointages,
+                                          std::vector<F_GHRSAL>& saisis);
+
+bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
+
+} // namespace ravo

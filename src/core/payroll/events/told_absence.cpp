@@ -1,0 +1,358 @@
+#include "core/payroll/events/told_absence.h"
+
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+constexpr double negligible = 0.005;
+
+// Each day has two halves.
+struct Demies {
+    int debut;
+    int fin;
+
+    bool touche(const Demies& autre) const { return debut <= autre.fin && autre.debut <= fin; }
+    bool operator==(const Demies&) const = default;
+};
+
+Demies demiesDe(const F_GHRSAL& e)
+{
+    const Demies entieres{2 * e.EV_PeriodeDebut, 2 * e.EV_PeriodeFin + 1};
+    const Demies demies{entieres.debut + (e.EV_ApresMidi != 0), entieres.fin - (e.EV_Matin != 0)};
+    return demies.debut <= demies.fin ? demies : entieres;
+}
+
+bool hasHoraires(const F_GHRSAL& e)
+{
+    return e.EV_PeriodeDebut == e.EV_PeriodeFin && e.EV_HeureDebut < e.EV_HeureFin;
+}
+
+double nombreDe(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    if (!e.CT_Nombre.isCode())
+        return e.CT_Nombre.value();
+    return isValued(e) ? e.EV_Valeur.get() : valeurPour(contexte, e, e.CT_Nombre);
+}
+
+bool ditLaMemeChose(ContexteEvaluation& contexte, const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    if (demiesDe(a) != demiesDe(b) ||
+        (hasHoraires(a) && hasHoraires(b) &&
+         (a.EV_HeureDebut != b.EV_HeureDebut || a.EV_HeureFin != b.EV_HeureFin)))
+        return false;
+    return (a.CT_Nombre.isCode() && b.CT_Nombre.isCode() &&
+            a.CT_Nombre.code() == b.CT_Nombre.code()) ||
+           std::abs(nombreDe(contexte, a) - nombreDe(contexte, b)) < negligible;
+}
+
+// A stoppage has an event for each month.
+bool prolongeLArret(const F_GHRSAL& suite, const F_GHRSAL& premier)
+{
+    return suite.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+           premier.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+           suite.EV_NumeroDeLaFicheDOrigine == premier.EV_NumeroDeLaFicheDOrigine &&
+           addDays(premier.EV_PeriodeFin, 1) == suite.EV_PeriodeDebut;
+}
+
+std::vector<PartiesDAbsence> absencesConnues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                                             const std::function<bool(const F_GHRSAL&)>& estAvant)
+{
+    const bool rend = valeurEvenement(dite) < 0;
+    std::vector<F_GHRSAL> siennes;
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    PrepareCleEvenementSalarie(*evenements, contexte.salarie->SA_No_Salarie, dite.NE_CodeNature, 0,
+                               0);
+    for (const F_GHRSAL& e : recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie,
+                                       &F_GHRSAL::NE_CodeNature)) {
+        if (!isCancelled(e) && !isGenerated(e) && e.EV_PeriodeDebut != 0 &&
+            (valeurEvenement(e) < 0) == rend && estAvant(e))
+            siennes.push_back(e);
+    }
+    std::vector<PartiesDAbsence> absences;
+    for (const PartiesDAbsence& parties : rassembleLesParties(std::move(siennes))) {
+        const auto avant = std::ranges::find_if(absences, [&](const PartiesDAbsence& autres) {
+            return prolongeLArret(parties.front(), autres.back());
+        });
+        if (avant == absences.end())
+            absences.push_back(parties);
+        else
+            avant->insert(avant->end(), parties.begin(), parties.end());
+    }
+    return absences;
+}
+
+// As far as payslips are concerned.
+struct Partage {
+    PartiesDAbsence ouvertes;
+    PartiesDAbsence payees;
+    PartiesDAbsence sansEffet; // it came too late for the payslip on which it would count
+};
+
+Partage partageEntreLesBulletins(ContexteEvaluation& contexte, const PartiesDAbsence& parties)
+{
+    Partage partage;
+    const F_GHR* nature = contexte.donnees->nature(parties.front().NE_CodeNature);
+    for (const F_GHRSAL& partie : parties) {
+        // A payslip counts an event from values that were valid when it was.
+        const auto isCounted = [&] {
+            return std::ranges::any_of(valorisationsDe(*contexte.donnees, partie),
+                                       [&](const F_VALEURSGHRSAL& ligne) {
+                                           return ligne.VG_DateValidite <= partie.EV_DateValidite;
+                                       });
+        };
+        PartiesDAbsence& siennes = !isFrozen(partie, nature, *contexte.fiche) ? partage.ouvertes
+                                   : isCounted()                              ? partage.payees
+                                                                              : partage.sansEffet;
+        siennes.push_back(partie);
+    }
+    return partage;
+}
+
+// --- What is left once payslips have taken some of its days
+
+void setDemies(F_GHRSAL& e, Demies demies)
+{
+    const Demies avant = demiesDe(e);
+    e.EV_PeriodeDebut = DayNumber(demies.debut / 2);
+    e.EV_ApresMidi = Byte(demies.debut % 2);
+    e.EV_PeriodeFin = DayNumber(demies.fin / 2);
+    e.EV_Matin = Byte(demies.fin % 2 == 0);
+    if (avant.debut != demies.debut)
+        e.EV_HeureDebut = 0;
+    if (avant.fin != demies.fin)
+        e.EV_HeureFin = 0;
+}
+
+// The part of its number that falls on these days.
+double nombreEntre(ContexteEvaluation& contexte, F_GHRSAL entier, Demies demies)
+{
+    const Demies siennes = demiesDe(entier);
+    const Demies communes{std::max(siennes.debut, demies.debut), std::min(siennes.fin, demies.fin)};
+    const double nombre =
+        entier.CT_Nombre.isCode() ? valeurEvenement(entier) : entier.CT_Nombre.value();
+    if (communes == siennes)
+        return nombre;
+    entier.CT_Nombre = Operand::ofValue(nombre, Operand::Entered | NombrePartage);
+    F_GHRSAL part = entier;
+    setDemies(part, communes);
+    partageSelonLesDates(contexte, entier, part);
+    return part.CT_Nombre.value();
+}
+
+class Reste {
+public:
+    Reste(ContexteEvaluation& contexte, const F_GHRSAL& dite, const std::vector<F_GHRSAL>& payees)
+        : contexte_(contexte), dite_(dite), demies_(demiesDe(dite)),
+          prises_(demies_.fin - demies_.debut + 1)
+    {
+        for (const F_GHRSAL& payee : payees) {
+            if (demiesDe(payee).touche(demies_))
+                take(payee);
+        }
+    }
+
+    std::vector<F_GHRSAL> parts()
+    {
+        if (std::ranges::count(prises_, true) == 0)
+            return {dite_};
+        std::vector<F_GHRSAL> parts;
+        for (int rang = 0; rang < std::ssize(prises_); ++rang) {
+            const int premier = rang;
+            while (rang < std::ssize(prises_) && !prises_[rang])
+                ++rang;
+            if (rang > premier)
+                add(parts, {demies_.debut + premier, demies_.debut + rang - 1});
+        }
+        shareNumber(parts);
+        return parts;
+    }
+
+private:
+    // What was given back since is to withhold again.
+    void take(const F_GHRSAL& payee)
+    {
+        const Demies siennes = demiesDe(payee);
+        const Demies communes{std::max(siennes.debut, demies_.debut),
+                              std::min(siennes.fin, demies_.fin)};
+        const std::vector<F_GHRSAL> duTemps = evenementsDeLaPeriode(
+            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+            {payee.EV_PeriodeDebut, payee.EV_PeriodeFin});
+        const bool someBack =
+            payee.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret ||
+            std::ranges::any_of(duTemps, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
+        bool some = false;
+        for (int demie = communes.debut; demie <= communes.fin; ++demie) {
+            const auto jour = DayNumber(demie / 2);
+            if (someBack && estRendu(contexte_, duTemps, payee.NE_CodeNature, jour))
+                continue;
+            prises_[demie - demies_.debut] = some = true;
+        }
+        if (some)
+            nombrePris_ += nombreEntre(contexte_, payee, communes);
+    }
+
+    // The days off after a leave that was taken went with it.
+    void add(std::vector<F_GHRSAL>& parts, Demies demies)
+    {
+        F_GHRSAL part = dite_;
+        setDemies(part, demies);
+        const F_GHR* nature = contexte_.donnees->nature(dite_.NE_CodeNature);
+        if (nature && nature->NE_ImprimableBulletin &&
+            prochainJourTravaille(contexte_, part.EV_PeriodeDebut) > part.EV_PeriodeFin)
+            return;
+        if (demies.debut != demies_.debut && demies.debut % 2 == 0)
+            part.EV_FlagsControl.set(EtatEvenement::Suite);
+        parts.push_back(part);
+    }
+
+    void shareNumber(std::vector<F_GHRSAL>& parts)
+    {
+        const F_GHR* nature = contexte_.donnees->nature(dite_.NE_CodeNature);
+        const Operand& nombre = dite_.CT_Nombre;
+        if (nombre.isCode() || (nature && nature->NE_NombreParJour))
+            return;
+        F_GHRSAL entiere = dite_;
+        entiere.CT_Nombre.flags |= NombrePartage;
+        const double reste = nombre.value() - nombrePris_;
+        if (reste < negligible)
+            return parts.clear();
+        for (F_GHRSAL& part : parts) {
+            if (parts.size() > 1)
+                partageSelonLesDates(contexte_, entiere, part);
+            else
+                part.CT_Nombre = Operand::ofValue(reste, nombre.flags | NombrePartage);
+        }
+    }
+
+    ContexteEvaluation& contexte_;
+    const F_GHRSAL& dite_;
+    const Demies demies_;
+    std::vector<bool> prises_;
+    double nombrePris_ = 0;
+};
+
+// A line that goes on beyond them is a prolongation, and corrects nothing.
+Periode joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite, const F_GHRSAL& payee)
+{
+    const Demies siens = demiesDe(payee);
+    if (!siens.touche(demiesDe(dite)) || dite.EV_PeriodeFin > payee.EV_PeriodeFin)
+        return {};
+    const Periode jours = dite.EV_PeriodeFin < payee.EV_PeriodeFin
+                              ? Periode{addDays(dite.EV_PeriodeFin, 1), payee.EV_PeriodeFin}
+                              : Periode{payee.EV_PeriodeDebut, addDays(dite.EV_PeriodeDebut, -1)};
+    return jours.debut <= jours.fin && prochainJourTravaille(contexte, jours.debut) <= jours.fin
+               ? jours
+               : Periode();
+}
+
+void append(std::vector<F_GHRSAL>& to, const std::vector<F_GHRSAL>& evenements)
+{
+    to.insert(to.end(), evenements.begin(), evenements.end());
+}
+
+} // namespace
+
+bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    if (hasHoraires(a) && hasHoraires(b) && a.EV_PeriodeDebut == b.EV_PeriodeDebut)
+        return a.EV_HeureDebut < b.EV_HeureFin && b.EV_HeureDebut < a.EV_HeureFin;
+    return demiesDe(a).touche(demiesDe(b));
+}
+
+AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                              const std::function<bool(const F_GHRSAL&)>& estAvant)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHR* nature = donnees.nature(dite.NE_CodeNature);
+    // Anything else, such as overtime, is of its dates as a whole.
+    const bool isAbsence = nature && nature->NE_TypeNombre == TypeNature::Absences;
+    const auto valideDu = [&](DayNumber fin) {
+        return dite.EV_DateValidite != 0 ? dite.EV_DateValidite.get()
+               : isAbsence               ? validiteDuJour(nature, *contexte.fiche, fin)
+                                         : fin;
+    };
+    const bool counts = valideDu(dite.EV_PeriodeFin) >= premierJourOuvert(nature, *contexte.fiche);
+
+    AbsenceDite reponse;
+    std::vector<F_GHRSAL> payees;
+    for (const PartiesDAbsence& parties : absencesConnues(contexte, dite, estAvant)) {
+        const F_GHRSAL connue = absenceEntiere(donnees, parties);
+        if (isAbsence ? !ontDesHeuresCommunes(connue, dite) : demiesDe(connue) != demiesDe(dite))
+            continue;
+        const Partage partage = partageEntreLesBulletins(contexte, parties);
+        const bool again =
+            ditLaMemeChose(contexte, connue, dite) ||
+            (!partage.ouvertes.empty() &&
+             ditLaMemeChose(contexte, absenceEntiere(donnees, partage.ouvertes), dite));
+        const bool neverCounted = partage.sansEffet.size() == parties.size();
+        if (again && !(counts && neverCounted))
+            return {.issue = AbsenceDite::DejaEnregistree, .connue = parties};
+        if (!again && valeurEvenement(dite) < 0)
+            continue;
+        append(reponse.sansEffet, partage.sansEffet);
+        append(payees, partage.payees);
+        if (partage.ouvertes.empty())
+            continue;
+        const F_GHRSAL& ouverte = partage.ouvertes.front();
+        if (!ouverte.EV_FlagsControl.test(EtatEvenement::Importe) ||
+            vientDUnArret(donnees, ouverte)) {
+            reponse.issue = AbsenceDite::Saisie;
+            reponse.connue = partage.ouvertes;
+        } else {
+            reponse.remplacees.push_back(absenceEntiere(donnees, partage.ouvertes));
+        }
+    }
+    reponse.reste = Reste(contexte, dite, payees).parts();
+    for (F_GHRSAL& part : reponse.reste)
+        part.EV_DateValidite = valideDu(part.EV_PeriodeFin);
+    for (const F_GHRSAL& payee : payees) {
+        if (const Periode jours = joursEnTrop(contexte, dite, payee); jours.debut != 0)
+            reponse.enTrop = jours;
+    }
+    if (reponse.issue == AbsenceDite::AEntrer && reponse.reste.empty() &&
+        reponse.remplacees.empty()) {
+        reponse.issue = AbsenceDite::DejaPayee;
+        reponse.connue = payees;
+    }
+    return reponse;
+}
+
+bool retireLesRemplacees(ContexteEvaluation& contexte, const AbsenceDite& dite)
+{
+    for (const F_GHRSAL& sansEffet : dite.sansEffet)
+        deleteEvenement(contexte, sansEffet);
+    return std::ranges::all_of(dite.remplacees, [&](const F_GHRSAL& remplacee) {
+        return cancelEvenement(contexte, remplacee);
+    });
+}
+
+void commenceApresLesJoursPris(ContexteEvaluation& contexte, F_GHRSAL& absence)
+{
+    if (absence.EV_PeriodeDebut == 0 || absence.EV_PeriodeFin < absence.EV_PeriodeDebut)
+        return;
+    const AbsenceDite dite =
+        confronteLAbsence(contexte, absence, [](const F_GHRSAL&) { return true; });
+    if (dite.reste.size() != 1)
+        return;
+    const F_GHRSAL& reste = dite.reste.front();
+    if (reste.EV_PeriodeFin != absence.EV_PeriodeFin ||
+        reste.EV_PeriodeDebut == absence.EV_PeriodeDebut)
+        return;
+    absence.EV_PeriodeDebut = reste.EV_PeriodeDebut;
+    absence.EV_ApresMidi = reste.EV_ApresMidi;
+    absence.EV_FlagsControl = reste.EV_FlagsControl;
+}
+
+} // namespace ravo

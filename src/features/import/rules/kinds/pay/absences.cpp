@@ -1,0 +1,298 @@
+#include "features/import/rules/kinds/pay/absences.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/event_creation.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/told_absence.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+// One that says when it was made is the same event when it comes again.
+std::optional<F_GHRSAL> evenementCree(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    constexpr int parCreation = 4;
+    PrepareCleEvenementCreation(file, evenement.EV_DateCreation, evenement.EV_HeureCreation,
+                                evenement.EV_Utilisateur);
+    return evenement.EV_DateCreation != 0 && found(SCHERCHER(file, parCreation))
+               ? std::optional(*file)
+               : std::nullopt;
+}
+
+QString entre(int erreur, const F_GHRSAL& premier, const F_GHRSAL& dernier)
+{
+    return texteErreur(erreur).arg(FormateDate(premier.EV_PeriodeDebut),
+                                   FormateDate(dernier.EV_PeriodeFin));
+}
+
+// Nothing but its days says how long it is.
+bool isDeJoursEntiers(const F_GHRSAL& e)
+{
+    return !e.CT_Nombre.isEntered() && e.EV_HeureDebut == e.EV_HeureFin;
+}
+
+bool memesJours(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return a.NE_CodeNature == b.NE_CodeNature && a.EV_PeriodeDebut == b.EV_PeriodeDebut &&
+           a.EV_PeriodeFin == b.EV_PeriodeFin && a.EV_ApresMidi == b.EV_ApresMidi &&
+           a.EV_Matin == b.EV_Matin;
+}
+
+} // namespace
+
+void AbsencesLues::commence()
+{
+    constexpr int parNumero = 5;
+    const auto file = openFile<F_GHRSAL>();
+    if (dernierAvant_ < 0)
+        dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
+}
+
+void AbsencesLues::take(const F_GHRSAL& evenement)
+{
+    const Ligne ligne{lu_.journal.ligne, evenement};
+    if (!lu_.toujoursCreer) {
+        // Whole days are absent only once: a line was copied twice.
+        std::vector<Ligne>& siennes = lues_[lu_.matricule];
+        if (isDeJoursEntiers(evenement) && std::ranges::any_of(siennes, [&](const Ligne& lue) {
+                return isDeJoursEntiers(lue.evenement) && memesJours(lue.evenement, evenement);
+            }))
+            return lu_.journal.refuse(EvenementEnregistre);
+        siennes.push_back(ligne);
+    }
+    lignes_.push_back(ligne);
+}
+
+bool AbsencesLues::precedeLeFichier(const F_GHRSAL& evenement) const
+{
+    return !lu_.toujoursCreer && evenement.IdGHrSal <= dernierAvant_ &&
+           !redits_.contains(evenement.IdGHrSal);
+}
+
+// --- Writing
+
+bool AbsencesLues::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
+{
+    return std::ranges::all_of(lignes_, [&](const Ligne& lue) {
+        lu_.journal.ligne = lue.ligne;
+        return enter(contexte, lue.evenement, saisis);
+    });
+}
+
+bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
+                         std::vector<F_GHRSAL>& saisis)
+{
+    JournalImportation& journal = lu_.journal;
+    evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    if (lu_.toujoursCreer) {
+        evenement.EV_DateCreation = 0; // it gets a stamp of its own
+        evenement.EV_HeureCreation = 0;
+        evenement.EV_Utilisateur.clear();
+    } else if (const auto connu = evenementCree(contexte.donnees->file<F_GHRSAL>(), evenement)) {
+        return edit(contexte, *connu, evenement, saisis);
+    }
+    prendLesHeuresDeSesDates(contexte, evenement);
+    const Operand& nombre = evenement.CT_Nombre;
+    if (!nombre.isEntered() && !nombre.isCode() && nombre.value() == 0) {
+        journal.refuse(SansNombre);
+        return true;
+    }
+    // Hours worked of several days are shared out among them.
+    if (evenement.NE_CodeNature == parametresTemps().NatureHTrav)
+        return createEvenementSaisi(contexte, evenement, true);
+    roundHoraires(contexte, evenement, *lu_.donnees.nature(evenement.NE_CodeNature));
+
+    const AbsenceDite dite = confronteLAbsence(
+        contexte, evenement, [this](const F_GHRSAL& e) { return precedeLeFichier(e); });
+    if (dite.issue != AbsenceDite::AEntrer) {
+        const auto& [premier, dernier] = std::pair(dite.connue.front(), dite.connue.back());
+        for (const F_GHRSAL& partie : dite.connue)
+            redits_.insert(partie.IdGHrSal);
+        repete_ |= dite.issue != AbsenceDite::Saisie;
+        journal.refuse(dite.issue == AbsenceDite::DejaEnregistree
+                           ? texteErreur(EvenementEnregistre)
+                           : entre(dite.issue == AbsenceDite::Saisie ? AbsenceSaisie : AbsencePayee,
+                                   premier, dernier));
+        return true;
+    }
+    if (!retireLesRemplacees(contexte, dite))
+        return false;
+    for (const F_GHRSAL& remplacee : dite.remplacees) {
+        journal.avertit(entre(EvenementRemplace, remplacee, remplacee));
+        saisis.push_back(remplacee);
+    }
+    if (dite.enTrop.debut != 0)
+        journal.avertit(texteErreur(JoursEnTrop)
+                            .arg(FormateDate(dite.enTrop.debut), FormateDate(dite.enTrop.fin)));
+    return std::ranges::all_of(dite.reste, [&](const F_GHRSAL& part) {
+        return create(contexte, part, evenement.EV_DateValidite != 0, saisis);
+    });
+}
+
+bool AbsencesLues::edit(ContexteEvaluation& contexte, const F_GHRSAL& connu, F_GHRSAL evenement,
+                        std::vector<F_GHRSAL>& saisis)
+{
+    if (connu.SA_No_Salarie != evenement.SA_No_Salarie ||
+        connu.NE_CodeNature != evenement.NE_CodeNature ||
+        isFrozen(connu, lu_.donnees.nature(connu.NE_CodeNature), *contexte.fiche)) {
+        lu_.journal.refuse(EvenementDouble);
+        return true;
+    }
+    evenement.NoEnreg = connu.NoEnreg;
+    evenement.IdGHrSal = connu.IdGHrSal;
+    evenement.EV_FlagsControl = connu.EV_FlagsControl;
+    evenement.EV_Valeur = connu.EV_Valeur;
+    if (evenement.EV_DateValidite == 0)
+        evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    saisis.insert(saisis.end(), {connu, evenement});
+    return editEvenementSaisi(contexte, connu, evenement, true);
+}
+
+// `isDated`: the file says from when it counts.
+bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool isDated,
+                          std::vector<F_GHRSAL>& saisis)
+{
+    const F_GHR& nature = *lu_.donnees.nature(evenement.NE_CodeNature);
+    const bool isLate = !isDated && evenement.EV_DateValidite != evenement.EV_PeriodeFin;
+    // What gives days back corrects an absence too, but can only be meant for the open payslip.
+    const bool corrects =
+        isLate && valeurEvenement(evenement) >= 0 && corrigeUneAutre(contexte, evenement);
+    if (corrects)
+        evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    const bool countsNowhere = isFrozen(evenement, &nature, *contexte.fiche);
+    if (countsNowhere && !isDated)
+        lu_.journal.avertit(MoisClos);
+    else if (departDejaPaye(*contexte.fiche))
+        lu_.journal.avertit(SansBulletinAVenir);
+    else if (isLate)
+        lu_.journal.avertit(programText(u"RAP972"));
+    evenement.EV_FlagsControl.set(EtatEvenement::Importe);
+    if (!createEvenement(contexte, evenement))
+        return false;
+    saisis.push_back(evenement);
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
+                                      true, donnees.horodatage);
+}
+
+// A corrected file gives another nature to what a closed payslip has counted. One that was given
+// back is none, nor is what costs him nothing, as a training.
+bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const std::vector<F_GHRSAL> autres =
+        evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie,
+                              {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
+    return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
+        return estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
+               valeurEvenement(autre) >= 0 && precedeLeFichier(autre) &&
+               ontDesHeuresCommunes(autre, evenement) &&
+               !estRendu(contexte, autres, autre.NE_CodeNature, autre.EV_PeriodeDebut);
+    });
+}
+
+// --- The end of the file
+
+void AbsencesLues::finish()
+{
+    for (const auto& [matricule, lues] : lues_) {
+        if (!lues.empty())
+            nameDisparues(matricule, lues);
+    }
+    if (repete_)
+        nameAbsents();
+}
+
+// Whoever was taken out of a corrected file keeps what its former version gave him.
+void AbsencesLues::nameAbsents()
+{
+    std::vector<Ligne> toutes;
+    for (const auto& [matricule, lues] : lues_)
+        toutes.insert(toutes.end(), lues.begin(), lues.end());
+    QStringList absents;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (hasOpenBulletin(salarie) &&
+            UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite) &&
+            !lues_.contains(salarie.SA_Matricule) &&
+            !deFichiersPrecedents(salarie.SA_No_Salarie, toutes).empty())
+            absents << salarie.SA_Matricule.text().trimmed();
+    }
+    if (!absents.isEmpty())
+        lu_.journal.noteEnsemble(programText(u"IMDGAB"), toutes.back().ligne, absents);
+}
+
+// That were there before this import, of the natures and in the months that the lines speak of.
+std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
+                                                         const std::vector<Ligne>& lues)
+{
+    std::map<QString, std::vector<Periode>> mois;
+    Periode jours{DateSansFin, 0};
+    for (const Ligne& lue : lues) {
+        if (valeurEvenement(lue.evenement) < 0) // it corrects one, and leaves the others
+            continue;
+        const Periode siens{DonneDebutDeMois(lue.evenement.EV_PeriodeDebut),
+                            DonneFinDeMois(lue.evenement.EV_PeriodeFin)};
+        mois[lue.evenement.NE_CodeNature.text()].push_back(siens);
+        jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
+    }
+    if (mois.empty())
+        return {};
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie, jours);
+    // Once a month is paid, a file that repeats nothing only brings what was forgotten.
+    std::erase_if(stored, [&](const F_GHRSAL& e) {
+        return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
+               e.IdGHrSal > dernierAvant_ || valeurEvenement(e) < 0 ||
+               (!repete_ && e.EV_DateValidite < ouvert);
+    });
+    std::vector<F_GHRSAL> absences;
+    for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
+        const F_GHRSAL absence = absenceEntiere(lu_.donnees, parties);
+        // What began in a month that is closed was in the file of that one.
+        const bool isRest = absence.EV_FlagsControl.test(EtatEvenement::Suite);
+        const DayNumber began = addDays(absence.EV_PeriodeDebut, isRest ? -1 : 0);
+        if (std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
+                return contient(siens, began) || (began >= ouvert && began < siens.debut &&
+                                                  absence.EV_PeriodeFin >= siens.debut);
+            }))
+            absences.push_back(absence);
+    }
+    return absences;
+}
+
+// Another file may have given it, for other days of the same month: so it is named, and stays.
+void AbsencesLues::nameDisparues(const QString& matricule, const std::vector<Ligne>& lues)
+{
+    const auto salaries = openFile<F_SAL>();
+    if (!found(ChercheSalarie(salaries, matricule)))
+        return;
+    const QScopedValueRollback line(lu_.journal.ligne, lues.back().ligne);
+    const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
+    for (const F_GHRSAL& absence : deFichiersPrecedents(salaries->SA_No_Salarie, lues)) {
+        const bool isThere = std::ranges::any_of(lues, [&](const Ligne& lue) {
+            return lue.evenement.NE_CodeNature == absence.NE_CodeNature &&
+                   ontDesHeuresCommunes(lue.evenement, absence);
+        });
+        if (!isThere)
+            lu_.journal.avertit(entre(EvenementDisparu, absence, absence));
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,52 @@
+// The lines that say when somebody is absent, or what else a payslip takes from dated events.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "features/import/rules/kinds/pay/employee.h"
+
+#include <set>
+
+namespace ravo {
+
+class AbsencesLues {
+public:
+    explicit AbsencesLues(SalarieLu& lu) : lu_(lu) {}
+
+    // Before anything is written: what comes later is of this file.
+    void commence();
+    void take(const F_GHRSAL& evenement);
+
+    bool empty() const { return lignes_.empty(); }
+    // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
+    [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
+    void clear() { lignes_.clear(); }
+    // After the last line: names what a former version of the file had given.
+    void finish();
+
+private:
+    struct Ligne {
+        int ligne = 0;
+        F_GHRSAL evenement;
+    };
+
+    bool precedeLeFichier(const F_GHRSAL& evenement) const;
+    [[nodiscard]] bool enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
+                             std::vector<F_GHRSAL>& saisis);
+    [[nodiscard]] bool edit(ContexteEvaluation& contexte, const F_GHRSAL& connu, F_GHRSAL evenement,
+                            std::vector<F_GHRSAL>& saisis);
+    [[nodiscard]] bool create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool isDated,
+                              std::vector<F_GHRSAL>& saisis);
+    bool corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+    std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
+    void nameDisparues(const QString& matricule, const std::vector<Ligne>& lues);
+    void nameAbsents();
+
+    SalarieLu& lu_;
+    int dernierAvant_ = -1; // the last event that was there before this import
+    std::set<int> redits_;  // those before it that a line of this file says again
+    std::vector<Ligne> lignes_;
+    std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file
+    bool repete_ = false; // what an earlier import gave, which it may be meant to correct
+};
+
+} // namespace ravo

@@ -1,0 +1,64 @@
+#include "features/import/rules/kinds/pay/clockings.h"
+
+#include "core/payroll/events/clocked_hours.h"
+
+namespace ravo {
+namespace {
+
+// The first may have been clocked in several parts, with time between them.
+bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
+{
+    const int debut = premieres.EV_HeureDebut, fin = premieres.EV_HeureFin;
+    constexpr double minutes = 60;
+    return debut < fin && heures.EV_HeureDebut < fin && debut < heures.EV_HeureFin &&
+           !premieres.CT_Nombre.isCode() && premieres.CT_Nombre.value() == (fin - debut) / minutes;
+}
+
+bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
+{
+    return seconde.EV_HeureDebut != seconde.EV_HeureFin && !premiere.CT_Nombre.isCode() &&
+           !seconde.CT_Nombre.isCode() &&
+           (seconde.EV_HeureDebut >= premiere.EV_HeureFin ||
+            seconde.EV_HeureFin <= premiere.EV_HeureDebut);
+}
+
+} // namespace
+
+void PointagesLus::take(const F_GHRSAL& pointage)
+{
+    const Journee journee{lu_.matricule, pointage.NE_CodeNature.text(), pointage.EV_PeriodeDebut,
+                          pointage.EV_PeriodeFin};
+    aEcrire_.insert(journee);
+    std::vector<Pointage>& siens = journees_[journee];
+    const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
+        return estDuMemeChantier(each.heures, pointage) || seRecouvrent(each.heures, pointage);
+    });
+    if (premier == siens.end()) {
+        siens.push_back({lu_.journal.ligne, pointage});
+        return;
+    }
+    F_GHRSAL& heures = premier->heures;
+    if (!isAvantOuApres(pointage, heures)) {
+        lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(premier->ligne));
+        *premier = {lu_.journal.ligne, pointage};
+        return;
+    }
+    heures.CT_Nombre =
+        Operand::ofValue(heures.CT_Nombre.value() + pointage.CT_Nombre.value(), Operand::Entered);
+    heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), pointage.EV_HeureDebut.get());
+    heures.EV_HeureFin = std::max(heures.EV_HeureFin.get(), pointage.EV_HeureFin.get());
+}
+
+bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
+{
+    return std::ranges::all_of(aEcrire_, [&](const Journee& journee) {
+        std::vector<F_GHRSAL> heures;
+        for (const Pointage& each : journees_.at(journee)) {
+            lu_.journal.ligne = each.ligne;
+            heures.push_back(each.heures);
+        }
+        return enregistreLesPointages(contexte, heures, saisis);
+    });
+}
+
+} // namespace ravo

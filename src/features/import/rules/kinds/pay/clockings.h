@@ -1,0 +1,38 @@
+// The lines that a time clock writes: the hours that somebody worked on a day.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "features/import/rules/kinds/pay/employee.h"
+
+#include <set>
+
+namespace ravo {
+
+class PointagesLus {
+public:
+    explicit PointagesLus(SalarieLu& lu) : lu_(lu) {}
+
+    // A day that is clocked in two parts has the hours of both: of one site together.
+    void take(const F_GHRSAL& pointage);
+
+    bool empty() const { return aEcrire_.empty(); }
+    // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
+    [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
+    void clear() { aEcrire_.clear(); }
+
+private:
+    struct Pointage {
+        int ligne = 0;
+        F_GHRSAL heures;
+    };
+    // By employee and nature, with its first and last day.
+    using Journee = std::tuple<QString, QString, DayNumber, DayNumber>;
+
+    SalarieLu& lu_;
+    // Of the whole file: a time clock writes the lines of everybody in turn, and a day counts as a
+    // whole.
+    std::map<Journee, std::vector<Pointage>> journees_;
+    std::set<Journee> aEcrire_;
+};
+
+} // namespace ravo

@@ -1,0 +1,159 @@
+// What hangs on an employee: children, diplomas, skills, provident contracts.
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/modification_stamp.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/provident.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/runtime/text_forms.h"
+#include "features/import/rules/kinds/records/record_rules.h"
+#include "features/import/rules/report.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+// The records that hang on an employee all start as F_ENF does.
+struct DebutAnnexe {
+    RecordPosition NoEnreg;
+    ShortString<10> SA_Matricule;
+    Byte numero;
+};
+
+} // namespace
+
+int verifyAnnexe(int genre, FicheLue& ligne)
+{
+    // TCC_TypeCompetence of the skill that each kind proves
+    static const std::map<int, int> competences = {
+        {Annexe::Langues, 1}, {Annexe::Permis, 2}, {Annexe::Diplomes, 3}};
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    const auto type = competences.find(genre);
+    if (type != competences.end()) {
+        const QString code = genre == Annexe::Langues
+                                 ? ligne.lue<F_LANGUE_SALARIE>().TCC_CodeCompetence
+                             : genre == Annexe::Permis ? ligne.lue<F_PER>().TCC_CodeCompetence
+                                                       : ligne.lue<F_DIP>().TCC_CodeCompetence;
+        const auto codes = openFile<F_TABGCC>();
+        PrepareCleTableCompetences(codes, 0, code);
+        if (!isBlank(code) && found(SCHERCHER(codes, 1)) &&
+            codes->TCC_TypeCompetence != type->second)
+            return AutreCompetence;
+    }
+    if (genre == Annexe::Enfants && ligne.nouvelle()) {
+        const auto salaries = ligne.owner.files().add<F_SAL>();
+        F_ENF enfant = ligne.lue<F_ENF>();
+        if (found(ChercheSalarie(salaries, annexe.SA_Matricule.text())))
+            enfant.EF_Nom = salaries->SA_Nom;
+        enfant.EF_ACharge = 1;
+        ligne.complete(enfant);
+    }
+    return annexe.numero >= 1 && annexe.numero <= maximumAnnexes(genre) ? 0 : int(NumeroAnnexe);
+}
+
+bool completeAnnexe(int genre, FicheLue& ligne)
+{
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    const auto fiches = ligne.owner.files().add<F_RENSSAL>();
+    if (!found(ChercheSalarie(salaries, annexe.SA_Matricule.text())))
+        return false;
+    PrepareCleFichePersonnel(fiches, salaries->SA_No_Salarie);
+    if (!found(SCHERCHER(fiches, 1)))
+        return false;
+    Byte* compteur = compteurAnnexes(fiches, genre);
+    if (!compteur || *compteur >= annexe.numero)
+        return true;
+    *compteur = annexe.numero;
+    return written(SMODIFIER(fiches));
+}
+
+int verifyCompetence(FicheLue& ligne)
+{
+    constexpr int profils = 2;
+    const F_DESCOMP& description = ligne.lue<F_DESCOMP>();
+    const auto codes = ligne.owner.files().add<F_TABGCC>();
+    PrepareCleTableCompetences(codes, Byte(description.CCC_TypeFiche == profils),
+                               description.CCC_Code);
+    return found(SCHERCHER(codes, 1)) ? 0 : int(CompetenceInconnue);
+}
+
+// The base is one of those of the contract's nature.
+int verifyPrevoyance(FicheLue& ligne)
+{
+    F_PREVOYANCE& contrat = ligne.lue<F_PREVOYANCE>();
+    if (contrat.CP_Base.isBlank()) {
+        if (ligne.nouvelle() && contrat.CP_NatureDuContrat != NatureRetraiteSupplementaire)
+            contrat.CP_Base = basePrevoyanceParDefaut;
+        return 0;
+    }
+    contrat.CP_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.CP_Base);
+    return readBasePrevoyance(contrat.CP_NatureDuContrat, contrat.CP_Base) ? 0 : int(BaseInconnue);
+}
+
+int verifyContratSalarie(FicheLue& ligne)
+{
+    F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
+    const std::optional<F_PREVOYANCE> modele = readContratPrevoyance(contrat.CP_Code);
+    if (!modele)
+        return ContratInconnu;
+    if (!contrat.PS_Base.isBlank()) {
+        contrat.PS_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.PS_Base);
+        if (!readBasePrevoyance(modele->CP_NatureDuContrat, contrat.PS_Base)) {
+            contrat.PS_Base = modele->CP_Base;
+            ligne.avertit(BaseInconnue);
+        }
+    }
+    // What the line leaves out is the company's contract.
+    if (ligne.nouvelle()) {
+        F_PREVOYANCESALARIE defauts{};
+        takeOverContrat(*modele, defauts);
+        defauts.PS_ModiFiche_ = modificationActuelle();
+        ligne.complete(defauts);
+    }
+    contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele->CP_DebutContrat ||
+                              contrat.PS_FinContrat != modele->CP_FinContrat ||
+                              contrat.PS_Reference != modele->CP_Reference ||
+                              contrat.PS_Caisse != modele->CP_Caisse ||
+                              contrat.PS_Base != modele->CP_Base ||
+                              contrat.PS_CodePopulation != modele->CP_CodePopulation;
+    return 0;
+}
+
+// The former terms stay in his history.
+bool completeContratSalarie(FicheLue& ligne)
+{
+    constexpr int prevoyance = 1;
+    const F_PAI& paie = parametresPaie();
+    const bool kept = ligne.options.historiques && (paie.PP_HistoriquesAuto.test(prevoyance) ||
+                                                    !paie.PP_HistoriquesNon.test(prevoyance));
+    const F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
+    if (ligne.nouvelle() || !kept || ligne.avant<F_PREVOYANCESALARIE>() == contrat)
+        return true;
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    if (!found(ChercheSalarie(salaries, contrat.SA_Matricule.text())) ||
+        !LIRE_SAL(ligne.owner.files(), salaries->SA_No_Salarie, LireSal::Fiche))
+        return false;
+    const F_RENSSAL fiche = *ligne.owner.files().add<F_RENSSAL>();
+    ContratsDuSalarie contrats(fiche);
+    return contrats.modify(ligne.avant<F_PREVOYANCESALARIE>(), contrat,
+                           EffetPrevoyance{HST_DonneDateEffet(fiche)}) &&
+           contrats.PREVOYANCE_ValideContrats(false);
+}
+
+} // namespace ravo

@@ -1,0 +1,771 @@
+#include "features/import/rules/kinds/staff/staff_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/tables/addresses.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/missing_values.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/record_pages.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/payroll/training/missed_sessions.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/import/rules/kinds/records/field_checks.h"
+#include "features/import/rules/kinds/records/lookups.h"
+#include "features/import/rules/reading/code_titles.h"
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+namespace Droit {
+constexpr int Creer = 11701;
+constexpr int Modifier = 11702;
+constexpr int Importer = 11705;
+} // namespace Droit
+
+// The groups of fields that are the import's own.
+constexpr int groupeRattachements = 186; // 1 to 5 the funds, 11 to 15 the numbers
+constexpr int groupeSalaires = 205;      // numbered as the cumuls
+constexpr int groupeOptions = 209;       // one bit of a field
+constexpr int groupeBanque = 246;
+constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
+
+constexpr int modaliteDesFrais = 12; // the check of the options that are bits of it
+
+constexpr Byte civiliteNonDonnee = 255;
+
+constexpr int messageBrutConges = 388;
+
+// The page that shows such a value.
+std::optional<int> pageDeSonGroupe(const DescripteurChamp& champ)
+{
+    switch (champ.CodeFile) {
+    case groupeSalaires:
+        return PageSalarie::Salaire;
+    case groupeBanque:
+        return PageSalarie::Banque;
+    case groupeRattachements:
+        return PageSalarie::Prevoyance;
+    case groupeOptions:
+        return champ.NoFonction == modaliteDesFrais ? PageSalarie::DADSU : PageSalarie::BTP;
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace
+
+ImportSalaries::ImportSalaries(JournalImportation& journal, const TParamImportation& options,
+                               std::function<bool(const QString&)> confirme,
+                               std::optional<DayNumber> depuis)
+    : journal_(journal), options_(options), confirme_(std::move(confirme)), depuis_(depuis)
+{
+}
+
+ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
+{
+    if (champ.CodeFile == groupeSalaires) {
+        if (Operand* operande = saisie_.valeurs.operande(champ.CodeChamp))
+            return *operande;
+        if (champ.CodeChamp == Cumul::BrutConges)
+            return saisie_.valeurs.brutConges;
+    }
+    if (champ.CodeFile == groupeBanque && champ.CodeChamp <= 100 + 2 * zonesBancaires) {
+        const int rang = (champ.CodeChamp - 101) / zonesBancaires;
+        const int zone = champ.CodeChamp - 100 - rang * zonesBancaires;
+        if (zone == ZoneBancaire::IbanFormate)
+            return ibans_[rang];
+        if (zone == ZoneBancaire::Bic)
+            return saisie_.fiche.FP_Banque_.Sal_[rang].Bic;
+    }
+    if (champ.CodeFile == groupeOptions)
+        return option_;
+    if (champ.CodeFile == groupeRattachements) {
+        F_RATTACHEMENTCAISSE& lu = rattachements_[(champ.CodeChamp - 1) % 10];
+        return champ.CodeChamp > 10 ? ValueRef(lu.RC_NumRattachement) : ValueRef(lu.KE_Caisse);
+    }
+    const NamedField& named = namedField(champ.NomDonnee);
+    if (named.table == &F_SAL::table()) // of the short record alone, which is saved with the other
+        return fieldValue(salarie_.buffer(), *named.field);
+    if (named.table != &F_RENSSAL::table())
+        return {};
+    return fieldValue({reinterpret_cast<Byte*>(&saisie_.fiche), sizeof saisie_.fiche},
+                      *named.field);
+}
+
+bool ImportSalaries::accepte(const DescripteurChamp& champ)
+{
+    const NamedField& named = namedField(champ.NomDonnee);
+    const std::optional<int> page = pageDeSonGroupe(champ);
+    if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
+             : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
+        return true;
+    // Told once, not for each employee.
+    if (colonnesRefusees_.insert(IMPORTE_TitreDuChamp()).second)
+        IMPORTE_FixeErreur(PageInterdite);
+    return false;
+}
+
+// --- The employee
+
+int ImportSalaries::open(const QString& matricule)
+{
+    ibans_ = {};
+    rattachements_ = {};
+    horaireRepris_.reset();
+    soldesGardes_.clear();
+    soldesRemplaces_.clear();
+    QString code = codeDeSalarie()(matricule.trimmed());
+    const int numero = matricule.startsWith('$') ? matricule.mid(1).trimmed().toInt() : 0;
+    if (numero != 0 && code.isEmpty() && parametresPaie().PP_NumAutoSal)
+        code = proposeMatricule().value_or(QString());
+    if (code.trimmed().isEmpty())
+        return Matricule;
+    if (found(ChercheSalarie(salarie_, code)))
+        return openExistant();
+    if (hasLostZeros(code))
+        return ZerosPerdus;
+    if (!UFILED_FonctionAutorisee(Droit::Importer, 0) || !UFILED_FonctionAutorisee(Droit::Creer))
+        return DroitManquant;
+    saisie_.commence();
+    constexpr int nonInscrit = 2;
+    saisie_.fiche.FP_Election_.College = nonInscrit;
+    saisie_.fiche.SA_Matricule = code;
+    saisie_.fiche.FP_Identite_.Civilite = civiliteNonDonnee;
+    saisie_.fiche.FP_NumeroSQL = numero; // by which the next import finds him
+    return 0;
+}
+
+int ImportSalaries::openExistant()
+{
+    const int niveau = salarie_->SA_Confidentialite;
+    if (!UFILED_FonctionAutorisee(Droit::Importer, niveau) ||
+        !UFILED_FonctionAutorisee(Droit::Modifier, niveau))
+        return DroitManquant;
+    const bool ours = ecrits_.contains(salarie_->SA_Matricule);
+    if (!ours &&
+        (options_.mode == ModeImportation::Conserve ||
+         (options_.mode == ModeImportation::Demande && !confirme_(matriculeEtNom(salarie_)))))
+        return SalarieConserve;
+    // Held until the transaction ends.
+    if (!found(SLOCK(salarie_)))
+        return SalarieVerrouille;
+    return saisie_.load() ? 0 : int(SalarieInconnu);
+}
+
+// Several lines may complete an employee, but a number given to two of them must not make one
+// record of both.
+bool ImportSalaries::autrePersonne() const
+{
+    const auto& lue = saisie_.lue.FP_Identite_;
+    const auto& donnee = saisie_.fiche.FP_Identite_;
+    const auto differe = [](const auto& a, const auto& b) {
+        return !a.isBlank() && a.text().compare(b.text(), Qt::CaseInsensitive) != 0;
+    };
+    return ecrits_.contains(saisie_.fiche.SA_Matricule) &&
+           (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
+}
+
+void ImportSalaries::followItsEtablissement()
+{
+    const ShortString<5> code = saisie_.fiche.FP_Etab_.Code;
+    const auto etablissement = openFile<F_ETA>();
+    if (code == saisie_.lue.FP_Etab_.Code || !ChercheEtablissement(etablissement, code))
+        return;
+    saisie_.fiche.FP_Etab_.Code = saisie_.lue.FP_Etab_.Code;
+    saisie_.changeEtablissement(*etablissement);
+    saisie_.fiche.FP_Etab_.Code = code;
+}
+
+bool ImportSalaries::write()
+{
+    followItsEtablissement();
+    accordeLesComptes();
+    putSalaire();
+    if (autrePersonne()) {
+        journal_.refuse(
+            texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
+        return false;
+    }
+    completeIdentite();
+    const std::vector<RefusSalarie> refus = saisie_.check();
+    for (const RefusSalarie& each : refus)
+        journal_.refuse(each.texte());
+    if (!refus.empty())
+        return false;
+    if (saisie_.cleSecuPerimee())
+        journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
+    if (saisie_.creation()) {
+        if (const QString connue = personnes_.remarque(saisie_.fiche); !connue.isEmpty())
+            journal_.note(LigneImportation::Avertissement, connue);
+    }
+    if (const QString commun = personnes_.remarqueCompte(saisie_.fiche, saisie_.lue);
+        !commun.isEmpty())
+        journal_.note(LigneImportation::Avertissement, commun);
+    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
+    auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
+    if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
+        saisie_.proposeExercice(horaire);
+    noteSalaireRemplace();
+    noteSoldes();
+    if (saisie_.brutCongesFige())
+        journal_.note(LigneImportation::Avertissement,
+                      numberedMessage(Boite::Information, messageBrutConges).text().simplified());
+    if (const auto refusal = saisie_.prepare()) {
+        journal_.refuse(refusal->texte());
+        return false;
+    }
+    noteBulletin();
+    const bool hired = saisie_.creation();
+    if (SuiviSituation* situation = saisie_.situation())
+        dateSaSituation(*situation);
+    if (!createCompteAuxiliaire() || !saisie_.write()) {
+        saisie_.cancel();
+        journal_.echec = true;
+        return false;
+    }
+    ecrits_.insert(saisie_.fiche.SA_Matricule);
+    if (hired)
+        embauches_.insert(saisie_.fiche.SA_Matricule);
+    // Another line may give what this one lacks.
+    const auto note = [&](std::map<QString, int>& lacking, bool lacks) {
+        if (!lacks)
+            lacking.erase(saisie_.fiche.SA_Matricule);
+        else if (hired)
+            lacking.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
+    };
+    const auto& paie = saisie_.fiche.FP_Salaire_;
+    const Operand* salaire = saisie_.valeurs.operande(cumulDuSalaire(paie.Type));
+    note(sansEmbauche_, saisie_.fiche.FP_Societe_.DateDEmbauche == 0);
+    note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
+    note(sansModele_, paie.BulletinModele == 0);
+    note(sansEmploi_, saisie_.fiche.FP_Affectation_.EmploiOccupe.isBlank());
+    if (hired || manques_.contains(saisie_.fiche.SA_Matricule))
+        noteManques();
+    const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
+    saisie_.finish();
+    if (leaves) {
+        for (const auto& each : inscriptionsApresSonDepart(saisie_.fiche.SA_Matricule))
+            journal_.note(LigneImportation::Avertissement,
+                          programText(u"FORTOU").arg(each.session.FO_Intitule.text(),
+                                                     FormateDate(each.session.FO_DateDebut)));
+    }
+    journal_.crees += hired;
+    return true;
+}
+
+// What lists leave out, and the rest gives: the title and the key of who has a social security
+// number, and the zero that a spreadsheet takes from a postal code.
+void ImportSalaries::completeIdentite()
+{
+    constexpr int complet = 13;
+    auto& secu = saisie_.fiche.FP_Secu_;
+    if (auto& civilite = saisie_.fiche.FP_Identite_.Civilite; civilite == civiliteNonDonnee)
+        civilite = secu.Numero.text().startsWith(u'2') ? 1 : 0;
+    QString cle;
+    if (secu.Cle.isBlank() && secu.Numero != saisie_.lue.FP_Secu_.Numero &&
+        secu.Numero.text().trimmed().size() == complet) {
+        PRG_X_CalculeCleNIR(secu.Numero, cle);
+        secu.Cle = cle;
+    }
+    auto& adresse = saisie_.fiche.FP_Adr_;
+    constexpr int sansLeZero = 4;
+    const QString codePostal = adresse.CodePostal.text().trimmed();
+    if (adresse == saisie_.lue.FP_Adr_ || codePostal.size() != sansLeZero ||
+        !codePostalIncomplet(adresse))
+        return;
+    adresse.CodePostal = '0' + codePostal;
+    journal_.note(LigneImportation::Avertissement,
+                  programText(u"IMDZER").arg(adresse.CodePostal.text()));
+}
+
+// What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
+void ImportSalaries::noteBulletin()
+{
+    QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    remarques << contradictionsDuNIR(saisie_.lue, saisie_.fiche);
+    if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
+        saisie_.laisseRetirees();
+        remarques << programText(u"MODRET").arg(remises.join(", "));
+    }
+    for (const QString& remarque : remarques)
+        journal_.note(LigneImportation::Avertissement, remarque);
+}
+
+// The annual declaration splits his year on the day that his situation changes: that of his new
+// post, if the line gives it, else the one that the user gives for all.
+void ImportSalaries::dateSaSituation(SuiviSituation& situation)
+{
+    const F_RENSSAL& lue = saisie_.lue;
+    const DayNumber embauche = saisie_.fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber poste = saisie_.fiche.FP_Affectation_.DateEntree;
+    const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
+    if (undated && poste != lue.FP_Affectation_.DateEntree && poste > embauche &&
+        poste <= finDuProchainBulletin(&lue))
+        return situation.setDateChangement(poste);
+    if (undated) {
+        if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
+            sansDate_ << nom;
+        if (depuis_ && *depuis_ > embauche)
+            return situation.setDateChangement(*depuis_);
+    }
+    if (!options_.historiques || (depuis_ && undated))
+        situation.keepPayOnly();
+}
+
+void ImportSalaries::finish()
+{
+    const auto dit = [this](const std::map<QString, int>& salaries, const QString& message) {
+        for (const auto& [matricule, ligne] : salaries) {
+            journal_.ligne = ligne;
+            journal_.cle = matricule.trimmed();
+            journal_.note(LigneImportation::Avertissement, message);
+        }
+    };
+    dit(sansEmbauche_, texteErreur(SansEmbauche));
+    dit(sansSalaire_, programText(u"ECH003"));
+    dit(sansModele_, programText(u"ECH004"));
+    dit(sansEmploi_, programText(u"SAIEMP"));
+
+    std::map<QString, std::pair<int, QStringList>> communs; // the first line, and who
+    for (const auto& [matricule, manques] : manques_) {
+        for (const QString& texte : manques.textes) {
+            auto& [ligne, matricules] =
+                communs.try_emplace(texte, manques.ligne, QStringList()).first->second;
+            matricules << matricule.trimmed();
+        }
+    }
+    for (const auto& [texte, commun] : communs)
+        journal_.noteEnsemble(texte, commun.first, commun.second);
+}
+
+// What will be asked for later, told once for all who lack it.
+void ImportSalaries::noteManques()
+{
+    const F_RENSSAL& fiche = saisie_.fiche;
+    QStringList textes;
+    for (const QString& manque : manqueALaFiche(fiche))
+        textes << programText(u"SAIMQE").arg(manque);
+    if (const QString passe = passeADonner(fiche, saisie_.valeurs.brutConges); !passe.isEmpty())
+        textes << passe;
+    manques_[fiche.SA_Matricule] = {journal_.ligne, textes};
+}
+
+// A line that was left over from a former list takes the place of the one that was meant.
+void ImportSalaries::noteSalaireRemplace()
+{
+    for (const int cumul : {Cumul::SalaireMensuel, Cumul::SalaireHoraire, cumulTauxImpot}) {
+        const Operand& donne = *saisie_.valeurs.operande(cumul);
+        if (!donne.isEntered())
+            continue;
+        Operand avant = *saisie_.valeursLues.operande(cumul);
+        avant.flags = donne.flags;
+        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul}];
+        if (ligne != 0 && donne != avant)
+            journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
+        ligne = journal_.ligne;
+    }
+}
+
+void ImportSalaries::noteSoldes()
+{
+    for (const auto& [soldes, erreur] :
+         {std::pair(soldesGardes_, SoldesGardes), std::pair(soldesRemplaces_, SoldesRemplaces)}) {
+        if (!soldes.isEmpty())
+            journal_.note(LigneImportation::Avertissement,
+                          texteErreur(erreur).arg(soldes.join(", ")));
+    }
+}
+
+void ImportSalaries::accordeLesComptes()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (std::size_t rang = 0; rang < ibans_.size(); ++rang) {
+        TRib& banque = fiche.FP_Banque_.Sal_[rang];
+        TRibCFONB& rib = fiche.FP_Banque._CFONB_[rang];
+        const TRib& ancienne = saisie_.lue.FP_Banque_.Sal_[rang];
+        const TRibCFONB avant = saisie_.lue.FP_Banque._CFONB_[rang];
+        TIBANClass compte(banque, rib);
+        if (!ibans_[rang].isBlank())
+            compte.PrendIBAN(ibans_[rang]);
+        else if (rib != avant)
+            compte.PrendRIB(owner_);
+        if (gardeLeBicDAvant(banque, rib, ancienne, avant))
+            journal_.note(LigneImportation::Avertissement, texteErreur(BicConserve));
+    }
+}
+
+// The one column for the pay serves both types of salary.
+void ImportSalaries::putSalaire()
+{
+    Operand& mensuel = *saisie_.valeurs.operande(Cumul::SalaireMensuel);
+    Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
+    const int type = saisie_.fiche.FP_Salaire_.Type;
+    if (!mensuel.isEntered() || cumulDuType(Cumul::SalaireMensuel, type))
+        return;
+    const bool isGiven = horaire.isEntered() && horaire != horaireRepris_;
+    if (cumulDuSalaire(type) == Cumul::SalaireHoraire && !isGiven)
+        horaire = mensuel;
+    else if (type == TypeSalaire::Aucun)
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansSalaire));
+    mensuel = *saisie_.valeursLues.operande(Cumul::SalaireMensuel);
+}
+
+bool ImportSalaries::createCompteAuxiliaire()
+{
+    const F_RENSSAL& fiche = saisie_.fiche;
+    const ShortString<13>& compte = fiche.FP_Salaire_.CompteAuxiliaire;
+    const auto comptes = openFile<F_CPX>();
+    PrepareCleCompte(*comptes, compte);
+    if (compte.isBlank() || compte == saisie_.lue.FP_Salaire_.CompteAuxiliaire ||
+        found(SCHERCHER(comptes, 1)))
+        return true;
+    *comptes = {};
+    comptes->CX_Compte = compte;
+    comptes->CX_Intitule =
+        fiche.FP_Identite_.Nom.text().trimmed() + ' ' + fiche.FP_Identite_.Prenom.text();
+    comptes->CX_Collectif = parametresPaie().PP_CollectifSalarie;
+    return written(SCREER(comptes));
+}
+
+// --- The checks
+
+void ImportSalaries::declare()
+{
+    constexpr int typed = 100;
+    constexpr int name = 101;
+    constexpr int plusGrandRang = 2;
+    checkChamp(typed, [](const ChampLu& champ) {
+        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
+    });
+    // A name that fills its column was cut there, and keeps its end.
+    checkChamp(name, [this](const ChampLu& champ) {
+        const QString stored = saisie_.lue.FP_Identite_.Nom;
+        const bool isFull = !IMPORTE_TexteDuChamp().endsWith(u' ');
+        if (!saisie_.creation() && isFull && stored.startsWith(champ.valeur.text()))
+            champ.valeur.setText(stored);
+        else // as the record's screen writes what is typed
+            champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
+        return true;
+    });
+    declareCodes();
+    declareDates();
+    declareSalaire();
+    declareSoldes();
+    declareRattachements();
+    declareBanques();
+}
+
+// What is unknown only warns, and changes nothing.
+void ImportSalaries::declareCodes()
+{
+    for (const CodeDeFiche& unite : unitesDesFiches) {
+        checkChamp(unite.controle, [this, unite](const ChampLu& champ) {
+            const QString code =
+                codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
+            const auto unites = openFile<F_ORG>();
+            if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
+                return keep(champ, unite.erreur);
+            if (unite.erreur == Categorie &&
+                (saisie_.creation() || unites->OR_Code != saisie_.lue.FP_Affectation_.Categorie))
+                takeCategorie(saisie_.fiche, unites);
+            return champ.valeur.setText(unites->OR_Code.text());
+        });
+    }
+
+    for (const CodeDeFiche& table : tablesDesFiches) {
+        checkChamp(table.controle, [this, table](const ChampLu& champ) {
+            const QString code = codeDeTableComplet(table.type, champ.valeur.text());
+            const auto codes = openFile<F_TAB>();
+            if (!TABLE_ChercheCode(codes, table.type, code))
+                return keep(champ, table.erreur);
+            if (table.type == TypeTable::EmploiInsee) {
+                champ.reprend();
+                takeEmploi(saisie_.fiche, saisie_.lue, codes->TA_Code);
+            }
+            if (table.type == TypeTable::MotifDepart) {
+                champ.reprend();
+                putMotifDeDepart(saisie_.fiche, codes->TA_Code);
+                if (changeSonDepart(saisie_.lue, saisie_.fiche) && departDejaPaye(saisie_.fiche))
+                    IMPORTE_FixeErreur(DepartDejaPaye);
+            }
+            return champ.valeur.setText(codes->TA_Code.text());
+        });
+    }
+    // Nobody gives a level that he could not give in the record.
+    constexpr int level = 1325;
+    checkChamp(level, [this](const ChampLu& champ) {
+        constexpr int highest = 15;
+        const int niveau = int(champ.valeur.integer());
+        champ.reprend();
+        const int ancien = int(champ.valeur.integer());
+        const bool permis =
+            niveau >= 0 && niveau <= highest && UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
+            niveauAutorise(niveau, saisie_.creation() ? std::optional<int>() : ancien);
+        return (niveau == ancien || permis) ? champ.valeur.setNumber(niveau)
+                                            : refuseChamp(NiveauInterdit);
+    });
+
+    checkChamp(ControleDeFiche::Convention, [](const ChampLu& champ) {
+        const auto conventions = openFile<F_COL>();
+        return UTILGA_ChercheCode(conventions, champ.valeur.text())
+                   ? champ.valeur.setText(conventions->CO_Code.text())
+                   : keep(champ, 148);
+    });
+    checkChamp(ControleDeFiche::Etablissement, [](const ChampLu& champ) {
+        const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
+        const auto sites = openFile<F_ETA>();
+        return !code.isEmpty() && ChercheEtablissement(sites, code)
+                   ? champ.valeur.setText(sites->ET_Code.text())
+                   : keep(champ, Etablissement);
+    });
+    checkChamp(ControleDeFiche::Modele, [this](const ChampLu& champ) {
+        const auto modeles = openFile<F_BMOD>();
+        PrepareCleBulletinModele(*modeles, int(champ.valeur.integer()));
+        if (!found(SCHERCHER(modeles, 1)))
+            return keep(champ, Modele);
+        saisie_.changeModele(*modeles);
+        return true;
+    });
+}
+
+void ImportSalaries::declareDates()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51,
+                               81, 82, 83, 84, 85, 86, 90, 91, 93, 94, 136}) {
+        checkChamp(controle, [this, &fiche](const ChampLu& champ) {
+            const auto jour = DayNumber(champ.valeur.integer());
+            const RegleDate regle =
+                regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
+            if (!regle.ouverte())
+                return keep(champ, OrdreDesDates);
+            if (regle.check(jour))
+                return refuseChamp(OrdreDesDates);
+            // His months follow the date that they are counted from, unless they were corrected.
+            champ.reprend();
+            const bool counted = regle.date == &fiche.FP_Societe_.DateAnciennete &&
+                                 *regle.anciennete == float(ancienneteEnMois(regle.date->get()));
+            regle.putDebut(jour);
+            if (options_.anciennete || counted)
+                regle.recomputeAnciennete();
+            return true;
+        });
+    }
+    // A seniority that its date gives is not taken from the line.
+    const std::map<int, Day*> origines = {{95, &fiche.FP_Societe_.DateAnciennete},
+                                          {96, &fiche.FP_Etab_.DateDEntree},
+                                          {97, &fiche.FP_Affectation_.DateEntree},
+                                          {99, &fiche.FP_InfosDADSU_.DateEntreeProf}};
+    for (const auto& [controle, date] : origines) {
+        checkChamp(controle, [this, &fiche, date = date](const ChampLu&) {
+            if (options_.anciennete && *date != 0)
+                regleDeDate(fiche, *date).recomputeAnciennete();
+            return true;
+        });
+    }
+    constexpr int preavis = 186;
+    checkChamp(preavis, [&fiche](const ChampLu& champ) {
+        const auto jour = DayNumber(champ.valeur.integer());
+        if (fiche.FP_TypeReaEtPaiementPreavis != 0 || fiche.FP_DateDebutTypeDePreavis == 0)
+            champ.valeur.setNumber(0);
+        else if (isBefore(jour, fiche.FP_DateDebutTypeDePreavis))
+            champ.valeur.setNumber(fiche.FP_DateDebutTypeDePreavis);
+        return true;
+    });
+    constexpr int hiring = 30;
+    constexpr int departure = 50;
+    // The same day again is no new hire: it would bring a leaver back.
+    checkChamp(hiring, [this](const ChampLu& champ) {
+        const auto date = DayNumber(champ.valeur.integer());
+        champ.reprend();
+        if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
+            return true;
+        if (HST_EstRetour(saisie_.fiche, date))
+            IMPORTE_FixeErreur(EmbaucheChangee);
+        saisie_.changeEmbauche(date);
+        return true;
+    });
+    checkChamp(departure, [this](const ChampLu& champ) {
+        const auto date = DayNumber(champ.valeur.integer());
+        champ.reprend();
+        if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
+            return refuseChamp(OrdreDesDates);
+        const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
+        saisie_.changeDepart(date);
+        if (change && departDejaPaye(saisie_.fiche))
+            IMPORTE_FixeErreur(DepartDejaPaye);
+        return true;
+    });
+    // The days of his open payslip, which stay within the pay month.
+    constexpr int payPeriod = 1265;
+    checkChamp(payPeriod, [&fiche](const ChampLu& champ) {
+        auto& paie = fiche.FP_Salaire_;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto jour = DayNumber(champ.valeur.integer());
+        const bool starts = champ.valeur == ValueRef(paie.DebutPeriodePaie);
+        const DayNumber first = std::max({mois.debut, addDays(paie.DateDeCloture, 1),
+                                          fiche.FP_Societe_.DateDEmbauche.get(),
+                                          starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
+        if (paie.EtaPaie == EtatPaie::Cloture)
+            return refuseChamp(DejaCloture);
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
+            return refuseChamp(OrdreDesDates);
+        if (!starts)
+            paie.DateDePaie = jour;
+        else if (isBefore(paie.FinPeriodePaie, jour))
+            paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
+        return true;
+    });
+}
+
+void ImportSalaries::declareSalaire()
+{
+    for (const int amount : {150, 1328}) {
+        checkChamp(amount, [](const ChampLu& champ) {
+            return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
+        });
+    }
+    constexpr int typeOfPay = 1525; // ours
+    checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        if (champ.valeur.integer() > TypeSalaire::Aucun)
+            return refuseChamp(HorsDesBornes);
+        const Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
+        const Operand donne = horaire;
+        saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
+        if (horaire != donne)
+            horaireRepris_ = horaire;
+        return true;
+    });
+    // As the contribution forms number the categories of staff
+    constexpr int category = 183;
+    checkChamp(category, [](const ChampLu& champ) {
+        constexpr std::array categories{3, 3, 0, 2, 1, 4};
+        const long long lue = champ.valeur.integer();
+        return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
+                                                        : refuseChamp(Categorie);
+    });
+    // One that does not exist is created with him.
+    constexpr int account = 72;
+    checkChamp(account, [](const ChampLu& champ) {
+        const QString compte =
+            codeSousMasque(NumeroMasque::CompteAuxiliaire, champ.valeur.text().trimmed());
+        return compte.isEmpty() || champ.valeur.setText(compte);
+    });
+    constexpr int planning = 73;
+    checkChamp(planning, [this](const ChampLu& champ) {
+        const Recherche recherche{&F_GHRTAB::table(),
+                                  "GT_Code",
+                                  1,
+                                  {{"GT_TypeAffectation", TableTemps::Plannings}},
+                                  codeDeTemps(TableTemps::Plannings)};
+        return findRecord(owner_, recherche, champ.valeur) || keep(champ, SemaineInconnue);
+    });
+    // One bit for each way of taking charge of his expenses, and for each pension fund
+    struct Bits {
+        int controle;
+        Byte& champ;
+    };
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const Bits& bits : {Bits{modaliteDesFrais, fiche.FP_Fiscales_.EnCharge_.Modalite},
+                             {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
+        checkChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
+            ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);
+            return true;
+        });
+    }
+}
+
+// Each closing moves these balances. The list that hires people gives them as they were when the
+// company started, and keeps what became of them since; the one of their leave corrects them.
+void ImportSalaries::declareSoldes()
+{
+    constexpr int solde = 1526; // ours
+    constexpr int deDepart = 1;
+    checkChamp(solde, [this](const ChampLu& champ) {
+        const double donne = champ.valeur.number();
+        champ.reprend();
+        const double actuel = champ.valeur.number();
+        const bool change = donne != actuel && saisie_.lue.FP_Salaire_.DateDeCloture != 0;
+        const bool garde = change && champ.rang == deDepart;
+        if (change)
+            (garde ? soldesGardes_ : soldesRemplaces_)
+                << IMPORTE_TitreDuChamp() + ' ' + formatAmount(actuel);
+        return garde || champ.valeur.setNumber(donne);
+    });
+}
+
+void ImportSalaries::declareRattachements()
+{
+    constexpr int numero = 184;
+    checkChamp(numero, [this](const ChampLu& champ) {
+        const int rang = champ.rang - 1;
+        const auto connus = openFile<F_RATTACHEMENTCAISSE>();
+        RattachementCaisse_PoseCle(*connus, rattachements_[rang].KE_Caisse,
+                                   rattachements_[rang].RC_NumRattachement);
+        if (found(SCHERCHER(connus, 1)))
+            saisie_.fiche.FP_IdRattachementCaisse[rang] = connus->IdRattachementCaisse;
+        else
+            IMPORTE_FixeErreur(RattachementInconnu);
+        return true;
+    });
+}
+
+void ImportSalaries::declareBanques()
+{
+    constexpr int zone = 1511; // ours
+    constexpr int cle = 1258;
+    // A spreadsheet drops the zeros that it starts with.
+    const auto complete = [](const ValueRef& valeur) {
+        valeur.setText(valeur.text().trimmed().rightJustified(valeur.capacity(), u'0'));
+    };
+    checkChamp(zone, [complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        return true;
+    });
+    checkChamp(cle, [this, complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        TRibCFONB& rib = saisie_.fiche.FP_Banque._CFONB_[champ.rang - 1];
+        if (rib.CodeBanque.isBlank() || rib.CodeGuichet.isBlank() || rib.NumeroCompte.isBlank() ||
+            CleRibValide(rib))
+            return true;
+        if (options_.cleRib)
+            CalculeCleRib(rib);
+        IMPORTE_FixeErreur(options_.cleRib ? CleRibCorrigee : CleRib);
+        return true;
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,77 @@
+// The codes in an employee's record, his payslip values and his absences, by the check of their
+// column, and the titles that a list may have in their place.
+#pragma once
+
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/field_descriptor.h"
+#include "features/import/rules/report.h"
+
+#include <map>
+#include <optional>
+#include <vector>
+
+namespace ravo {
+
+struct Recherche;
+
+namespace ControleDeFiche {
+constexpr int Nature = 66;
+constexpr int Convention = 68;
+constexpr int Etablissement = 70;
+constexpr int Modele = 71;
+constexpr int NouveauMatricule = 52;
+constexpr int Badge = 173;
+constexpr int BadgeDePointage = 28;
+} // namespace ControleDeFiche
+
+namespace ControleDePaie {
+constexpr int Nature = 166;
+constexpr int Motif = 172;
+constexpr int Element = 1226;
+} // namespace ControleDePaie
+
+struct CodeDeFiche {
+    int controle;
+    int type; // of the units, or of the tables
+    int erreur;
+};
+
+inline constexpr CodeDeFiche unitesDesFiches[] = {{60, 0, ErreurImportation::Departement},
+                                                  {61, 1, ErreurImportation::Service},
+                                                  {62, 2, ErreurImportation::UniteInconnue},
+                                                  {63, 3, ErreurImportation::Categorie}};
+inline constexpr CodeDeFiche tablesDesFiches[] = {
+    {65, TypeTable::MotifDepart, ErreurImportation::MotifDepart},
+    {64, TypeTable::MotifAbsence, ErreurImportation::MotifAbsence},
+    {ControleDeFiche::Nature, TypeTable::NatureContrat, ErreurImportation::NatureContrat},
+    {67, TypeTable::TypeEntree, 147},
+    {69, TypeTable::Pays, 251},
+    {74, TypeTable::FonctionEntreprise, 197},
+    {75, TypeTable::FonctionIrcantec, 198},
+    {92, TypeTable::ConditionTravailIrcantec, 199},
+    {98, TypeTable::EmploiInsee, 246},
+    {185, TypeTable::RegimeChomage, 276},
+    {1273, TypeTable::PeriodeTravailBTP, ErreurImportation::CodeGRH},
+    {1274, TypeTable::QualificationBTP, ErreurImportation::CodeGRH},
+    {1323, TypeTable::MotifPeriode, ErreurImportation::CodeGRH},
+    {1346, TypeTable::StatutProfessionnel, ErreurImportation::CodeGRH}};
+
+class IntitulesDesCodes {
+public:
+    // Nothing when the cell has no such code, or is one as it stands. Empty for a title that the
+    // company doesn't have, and that is no code either.
+    std::optional<QString> codeDe(const DescripteurChamp& champ, const QString& cellule);
+
+private:
+    struct Intitule {
+        QString code;
+        QStringList noms;
+    };
+    static std::vector<Intitule> intitulesDe(const DescripteurChamp& champ);
+    static std::vector<Intitule> intitulesDe(const Recherche& nommee);
+
+    std::map<int, std::vector<Intitule>> listes_;
+    std::map<std::pair<int, QString>, std::optional<QString>> connus_;
+};
+
+} // namespace ravo

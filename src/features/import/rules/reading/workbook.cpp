@@ -1,0 +1,635 @@
+#include "features/import/rules/reading/workbook.h"
+
+#include "core/forms/field_input.h"
+#include "core/forms/field_text.h"
+#include "core/forms/screen_choices.h"
+#include "core/platform/code_pages.h"
+#include "core/printing/import/format_source.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
+#include "features/import/rules/report.h"
+
+#include <QDate>
+#include <QFile>
+#include <QLocale>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QStringDecoder>
+
+#include <sys/resource.h>
+
+namespace ravo {
+namespace {
+
+constexpr int timeLimit = 120'000;
+constexpr rlim_t largestSheet = 100 << 20;
+constexpr const char* firstRows = "--export-range=A1:ALL50000";
+constexpr char16_t marker = u'.';
+constexpr int significant = 12;  // digits of a number
+constexpr int mostEmptyRows = 3; // in the middle of a table
+
+bool isEmptyRow(const QStringList& cells)
+{
+    return std::ranges::all_of(cells, [](const QString& cell) { return isBlank(cell); });
+}
+
+struct Cells {
+    std::vector<QStringList> rows; // up to the empty one that ends the table
+    bool moreFollows = false;      // and something comes after that one
+    int before = 0;                // the rows of the file that come before these
+    int openQuote = 0; // the row of a quote that takes the next ones for the rest of its cell
+};
+
+int filledCells(const QStringList& cells)
+{
+    return int(std::ranges::count_if(cells, [](const QString& cell) { return !isBlank(cell); }));
+}
+
+// Whether the row after some empty ones goes on with the table, rather than being a note under it.
+bool goesOn(const std::vector<QStringList>& rows)
+{
+    int fewest = 0;
+    for (std::size_t row = 1; row + 1 < rows.size(); ++row) {
+        const int filled = filledCells(rows[row]);
+        if (filled > 0 && (fewest == 0 || filled < fewest))
+            fewest = filled;
+    }
+    return filledCells(rows.back()) >= std::max((fewest + 1) / 2, 2);
+}
+
+// In UTF-8, one row after the other. A quoted cell may hold separators, line ends and doubled
+// quotes. A workbook with a stray cell on its last row has a million rows of empty cells, which are
+// not kept.
+Cells rowsOf(QByteArrayView text, char separator)
+{
+    Cells all;
+    std::vector<QStringList>& rows = all.rows;
+    QStringList cells;
+    QByteArray cell;
+    int emptyCells = 0; // since the last cell of the row that has something
+    int emptyRows = 0;  // since the last row that has something
+    bool quoted = false;
+    bool overLines = false;
+    // One that was only the first character of a comment ends in the middle of another cell.
+    const auto endsACell = [&](qsizetype at) {
+        return at >= text.size() || text[at] == separator || text[at] == '\n';
+    };
+    const auto noteOpenQuote = [&] {
+        if (all.openQuote == 0)
+            all.openQuote = int(rows.size()) + 1;
+    };
+    const auto endCell = [&] {
+        if (cell.isEmpty()) {
+            ++emptyCells;
+            return;
+        }
+        cells.resize(cells.size() + std::exchange(emptyCells, 0));
+        // Some systems write an accent as a character of its own, which no record can hold.
+        cells
+            << QString::fromUtf8(std::exchange(cell, {})).normalized(QString::NormalizationForm_C);
+    };
+    const auto endRow = [&] {
+        emptyCells = 0;
+        rows.push_back(std::exchange(cells, {}));
+    };
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '"' && (quoted || cell.isEmpty() || cell == "=")) {
+            if (quoted && i + 1 < text.size() && text[i + 1] == '"')
+                cell += text[++i];
+            else
+                quoted = !quoted;
+            if (!quoted && std::exchange(overLines, false) && !endsACell(i + 1))
+                noteOpenQuote();
+        } else if (quoted || (c != separator && c != '\n')) {
+            cell += c;
+            overLines |= c == '\n';
+        } else {
+            endCell();
+            if (c != '\n')
+                continue;
+            endRow();
+            if (rows.size() == 1)
+                continue;
+            const bool isEmpty = isEmptyRow(rows.back());
+            if (!isEmpty && emptyRows > 0 && !goesOn(rows)) {
+                rows.resize(rows.size() - emptyRows);
+                all.moreFollows = true;
+                return all;
+            }
+            emptyRows = isEmpty ? emptyRows + 1 : 0;
+            if (emptyRows > mostEmptyRows) {
+                all.moreFollows = std::any_of(text.begin() + i, text.end(), [&](char next) {
+                    return next != separator && next != '"' && !std::isspace(uchar(next));
+                });
+                rows.resize(rows.size() - emptyRows + 1);
+                return all;
+            }
+        }
+    }
+    if (quoted)
+        noteOpenQuote();
+    endCell();
+    if (!cells.isEmpty())
+        endRow();
+    return all;
+}
+
+// Of a file that the converter wrote. It may be large, and is not copied.
+Cells rowsOfSheet(QFile& sheet)
+{
+    const uchar* const bytes = sheet.map(0, sheet.size());
+    return bytes ? rowsOf({bytes, sheet.size()}, ';') : Cells();
+}
+
+QString textOf(const QByteArray& bytes)
+{
+    if (const auto marked = QStringConverter::encodingForData(bytes))
+        return QStringDecoder(*marked).decode(bytes);
+    return QByteArrayView(bytes).isValidUtf8() ? QString::fromUtf8(bytes) : fromCp1252(bytes);
+}
+
+// A text of cells is read as it stands: the converter would take 1/2/2026 for the 2nd of January.
+Cells rowsOfText(const QByteArray& bytes)
+{
+    QString text = textOf(bytes);
+    if (!text.contains('\n'))
+        text.replace('\r', '\n');
+    text.remove(u'\r').remove(QChar::ByteOrderMark);
+    // How some programs tell a spreadsheet their separator
+    static const QRegularExpression declaration("^\"?sep=([\t -~])\"?\n");
+    const QRegularExpressionMatch declared = declaration.match(text);
+    text.remove(0, declared.capturedLength());
+    const QString titles = text.section('\n', 0, 0);
+    const char separator = declared.hasMatch()
+                               ? declared.captured(1)[0].toLatin1()
+                               : std::ranges::max({';', ',', '\t'}, {}, [&](char each) {
+                                     return titles.count(QLatin1Char(each));
+                                 });
+    Cells all = rowsOf(text.toUtf8(), separator);
+    all.before = declared.hasMatch();
+    for (QStringList& cells : all.rows) {
+        // ="0009" is how a spreadsheet is told that a number is a text.
+        for (QString& cell : cells) {
+            if (cell.startsWith('='))
+                cell.remove(0, 1).remove('"');
+        }
+    }
+    return all;
+}
+
+// 020226 in a cell of numbers is 20226, which is also the number of a day of 1955.
+std::optional<DayNumber> dateThatLostItsZero(const QString& cell)
+{
+    static const QRegularExpression fiveDigits("^[1-9][0-9]{4}$");
+    return cell.contains(fiveDigits) ? parseDate('0' + cell) : std::nullopt;
+}
+
+// "1.250" is read as 1.25 by a program and as 1250 by a person. A number of a workbook comes with a
+// dot too, but never ends with a 0.
+bool mayHaveThousands(const QString& cell, bool isText)
+{
+    static const QRegularExpression grouped("^[-+]?[1-9][0-9]{0,2}\\.[0-9]{3}$");
+    return cell.contains(grouped) && (isText || cell.endsWith('0'));
+}
+
+// "2026/02/03", the number of a day, or what was typed as a text: "2026-02-03", "03022026".
+std::optional<QString> dateOf(const QString& cell)
+{
+    QDate date = QDate::fromString(QString(cell).replace('-', '/'), "yyyy/MM/dd");
+    bool number = false;
+    const int days = cell.section('.', 0, 0).toInt(&number);
+    constexpr int first = 1000; // below, it is no date that someone would mean
+    constexpr int last = 99999;
+    if (number && days > first && days <= last && !cell.startsWith('0'))
+        date = QDate(1899, 12, 30).addDays(days);
+    const std::optional<DayNumber> typed = parseDate(cell);
+    if (!date.isValid())
+        date = QLocale(QLocale::French).toDate(cell.toLower(), "d MMMM yyyy");
+    if (!date.isValid() && typed)
+        return FormateDate(*typed);
+    return date.isValid() ? std::optional(date.toString("dd/MM/yyyy")) : std::nullopt;
+}
+
+// "08:30:00", or that part of a day.
+QString timeOf(const QString& cell)
+{
+    constexpr int minutesPerHour = 60;
+    constexpr int minutesPerDay = 24 * minutesPerHour;
+    bool number = false;
+    const double day = cell.toDouble(&number);
+    if (!number || !cell.contains('.') || day < 0 || day >= 1)
+        return cell.section(':', 0, 1);
+    const int minutes = qRound(day * minutesPerDay);
+    return QString("%1:%2")
+        .arg(minutes / minutesPerHour)
+        .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
+}
+
+// 151.67 comes as 151.66999999999999, and a third has more decimals than the column has room for.
+QString amountOf(const QString& cell, int room)
+{
+    constexpr int fewestDecimals = 4;
+    bool number = false;
+    const double value = cell.toDouble(&number);
+    if (!number)
+        return cell;
+    QString text = QString::number(value, 'g', significant);
+    for (int decimals = significant; text.size() > room && decimals >= fewestDecimals; --decimals)
+        text = QString::number(value, 'f', decimals);
+    return text;
+}
+
+// "7,5 %" and "2 500,00 €" as numbers.
+QString withoutUnit(const QString& cell)
+{
+    static const QRegularExpression unit("(?<=[0-9]) ?[%€]$");
+    return QString(cell).remove(unit);
+}
+
+// What a workbook shows as 7.5% it keeps as 0.075, but our rates are percentages.
+void keepPercentages(std::vector<QStringList>& rows, const std::vector<QStringList>& shown)
+{
+    for (std::size_t row = 0; row < std::min(rows.size(), shown.size()); ++row) {
+        QStringList& cells = rows[row];
+        for (int i = 0; i < std::min(cells.size(), shown[row].size()); ++i) {
+            bool number = false;
+            const double value = cells[i].toDouble(&number);
+            if (number && shown[row][i].endsWith('%'))
+                cells[i] = QString::number(value * 100, 'g', significant) + '%';
+        }
+    }
+}
+
+// Those that were written, in their order.
+QStringList titlesOf(const Cells& cells)
+{
+    QStringList titles = cells.rows.empty() ? QStringList() : cells.rows.front();
+    titles.removeIf([](const QString& title) { return isBlank(title) || title == marker; });
+    return titles;
+}
+
+QString yesOrNo(const QString& cell)
+{
+    const QString folded = foldText(cell);
+    const bool yes = folded == "TRUE" || folded == "VRAI" || folded == "OUI" || folded == "X";
+    const bool no = folded == "FALSE" || folded == "FAUX" || folded == "NON";
+    return yes ? "O" : no ? "N" : cell;
+}
+
+// The number that some choices have in their wording: "04 - Non-cadre".
+const QRegularExpression numbered("^0*([0-9]+) - (.+)$");
+
+// What a choice may be called: "Marié(e)", "Marié" and "Mariée"; "04 - Non-cadre", "Non-cadre" and
+// "4", as a spreadsheet takes its zero.
+QStringList namesOfChoice(const QString& wording)
+{
+    static const QRegularExpression ending("\\(.*\\)");
+    const auto number = numbered.match(wording);
+    return {wording, QString(wording).remove(ending), QString(wording).remove('(').remove(')'),
+            number.captured(1), number.captured(2)};
+}
+
+QString plainName(QString text)
+{
+    static const QRegularExpression zeros("^0+(?=[0-9])"), hyphen("(?<=[^ ])-(?=[^ ])");
+    text.remove(u'.').replace(u'’', u'\'').replace(hyphen, " ");
+    return foldText(text.simplified()).remove(zeros);
+}
+
+// The rank that the record has for a choice. A number is that rank, unless the wordings have
+// numbers of their own.
+std::optional<int> rankOfChoice(const QString& cell, int table)
+{
+    const QString yes = table == tableOuiNon ? yesOrNo(cell) : QString();
+    if (yes == "O" || yes == "N")
+        return yes == "O";
+    constexpr int titles = 2, abbreviatedTitles = 22;
+    const bool isTitle = table == titles || table == abbreviatedTitles;
+    bool hasNumbers = false;
+    for (const int each : isTitle ? std::vector{titles, abbreviatedTitles} : std::vector{table}) {
+        for (const CodeTable::Entry& entry : codeTable(each).entries) {
+            const QString wording = LibelleCodeTable(each, entry.code).trimmed();
+            if (designe(cell, wording))
+                return entry.code - 1;
+            hasNumbers |= wording.contains(numbered);
+        }
+    }
+    bool isNumber = false;
+    const int rank = plainName(cell).toInt(&isNumber);
+    return isNumber && !hasNumbers ? std::optional(rank) : std::nullopt;
+}
+
+// The first ones: the report has three short lines.
+QString choicesOf(int table)
+{
+    constexpr int room = 90;
+    QString all;
+    for (const CodeTable::Entry& entry : codeTable(table).entries) {
+        if (all.size() > room)
+            return all + ", …";
+        all += (all.isEmpty() ? "" : ", ") + LibelleCodeTable(table, entry.code).trimmed();
+    }
+    return all;
+}
+
+// A social security number, in the groups that most lists write it in. Its key often follows it.
+QString numeroSecu(const QString& cell, QString& key)
+{
+    static const QRegularExpression separators("[^0-9A-Za-z]"),
+        whole("^[0-9]{6}[0-9ABab][0-9]{6}([0-9]{2})?$");
+    constexpr int length = 13;
+    const QString digits = QString(cell).remove(separators);
+    if (!digits.contains(whole))
+        return cell;
+    key = digits.mid(length);
+    return digits.left(length).toUpper();
+}
+
+// What can still be read when its end is cut, as an address or the title of a job. A code, a number
+// or a list cannot.
+bool isWording(const DescripteurChamp& field, const QString& cell)
+{
+    constexpr int longestCode = 10;
+    static const QRegularExpression words("\\p{L}{2}.*[ '-].*\\p{L}{2}");
+    const bool isText =
+        field.TypeChamp == FieldKind::Text || field.TypeChamp == FieldKind::FixedText;
+    return isText && field.NoFonction == 0 && field.LG > longestCode && cell.contains(words) &&
+           !cell.contains('@') && !field.NomDonnee.endsWith("Expression");
+}
+
+// A number whose first zeros a spreadsheet has taken, and that always has so many digits.
+QString withZeros(const QString& cell, const QString& title)
+{
+    static const std::map<QString, int> widths = {{"IDCC", 4}, {"Département de naissance", 2}};
+    const auto width = widths.find(title);
+    const bool isNumber = std::ranges::all_of(cell, [](QChar c) { return c.isDigit(); });
+    return width == widths.end() || cell.isEmpty() || !isNumber
+               ? cell
+               : cell.rightJustified(width->second, '0');
+}
+
+} // namespace
+
+bool designe(const QString& cellule, const QString& libelle)
+{
+    const QStringList names = namesOfChoice(libelle);
+    return std::ranges::any_of(names, [given = plainName(cellule)](const QString& name) {
+        return !name.isEmpty() && plainName(name) == given;
+    });
+}
+
+Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe)
+    : liste_(liste), codeDe_(std::move(codeDe))
+{
+    using Element = FormatImport::Element;
+    const auto& all = format.elements();
+    auto at = std::ranges::find_if(all, [&](const Element& each) {
+        return each.genre == Element::Selecteur && each.cle == liste;
+    });
+    const auto belongs = [&] { return at->genre == Element::Champ || at->genre == Element::Texte; };
+    while (at != all.end() && (++at) != all.end() && belongs())
+        champs_.push_back(*at);
+}
+
+QString Classeur::read(const QString& fichier)
+{
+    const QString converter = QStandardPaths::findExecutable("ssconvert");
+    if (champs_.empty() || !dossier_.isValid())
+        return programText(u"IMDLST").arg(liste_);
+    const bool isText = fichier.endsWith(".csv", Qt::CaseInsensitive) ||
+                        fichier.endsWith(".txt", Qt::CaseInsensitive);
+    texteSeul_ = isText;
+    if (converter.isEmpty() && !isText)
+        return programText(u"IMDCNV");
+
+    // A cell at the end of the first row keeps the rows that are empty before the titles. Each
+    // sheet gets a file: in one, they would follow each other.
+    const auto sheetFile = [this](int rank) {
+        return dossier_.filePath(QString("feuille%1.txt").arg(rank));
+    };
+    const QString converted = isText ? fichier : sheetFile(0);
+    QProcess process;
+    process.setChildProcessModifier([] {
+        const rlimit size{largestSheet, largestSheet};
+        setrlimit(RLIMIT_FSIZE, &size);
+    });
+    const auto convert = [&](const QStringList& range, const char* numbers = "automatic",
+                             const QString& sheets = "feuille%n.txt") {
+        process.start(converter, QStringList{"--set", QString("IV1=") + marker} + range +
+                                     QStringList{"-S", "-T", "Gnumeric_stf:stf_assistant", "-O",
+                                                 QString("format=%1 separator=; eol=unix locale=C "
+                                                         "charset=UTF-8")
+                                                     .arg(numbers),
+                                                 fichier, dossier_.filePath(sheets)});
+        return process.waitForFinished(timeLimit) && process.exitStatus() == QProcess::NormalExit &&
+               process.exitCode() == 0;
+    };
+    // A stray cell near the last corner makes a file of separators that no disk holds: what is to
+    // be imported stands in the first rows.
+    const bool whole = isText || convert({});
+    const bool tooLarge = !whole && process.error() == QProcess::Crashed;
+    QFile sheet(converted);
+    if (!(whole || (tooLarge && convert({firstRows}))) || !sheet.open(QIODevice::ReadOnly)) {
+        process.kill();
+        process.waitForFinished();
+        return programText(u"IMDCLA");
+    }
+
+    Cells cells = isText ? rowsOfText(sheet.readAll()) : rowsOfSheet(sheet);
+    if (tooLarge && !isEmptyRow(cells.rows.back()))
+        return programText(u"IMDCLA");
+    cells.moreFollows |= tooLarge;
+    if (!isText) {
+        QFile shown(dossier_.filePath("montre0.txt"));
+        if (!convert(tooLarge ? QStringList{firstRows} : QStringList(), "preserve",
+                     "montre%n.txt") ||
+            !shown.open(QIODevice::ReadOnly))
+            return programText(u"IMDCLA");
+        keepPercentages(cells.rows, rowsOfSheet(shown).rows);
+    }
+    const std::vector<QStringList>& rows = cells.rows;
+    if (cells.openQuote != 0)
+        return programText(u"IMDGUI").arg(cells.openQuote + cells.before);
+    const QStringList titles = rows.empty() ? QStringList() : rows.front();
+    findColumns(titles);
+    // One title alone may be that of another list, unless the sheet has no other.
+    const auto written = std::ranges::count_if(
+        titles, [](const QString& title) { return !isBlank(title) && title != marker; });
+    const auto known = std::ranges::count_if(colonnes_, [](int column) { return column >= 0; });
+    if (known < std::clamp<qsizetype>(written, 1, 2))
+        return programText(u"IMDTIT").arg(liste_);
+    for (std::size_t row = 1; row < rows.size(); ++row) {
+        if (!isEmptyRow(rows[row]))
+            addRow(int(row + 1) + cells.before, rows[row]);
+    }
+    if (cells.moreFollows)
+        remarques_.push_back({int(rows.size()) + cells.before, "", programText(u"IMDVID"), false});
+
+    for (int other = 1; !isText; ++other) {
+        QFile next(sheetFile(other));
+        if (!next.open(QIODevice::ReadOnly))
+            break;
+        const Cells unreadCells = rowsOfSheet(next);
+        if (unreadCells.rows.size() > 1 && titlesOf(unreadCells) == titlesOf(cells))
+            remarques_.push_back({1, "", programText(u"IMDFEU").arg(other + 1), false});
+    }
+
+    QFile text(texte());
+    const bool stored = text.open(QIODevice::WriteOnly) && text.write(lignes_) == lignes_.size();
+    return stored && text.flush() ? QString() : programText(u"IMDCLA");
+}
+
+void Classeur::findColumns(const Cellules& titres)
+{
+    std::set<int> known;
+    for (const FormatImport::Element& field : champs_) {
+        const auto columnOf = [&](const QString& name) {
+            const QString title = foldText(name);
+            int column = -1;
+            for (int i = 0; i < titres.size(); ++i) {
+                if (title.isEmpty() || foldText(titres[i].simplified()) != title)
+                    continue;
+                if (column >= 0)
+                    remarques_.push_back(
+                        {1, titres[i], programText(u"IMDDBL").arg(i + 1).arg(column + 1), false});
+                column = i;
+                known.insert(i);
+            }
+            return column;
+        };
+        int column = columnOf(field.cle);
+        if (column < 0)
+            column = columnOf(ancienTitre(field.cle));
+        colonnes_.push_back(column);
+    }
+    for (int i = 0; i < titres.size(); ++i) {
+        if (known.contains(i) || isBlank(titres[i]) || titres[i] == marker)
+            continue;
+        const std::optional<std::size_t> field = champDuLibelle(titres[i]);
+        if (field)
+            colonnes_[*field] = i;
+        remarques_.push_back(
+            {1, titres[i],
+             field ? programText(u"IMDLIB").arg(champs_[*field].cle) : programText(u"IMDCOL"),
+             false});
+    }
+}
+
+// The column that is still missing and that a screen calls so. A short label is that of many.
+std::optional<std::size_t> Classeur::champDuLibelle(const QString& titre) const
+{
+    constexpr int shortest = 6;
+    const QString label = foldText(titre.simplified());
+    std::optional<std::size_t> only;
+    for (std::size_t i = 0; label.size() >= shortest && i < champs_.size(); ++i) {
+        const QString name = QString(champs_[i].champ.NomDonnee).section('.', 1);
+        if (colonnes_[i] >= 0 || name.isEmpty() || !libellesDuChamp(name).contains(label))
+            continue;
+        if (only)
+            return std::nullopt;
+        only = i;
+    }
+    return only;
+}
+
+// A cell that cannot be told whole refuses its row, unless it is only a wording.
+void Classeur::addRow(int rang, const Cellules& cellules)
+{
+    QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
+    const QString record = colonnes_[0] < 0 ? QString() : cellules.value(colonnes_[0]).simplified();
+    // Merged cells leave it to the first of their rows.
+    constexpr int groupeCle = 101;
+    if (champs_[0].champ.CodeFile == groupeCle && record.isEmpty()) {
+        remarques_.push_back(
+            {rang, champs_[0].cle, texteErreur(ErreurImportation::LigneSansCle), true});
+        return;
+    }
+    QString secuKey;
+    for (std::size_t i = 0; i < champs_.size(); ++i) {
+        const DescripteurChamp& field = champs_[i].champ;
+        const QString& title = champs_[i].cle;
+        // What the format passes over
+        if (champs_[i].genre == FormatImport::Element::Texte) {
+            line += QString(field.LG, ' ');
+            continue;
+        }
+        QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
+        const auto refuse = [&](const QString& message) {
+            remarques_.push_back({rang, title, message, true, record});
+        };
+        if (field.NomDonnee.endsWith("Secu_.Numero"))
+            cell = numeroSecu(cell, secuKey);
+        else if (field.NomDonnee.endsWith("Secu_.Cle") && cell.isEmpty())
+            cell = secuKey;
+        // Other numbers are written in groups too.
+        static const QRegularExpression groups("^[0-9]+( [0-9]+)+$");
+        if (cell.size() > field.LG && cell.contains(groups))
+            cell.remove(' ');
+        if (cell.startsWith('#'))
+            return refuse(programText(u"IMDERR"));
+        if (field.TypeChamp == FieldKind::Date && !cell.isEmpty()) {
+            const std::optional<QString> date = dateOf(cell);
+            if (!date)
+                return refuse(texteErreur(int(ImportError::Date)));
+            // Somebody may be born that day; the other dates of a payroll are seldom so old.
+            const auto meant = dateThatLostItsZero(cell);
+            if (meant && !QString(field.NomDonnee).contains("Naissance"))
+                remarques_.push_back({rang, title,
+                                      programText(u"IMDDAT").arg(*date, FormateDate(*meant)), false,
+                                      record});
+            cell = *date;
+        }
+        if (field.TypeChamp == FieldKind::Time)
+            cell = timeOf(cell);
+        const bool amount = field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp);
+        if (amount || (isIntegerType(field.TypeChamp) && field.CodeMulti == 0))
+            cell = withoutUnit(cell);
+        if (amount) {
+            if (mayHaveThousands(cell, texteSeul_))
+                return refuse(programText(u"IMDPNT"));
+            cell = amountOf(cell, field.LG);
+        }
+        if (field.TypeChamp == FieldKind::Boolean)
+            cell = yesOrNo(cell);
+        if (field.CodeMulti != 0 && !cell.isEmpty()) {
+            const std::optional<int> rank = rankOfChoice(cell, field.CodeMulti);
+            if (!rank)
+                return refuse(programText(u"IMDCHX").arg(choicesOf(field.CodeMulti)));
+            cell = QString::number(*rank);
+        }
+        if (const auto code = cell.isEmpty() ? std::nullopt : codeDe_(field, cell)) {
+            if (code->isEmpty())
+                remarques_.push_back(
+                    {rang, title, programText(u"IMDNOM").arg(cell), false, record});
+            cell = *code;
+        }
+        if (cell.size() > field.LG && isWording(field, cell)) {
+            cell = cell.left(field.LG).trimmed();
+            remarques_.push_back(
+                {rang, title, programText(u"IMDCOU").arg(field.LG).arg(cell), false, record});
+        }
+        if (cell.size() > field.LG) {
+            const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
+            return refuse(word ? texteErreur(int(ImportError::NotANumber))
+                               : programText(u"IMDLNG").arg(field.LG).arg(cell.size()));
+        }
+        // An employee's is completed, unless he lives abroad.
+        static const QRegularExpression fourDigits("^[0-9]{4}$");
+        if (title == "Code postal" && cell.contains(fourDigits) &&
+            !field.NomDonnee.startsWith("F_RENSSAL"))
+            remarques_.push_back({rang, title, programText(u"IMDPOS"), false, record});
+        cell = withZeros(cell, title);
+        if (fromCp1252(toCp1252(cell)) != cell)
+            return refuse(programText(u"IMDCAR"));
+        line += cell.leftJustified(field.LG);
+    }
+    lignes_ += toCp1252(line) + "\r\n";
+    rangs_.push_back(rang);
+}
+
+} // namespace ravo

@@ -1,0 +1,64 @@
+// The first sheet of a workbook (.xlsx, .xls, .ods), or a text of cells (.csv), as the lines of a
+// text that the import engine reads. Row 1 has the titles of the list's columns, in any order.
+#pragma once
+
+#include "core/printing/import/import_format.h"
+#include "features/import/rules/report.h"
+
+#include <QTemporaryDir>
+
+#include <functional>
+#include <optional>
+
+namespace ravo {
+
+// Whether a cell means the choice, or the code, of that wording: "Marié" or "Mariée" for
+// "Marié(e)", "Non cadre" or "4" for "04 - Non-cadre".
+bool designe(const QString& cellule, const QString& libelle);
+
+class Classeur {
+public:
+    // The code that a cell names by its title: nothing to take the cell as it is, empty when
+    // nothing has that title.
+    using CodeDeCellule = std::function<std::optional<QString>(const DescripteurChamp&, QString)>;
+
+    // The list is one layout of the format.
+    Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe);
+
+    // Answers why it cannot be read; nothing when it was.
+    QString read(const QString& fichier);
+
+    // The text, for as long as this object lives.
+    QString texte() const { return dossier_.filePath("classeur.txt"); }
+    // The rows of its lines, which are numbered from 1.
+    int rang(int ligne) const { return ligne <= std::ssize(rangs_) ? rangs_[ligne - 1] : ligne; }
+
+    // What there is to say of rows that are in the text, or that were refused.
+    struct Remarque {
+        int rang;
+        QString colonne;
+        QString message;
+        bool refus;
+        QString fiche = {}; // the row's first column in the list
+    };
+    const std::vector<Remarque>& remarques() const { return remarques_; }
+
+private:
+    using Cellules = QStringList;
+
+    void findColumns(const Cellules& titres);
+    std::optional<std::size_t> champDuLibelle(const QString& titre) const;
+    void addRow(int rang, const Cellules& cellules);
+
+    const QString liste_;
+    const CodeDeCellule codeDe_;
+    bool texteSeul_ = false; // its cells were typed, and no spreadsheet has told its numbers
+    std::vector<FormatImport::Element> champs_;
+    std::vector<int> colonnes_; // of each field; -1 when it has none
+    std::vector<int> rangs_;
+    std::vector<Remarque> remarques_;
+    QByteArray lignes_;
+    QTemporaryDir dossier_;
+};
+
+} // namespace ravo

@@ -1,0 +1,34 @@
+#include "features/import/rules/report.h"
+
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+QString texteErreur(int erreur)
+{
+    return programText(textKey(u"RAP", erreur, 3));
+}
+
+void JournalImportation::note(LigneImportation::Genre genre, const QString& message,
+                              const QString& colonne)
+{
+    lignes.push_back({genre, ligne, colonne, cle, message});
+    if (genre == LigneImportation::Refus)
+        refusees.insert(ligne);
+}
+
+void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules)
+{
+    constexpr int shown = 5;
+    const auto others = matricules.size() - shown;
+    ligne = line;
+    cle = matricules.first();
+    QString message = texte + '.';
+    if (matricules.size() > 1)
+        message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
+    if (others > 0)
+        message += programText(u"IMDPAU").arg(others);
+    note(LigneImportation::Avertissement, message);
+}
+
+} // namespace ravo

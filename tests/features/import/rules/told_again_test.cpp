@@ -1,0 +1,306 @@
+// What a workbook tells again changes nothing, and what it corrects replaces what a former one
+// gave, as far as no payslip has paid it. Each story is told in two ways, which end with the same
+// payslips.
+#include "core/payroll/entry/absence_table.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/periods/advances.h"
+#include "core/printing/import/format_source.h"
+#include "support/import/workbooks.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+DayNumber day(int jour, int mois)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+class ToldAgain : public MonthTest {
+protected:
+    ToldAgain()
+    {
+        EXPECT_TRUE(installImportFormats());
+        hirePaid("0001", 3033.40); // 20 an hour
+    }
+
+    using Story = std::function<void()>;
+
+    // "0200;26/01/2026;06/02/2026;" of the employee.
+    std::string absence(const QString& row)
+    {
+        return importWorkbook("ABSENCES",
+                              "Matricule;Nature;Du;Au;Nombre;Après-midi seulement le premier jour;"
+                              "Matin seulement le dernier jour\n0001;" +
+                                  row + '\n',
+                              "")
+            .toStdString();
+    }
+    static void typed(const char* nature, Periode jours, std::optional<double> nombre = {})
+    {
+        isAbsent("0001", nature, jours, nombre);
+    }
+    static void clocked(const QString& jour, const char* hours)
+    {
+        importWorkbook(
+            "PT", QString("Matricule;Nature;Du;Au;Nombre\n0001;1000;%1;%1;%2\n").arg(jour, hours),
+            "");
+    }
+
+    QStringList after(const Story& story, int months = 3)
+    {
+        reopen();
+        const Transaction undone;
+        story();
+        while (SocieteCourante->DonnePAI().DonneMoisDePaie().debut < day(1, 1 + months))
+            runMonths(1);
+        return closedPayslips();
+    }
+};
+
+TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
+{
+    const Periode leave{day(26, 1), day(6, 2)}, illness{day(19, 1), day(13, 2)};
+    const auto month = [this] { runMonths(1); };
+    const std::tuple<const char*, Story, Story> stories[] = {
+        {"over a month's end, twice",
+         [&] {
+             absence("0200;26/01/2026;06/02/2026;");
+             absence("0200;26/01/2026;06/02/2026;");
+         },
+         [&] { typed("0200", leave); }},
+        {"typed first",
+         [&] {
+             typed("0200", leave);
+             absence("0200;26/01/2026;06/02/2026;");
+         },
+         [&] { typed("0200", leave); }},
+        {"as a stoppage first",
+         [&] {
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
+             absence("0110;19/01/2026;13/02/2026;");
+         },
+         [&] {
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
+         }},
+        {"again once its first month is closed",
+         [&] {
+             absence("0200;26/01/2026;06/02/2026;");
+             month();
+             absence("0200;26/01/2026;06/02/2026;");
+         },
+         [&] { typed("0200", leave); }},
+        {"corrected",
+         [&] {
+             absence("0200;12/01/2026;16/01/2026;");
+             absence("0200;12/01/2026;15/01/2026;");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(15, 1)});
+         }},
+        {"corrected once its first month is closed",
+         [&] {
+             absence("0200;26/01/2026;06/02/2026;");
+             month();
+             absence("0200;26/01/2026;04/02/2026;");
+         },
+         [&] {
+             typed("0200", {day(26, 1), day(4, 2)});
+         }},
+        {"going on after a closed month",
+         [&] {
+             absence("0110;19/01/2026;31/01/2026;");
+             month();
+             absence("0110;19/01/2026;13/02/2026;");
+         },
+         [&] { typed("0110", illness); }},
+        {"going on, with its hours",
+         [&] {
+             absence("0100;19/01/2026;31/01/2026;70");
+             month();
+             absence("0100;19/01/2026;13/02/2026;140");
+         },
+         [&] { typed("0100", illness, 140); }},
+        {"forgotten until its month is closed",
+         [&] {
+             month();
+             absence("0100;19/01/2026;20/01/2026;");
+         },
+         [&] {
+             month();
+             typed("0100", {day(19, 1), day(20, 1)});
+         }},
+        {"a morning, then the afternoon",
+         [&] {
+             absence("0200;12/01/2026;12/01/2026;;;Oui");
+             absence("0200;12/01/2026;12/01/2026;;Oui;");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(12, 1)});
+         }},
+    };
+    const QStringList never = after([] {});
+    for (const auto& [name, told, expected] : stories) {
+        const QStringList alone = after(expected);
+        EXPECT_EQ(after(told), alone) << name;
+        EXPECT_NE(alone, never) << name;
+    }
+}
+
+TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)
+{
+    const auto both = [](const QString& morning, const QString& afternoon) {
+        return importWorkbook("ABSENCES",
+                              "Matricule;Nature;Du;Au;Nombre;Après-midi seulement le premier jour;"
+                              "Matin seulement le dernier jour\n0001;" +
+                                  morning + "\n0001;" + afternoon + '\n')
+            .toStdString();
+    };
+    EXPECT_THAT(both("0200;12/01/2026;12/01/2026;;;Oui", "0200;12/01/2026;12/01/2026;;Oui;"),
+                Not(HasSubstr("12/01/2026")));
+    EXPECT_THAT(both("0200;14/01/2026;14/01/2026;;;Oui", "0110;14/01/2026;14/01/2026;4;Oui;"),
+                Not(HasSubstr("14/01/2026")));
+    EXPECT_THAT(both("0200;15/01/2026;15/01/2026;0,5;;", "0110;15/01/2026;15/01/2026;4;;"),
+                Not(HasSubstr("15/01/2026")));
+    EXPECT_THAT(both("0200;16/01/2026;16/01/2026;1;;", "0110;16/01/2026;16/01/2026;4;;"),
+                HasSubstr("16/01/2026"));
+}
+
+TEST_F(ToldAgain, WhatSomebodyTypedIsHisToCorrect)
+{
+    typed("0200", {day(12, 1), day(16, 1)});
+    EXPECT_THAT(absence("0200;12/01/2026;15/01/2026;"),
+                HasSubstr("a été saisie du 12/01/2026 au 16/01/2026"));
+    absence("0200;19/01/2026;21/01/2026;");
+    select("0001");
+    TTabABS table(owner(), OptionNature::AbsenceReelle);
+    table.TABABS_ChargeAbsences();
+    ASSERT_EQ(table.ligne(1).EV_PeriodeDebut, day(19, 1));
+    ASSERT_TRUE(table.setFin(1, day(20, 1)) && table.TABABS_EnregistreAbsences());
+    save();
+    EXPECT_THAT(absence("0200;19/01/2026;21/01/2026;"), HasSubstr("a été saisie"));
+}
+
+TEST_F(ToldAgain, ThePayslipScreenLeavesOutTheDaysThatAClosedOneHas)
+{
+    typed("0110", {day(19, 1), day(31, 1)});
+    runMonths(1);
+    select("0001");
+    TTabABS table(owner(), OptionNature::AbsenceReelle);
+    table.TABABS_ChargeAbsences();
+    const int row = table.count() - 1;
+    table.setNature(row, *table.nature(ShortString<4>("0110")));
+    table.setDebut(row, day(19, 1));
+    ASSERT_TRUE(table.setFin(row, day(13, 2)));
+    EXPECT_EQ(table.ligne(row).EV_PeriodeDebut, day(1, 2));
+    EXPECT_EQ(table.nombreAffiche(row).value(), 70);
+    EXPECT_EQ(table.joursPayes(row), (Periode{day(19, 1), day(31, 1)}));
+    table.setDebut(row, day(19, 1)); // to be given back
+    EXPECT_EQ(table.ligne(row).EV_PeriodeDebut, day(19, 1));
+}
+
+// 26 January is a Monday: February pays the overtime of that week.
+TEST_F(ToldAgain, ADayOfTheLastWeekIsPaidOnceMoreThanItWasClocked)
+{
+    const auto overtime = [this](const Story& story) {
+        return after(story, 2).filter("item 200:");
+    };
+    const auto month = [this] { runMonths(1); };
+    const QStringList eleven = overtime([] { clocked("26/01/2026", "11"); });
+    ASSERT_FALSE(eleven.isEmpty());
+    EXPECT_EQ(overtime([&] {
+                  clocked("26/01/2026", "9");
+                  month();
+                  clocked("26/01/2026", "11");
+              }),
+              eleven);
+    EXPECT_EQ(overtime([&] {
+                  month();
+                  clocked("26/01/2026", "11");
+                  clocked("26/01/2026", "11");
+              }),
+              eleven);
+}
+
+TEST_F(ToldAgain, OvertimeThatWasTypedByDateIsNotWorkedOutAgain)
+{
+    typed("0300", {day(5, 1), day(11, 1)}, 3);
+    clocked("05/01/2026", "10");
+    clocked("15/01/2026", "10");
+    enterPayslip("0001", [](BulletinEnSaisie& payslip) { EXPECT_TRUE(payslip.compute()); });
+    select("0001");
+    EXPECT_EQ(value(200, Element::Nombre), 6);
+}
+
+TEST_F(ToldAgain, AnAdvanceIsPaidOnce)
+{
+    const auto advance = [](const char* amount, const char* slot = "") {
+        return importWorkbook(
+                   "AO",
+                   QString("Matricule;Acompte (0 à 4);À verser\n0001;%1;%2\n").arg(slot, amount),
+                   "")
+            .toStdString();
+    };
+    const auto owed = [this] {
+        select("0001");
+        return Get_PCumulSalarie(files())
+            .LireLigne<F_CUM2SAL>(NumeroCumul::PremierAcompte)
+            ->VC_Cumul_.ElementAVerser.value();
+    };
+    const auto withhold = [this] {
+        ASSERT_TRUE(payAcompte(files(), NumeroCumul::PremierAcompte, 200, day(15, 1)));
+        save();
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        ASSERT_EQ(integreAcomptes(salarie, itemOf(8500), 1, day(15, 1)).total, 200);
+    };
+    advance("200");
+    EXPECT_EQ(owed(), 200);
+    withhold();
+    EXPECT_THAT(advance("200"), HasSubstr("retient déjà cet acompte"));
+    EXPECT_EQ(owed(), 0);
+    EXPECT_THAT(advance("150"), HasSubstr("celui-ci s'y ajoute"));
+    EXPECT_EQ(owed(), 150);
+    advance("0");
+    runMonths(1);
+    EXPECT_THAT(advance("200"), Not(HasSubstr("déjà")));
+    EXPECT_EQ(owed(), 200);
+}
+
+TEST_F(ToldAgain, ABadgeIsWhoseItWasOnThatDay)
+{
+    hirePaid("0002", 2500);
+    importWorkbook("SALARIES", "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;DEM\n");
+    importWorkbook("SALARIES", "Matricule;Date d'embauche\n0002;16/01/2026\n");
+    importWorkbook("S1", "Matricule;Badge\n0001;77\n0002;77\n");
+    importWorkbook("PB", "Badge;Nature;Du;Au;Nombre\n77;1000;12/01/2026;12/01/2026;9\n"
+                         "77;1000;19/01/2026;19/01/2026;8\n");
+    std::map<DayNumber, int> hours;
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.CT_Nombre.isEntered())
+            hours[e.EV_PeriodeDebut] = e.SA_No_Salarie;
+    }
+    select("0001");
+    EXPECT_EQ(hours[day(12, 1)], fiche().SA_No_Salarie);
+    select("0002");
+    EXPECT_EQ(hours[day(19, 1)], fiche().SA_No_Salarie);
+}
+
+TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
+{
+    leavesOn(day(31, 1))("0001");
+    runMonths(1);
+    EXPECT_THAT(importWorkbook("VALEURS",
+                               "Matricule;Élément;Rubrique ou constante;Valeur\n"
+                               "0001;Montant;310;100\n",
+                               "")
+                    .toStdString(),
+                HasSubstr("Un bulletin complémentaire suivra"));
+}
+
+} // namespace
+} // namespace ravo::test
