@@ -510,8 +510,8 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
         return heuresSupFaitesDuContrat(contexte, groupe, {debut, fin});
     };
     const double annee =
-        payees + std::min(payeesDuContrat,
-                          faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
+        payees +
+        std::min(payeesDuContrat, faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
     if (annee <= contingent)
         return;
     const double duMois = std::min(value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));

@@ -303,8 +303,8 @@ double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
 {
     // The threshold's constant reads these as the first three values of the day.
     const double part = heuresFaites.part;
-    const double mini = part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini),
-                                        heuresFaites.payees);
+    const double mini =
+        part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees);
     const double auDela = heuresFaites.total - mini;
     if (auDela > 0 && auDela <= heuresFaites.arrondi + NegligibleHours)
         return 0;

@@ -67,9 +67,9 @@ struct HeuresNonPayees {
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range);
 
-// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of leave,
-// an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the weeks that
-// end on these days.
+// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
+// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
+// weeks that end on these days.
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode jours);
 

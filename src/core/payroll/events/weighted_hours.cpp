@@ -79,8 +79,8 @@ public:
     {
         const Travail travail = travailDe(h);
         Journee journee;
-        journee.limites_ = {0, travail.debut, travail.pause, travail.reprise, travail.fin,
-                            2 * MinutesInADay};
+        journee.limites_ = {0,           travail.debut,    travail.pause, travail.reprise,
+                            travail.fin, 2 * MinutesInADay};
         journee.leDecoupe(h);
         return journee;
     }
@@ -113,8 +113,9 @@ public:
     }
 
 private:
-    // A model has the start and the end of its work for those of the day until others are typed: then
-    // the night is that of the law (article L3122-20). A day doesn't begin with the work of a night.
+    // A model has the start and the end of its work for those of the day until others are typed:
+    // then the night is that of the law (article L3122-20). A day doesn't begin with the work of a
+    // night.
     void leDecoupe(const THorairesJour& h)
     {
         constexpr int legalStart = 6 * 60, legalEnd = 21 * 60;
@@ -146,8 +147,8 @@ int ligneDe(const TableJours& jours, DayNumber jour)
 
 class Ponderation {
 public:
-    // Whether a day off spreads over the end of its eve and the start of its morrow, as the company's
-    // parameters say of the events that are entered.
+    // Whether a day off spreads over the end of its eve and the start of its morrow, as the
+    // company's parameters say of the events that are entered.
     enum Fetes { DansLeurJour, Etalees };
 
     Ponderation(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table, Periode jours,
@@ -315,9 +316,9 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
         const auto poids = [&](int minute, Bande bande) {
             return ponderation(addDays(poste.jour, minute / MinutesInADay), bande);
         };
-        heures += poste.heures * (minutes == 0
-                                      ? poids(0, Matin)
-                                      : minutesPesees(journee, debut, fin, poids) / minutes);
+        heures +=
+            poste.heures *
+            (minutes == 0 ? poids(0, Matin) : minutesPesees(journee, debut, fin, poids) / minutes);
     }
     return heures;
 }
@@ -334,8 +335,7 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     const Periode jours{evenement->EV_PeriodeDebut, evenement->EV_PeriodeFin};
     const Ponderation poids(contexte, table, jours, Ponderation::Etalees);
     const HeuresPrevues prevues(contexte, jours);
-    const bool heuresDeTravail =
-        ponderation != unweighted && !isAbsence(contexte, *evenement);
+    const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
     double hours = 0, ofMonth = 0;
     DayNumber first = jours.debut;
     for (int rank = jours.debut; rank <= jours.fin; ++rank) {
@@ -367,9 +367,9 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
 
 double heuresPesees(ContexteEvaluation& contexte, int ponderation)
 {
-    return ArrondiDecimales(HourDecimals,
-                            heuresPesees(contexte, ponderation, joursDuBulletin(contexte),
-                                         PostesConnus::Aujourdhui));
+    return ArrondiDecimales(
+        HourDecimals,
+        heuresPesees(contexte, ponderation, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
 }
 
 double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)

@@ -1,5 +1,5 @@
-// Hours weighted by a table: what an hour counts for, by its day and by the part of that day in which
-// it falls. So a constant counts the hours of Sundays, of public holidays or of the night.
+// Hours weighted by a table: what an hour counts for, by its day and by the part of that day in
+// which it falls. So a constant counts the hours of Sundays, of public holidays or of the night.
 #pragma once
 
 namespace ravo {

@@ -27,8 +27,8 @@ enum class PostesConnus { Aujourdhui, QuandPayes };
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
                                     PostesConnus connus = PostesConnus::Aujourdhui);
 
-// The days before those of the open payslip of which something was learnt after they were paid, from
-// the first to the last; none usually.
+// The days before those of the open payslip of which something was learnt after they were paid,
+// from the first to the last; none usually.
 Periode joursApprisTard(ContexteEvaluation& contexte);
 
 // The days on which he worked more than half of what was planned, and so had a meal in between.

@@ -167,8 +167,8 @@ void writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& con
                   &F_CST::CT_DateDeFinDApplication, dejaComparees...);
 }
 
-// A weighting table comes with the constant that counts hours by it, unless the target has one of that
-// number.
+// A weighting table comes with the constant that counts hours by it, unless the target has one of
+// that number.
 void copyPonderation(Copieur& copieur, const F_CST& constante)
 {
     const int numero = lowByte(constante.CT_Operande2);

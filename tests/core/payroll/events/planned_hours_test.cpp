@@ -414,9 +414,8 @@ TEST_F(Weeks, AHolidayOnADayOffIsLeaveWhereHolidaysAreWorked)
 {
     const Periode conge{JourDepuisDate(31, 3, 2026), JourDepuisDate(11, 4, 2026)};
     const auto taken = [&] {
-        const F_GHRSAL leave = addEvent("0200", conge, 0, [](F_GHRSAL& e) {
-            e.CT_Nombre = Operand::ofCode(u"CG_JOURS");
-        });
+        const F_GHRSAL leave = addEvent(
+            "0200", conge, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
         ContexteEvaluation contexte(owner());
         return valeurPour(contexte, leave, leave.CT_Nombre);
     };

@@ -1,5 +1,5 @@
-// The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a count
-// of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+// The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
+// count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
@@ -135,7 +135,8 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
         << "a Sunday is one, though it is a holiday";
 }
 
-// What is known in time stands on the payslip of the month; what is learnt late comes with the next.
+// What is known in time stands on the payslip of the month; what is learnt late comes with the
+// next.
 TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
 {
     const Horaire off, night{20, 8};
@@ -144,8 +145,14 @@ TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
         const char* name;
         Geste absence;
     } absences[] = {
-        {"ill over a weekend", [](const QString& m) { isAbsent(m, "0110", {nov(14), nov(16)}, {}); }},
-        {"on leave", [](const QString& m) { isAbsent(m, "0200", {nov(19), nov(22)}, {}); }},
+        {"ill over a weekend",
+         [](const QString& m) {
+             isAbsent(m, "0110", {nov(14), nov(16)}, {});
+         }},
+        {"on leave",
+         [](const QString& m) {
+             isAbsent(m, "0200", {nov(19), nov(22)}, {});
+         }},
         {"ill, then there after all",
          [](const QString& m) {
              isAbsent(m, "0100", {nov(7), nov(7)}, {});
@@ -200,8 +207,8 @@ TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
         EXPECT_EQ(value(line), 0) << line;
 }
 
-// Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those of
-// its week, which its salary pays.
+// Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those
+// of its week, which its salary pays.
 TEST_F(Shifts, OvertimeHasThePremiumsOfItsTrade)
 {
     const Horaire day{9, 16};
@@ -236,7 +243,8 @@ TEST_F(Shifts, OvertimeHasThePremiumsOfItsTrade)
             onTime(QString::number(numero), [](ContexteEvaluation& contexte) {
                 GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
                 grille.load(contexte, nov(16));
-                for (const auto& [jour, heures] : {std::pair(0, 9.0), {1, 9.0}, {2, 9.0}, {3, 9.0}, {4, 8.0}})
+                for (const auto& [jour, heures] :
+                     {std::pair(0, 9.0), {1, 9.0}, {2, 9.0}, {3, 9.0}, {4, 8.0}})
                     grille.enter(contexte, 1, jour, heures);
                 return grille.save(contexte);
             });
