@@ -243,7 +243,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
     if (isFirst && isLast && last <= start)
         last += MinutesInADay;
     const bool whole = start == 0 && last == MinutesInADay;
-    const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
+    const bool hired =
+        jour >= contexte.fiche->FP_Societe_.DateDEmbauche || prevues.dansUnAncienSejour(jour);
     const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
     F_PARFOR_GHR_PSEM modele;
     if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))

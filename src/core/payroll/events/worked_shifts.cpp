@@ -50,8 +50,9 @@ public:
         const auto& presence = contexte_.fiche->FP_Societe_;
         const auto absence = absences_.find(jour);
         const AbsenceDuJour absent = absence == absences_.end() ? AbsenceDuJour() : absence->second;
-        if (jour < presence.DateDEmbauche ||
-            (presence.DateDepart != 0 && jour > presence.DateDepart) || absent.conge >= 1)
+        const bool employe = jour >= presence.DateDEmbauche &&
+                             (presence.DateDepart == 0 || jour <= presence.DateDepart);
+        if ((!employe && !prevues_.dansUnAncienSejour(jour)) || absent.conge >= 1)
             return;
 
         std::vector<Poste> siens;
