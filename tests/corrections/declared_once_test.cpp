@@ -27,6 +27,7 @@
 #include "features/das/rules/crc_preparation.h"
 #include "features/das/rules/das_preparation.h"
 #include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -34,6 +35,7 @@
 #include "support/payroll/mark_printed.h"
 #include "support/sample/sample_fixture.h"
 
+#include <QScopedValueRollback>
 #include <gmock/gmock.h>
 
 #include <random>
@@ -43,6 +45,8 @@ namespace {
 
 constexpr int moisParAn = 12;
 
+AccordDUCS accord; // of whoever is asked before a declaration that was handed out changes
+
 void declare(GenreDUCS genre, int month, const std::function<void(PlageDUCS&)>& restrict = {})
 {
     const int months = genre == GenreDUCS::Annee ? moisParAn : genre == GenreDUCS::Mois ? 1 : 3;
@@ -51,7 +55,7 @@ void declare(GenreDUCS genre, int month, const std::function<void(PlageDUCS&)>& 
                         .periode = periodOfMonths(month, 2026, months)};
     if (restrict)
         restrict(options.plage);
-    EXPECT_NE(DUCS_E_LanceCalcul(options).issue, BilanDUCS::Echec);
+    EXPECT_NE(DUCS_E_LanceCalcul(options, {}, accord).issue, BilanDUCS::Echec);
 }
 
 using Step = std::function<void(int periodicite)>;
@@ -159,6 +163,7 @@ Step anything(unsigned seed)
 struct Way {
     const char* name;
     std::vector<Step> steps;
+    bool leavesASite = false; // after it was declared
 };
 
 const Way ways[] = {
@@ -181,8 +186,8 @@ const Way ways[] = {
     {"a corrected payslip, declared again", {usual(), corrected(5), month(5)}},
     {"one of the last month", {usual(), corrected(12), usual(12)}},
     {"corrected between a month and its quarter", {month(5), corrected(5), usual(), month(5)}},
-    {"the payslips of a site go to the other", {usual(), moved(1, 12), usual()}},
-    {"those of a quarter", {usual(), moved(10, 12), usual()}},
+    {"the payslips of a site go to the other", {usual(), moved(1, 12), usual()}, true},
+    {"those of a quarter", {usual(), moved(10, 12), usual()}, true},
     {"before anything of it is declared", {usual(1, 9), moved(10, 12), usual(10)}},
     {"anything, then the usual", {anything(1), usual()}},
     {"anything else", {anything(2), usual()}},
@@ -244,6 +249,14 @@ void declareBy(int periodicite)
     });
 }
 
+std::vector<F_DUCS1> allDeclarations()
+{
+    std::vector<F_DUCS1> all;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+        all.push_back(entete);
+    return all;
+}
+
 class YearOfAFund : public ::testing::TestWithParam<int> {};
 
 TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
@@ -261,6 +274,53 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhateverTheOrder)
         if (demandeRecapitulatif(GetParam()) || demandeRegularisation(GetParam())) {
             EXPECT_NEAR(summedUp(), owed(), roundings);
         }
+    }
+}
+
+// Whoever prints the forms after each run, and agrees that they change.
+TEST_P(YearOfAFund, PaysItsPayslipsOnceThoughEachFormWasPrinted)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const QScopedValueRollback agreed(accord, AccordDUCS([](const QStringList&) { return true; }));
+    for (const Way& way : ways) {
+        if (way.leavesASite) // what it had printed stays, and is named
+            continue;
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps) {
+            step(GetParam());
+            ASSERT_TRUE(markImprimees(allDeclarations()));
+        }
+        constexpr double roundings = 5;
+        EXPECT_NEAR(toPay(), owed(), roundings);
+    }
+}
+
+// A fund without a version stores no amount to pay: its forms say it.
+TEST_P(YearOfAFund, AsksForItsPayslipsOnceWithoutAVersion)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declareBy(GetParam());
+    const auto funds = openFile<F_KES>();
+    for (F_KES& fund : records(funds, 1)) {
+        fund.KE_DucsV2.Version = 0;
+        ASSERT_TRUE(written(SMODIFIER(funds)));
+    }
+    for (const Way& way : ways) {
+        SCOPED_TRACE(way.name);
+        const Transaction undone;
+        for (const Step& step : way.steps)
+            step(GetParam());
+        double asked = 0;
+        for (const DeclarationDUCS& form : declarationsRetenues(
+                 {.plage = PlageDUCS::entiere(), .periode = periodOfMonths(1, 2026, moisParAn)}))
+            asked += form.aPayer;
+        constexpr double roundings = 5;
+        EXPECT_NEAR(asked, owed(), roundings);
+        EXPECT_EQ(toPay(), 0);
     }
 }
 
@@ -306,10 +366,7 @@ TEST_P(YearOfAFund, PaysItsPayslipsOnceWhenItIsDeclaredWithAnother)
             usual(1, 9)(GetParam());
             month(10)(GetParam());
             if (sent) {
-                std::vector<F_DUCS1> all;
-                for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
-                    all.push_back(entete);
-                ASSERT_TRUE(markTransmises(all));
+                ASSERT_TRUE(markTransmises(allDeclarations()));
             }
             join();
             if (sent)

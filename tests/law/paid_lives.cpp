@@ -614,7 +614,7 @@ class Reader : public test::RecordedInteraction {
 } // namespace
 
 std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd,
-                          Told told)
+                          Told told, const std::function<void(const Life&, test::Recit&)>& more)
 {
     Company company(told);
     // Nothing has to outlive this company, so nothing waits for the disk.
@@ -623,10 +623,13 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     Plannings plannings;
     std::vector<Recit> tellings;
-    for (const Life& life : lives)
+    for (const Life& life : lives) {
         tellings.push_back(
             Telling(life, plannings, company.workbooks ? &*company.workbooks : nullptr)
                 .everything());
+        if (more)
+            more(life, tellings.back());
+    }
     const int digits = told == Told::ByHand ? 6 : 4; // as the company's codes are
     std::vector<test::Employe> employees;
     for (const Recit& telling : tellings)

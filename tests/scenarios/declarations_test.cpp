@@ -3,19 +3,25 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/platform/paths.h"
+#include "features/ducs/rules/ducs_periods.h"
 #include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_tables.h"
 #include "support/database/read_faults.h"
 #include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
 using ::testing::Each;
+using ::testing::Not;
 using ::testing::SizeIs;
 
 class FundDeclarations : public ProgramTest {
@@ -351,6 +357,102 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     user.press(Qt::Key_Return);
     // That of the declaration, of the main establishment, then of the one declared.
     EXPECT_EQ(contentOf(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")).count("RFF+ACD:XX-999'"), 3);
+}
+
+// What is on paper may be with the fund: only a preview is not.
+TEST_F(FundDeclarations, OnPaperChangeOnlyWhenSomebodyAgreesAndTheDifferenceIsNamed)
+{
+    compute("Papier");
+    const auto printForms = [this] {
+        user.command("Imprimer les formulaires");
+        user.fill("Du", "01/01/2026");
+        user.click("Continuer");
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    };
+    const auto isPrinted = [this] { return (stored(4).ZR_D1_FlagInfosGenerales & imprimee) != 0; };
+    {
+        const QScopedValueRollback shown(printHooks().deliver);
+        printHooks().deliver = [](const SpooledDocument&) { return Livraison::Apercu; };
+        printForms();
+    }
+    EXPECT_FALSE(isPrinted());
+    printForms();
+    EXPECT_TRUE(isPrinted());
+    compute("Papier"); // the same amounts need no question
+    EXPECT_TRUE(isPrinted());
+
+    const double before = stored(4).D1_MontantAPayer;
+    const TablesDUCS tables;
+    const auto lines = openFile<F_HCOT>();
+    for (F_HCOT& line : records(lines, 1)) {
+        if (std::ranges::any_of(tables.cotisations, [&](const F_RUB& item) {
+                return item.RU_Rubrique == line.HC_Rubrique && item.RU_Caisse == 4;
+            })) {
+            line.HC_Montant_Patronal += 30;
+            ASSERT_TRUE(written(SMODIFIER(lines)));
+            break;
+        }
+    }
+    const auto again = [this](const char* answer) {
+        user.command("Calculer les déclarations");
+        user.choose("Période", "Un mois");
+        user.fill("Du", "01/01/2026");
+        user.click("Calculer");
+        ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("les remplacer"); }));
+        EXPECT_THAT(user.boxText(), AllOf(Says("Mutuelle"), Not(Says("AGIRC"))));
+        user.click(answer);
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }));
+    };
+    again("Non");
+    EXPECT_THAT(user.boxText(), Says("Vous gardez ces déclarations"));
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    EXPECT_EQ(stored(4).D1_MontantAPayer, before);
+    again("Oui");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Déjà imprimées"), Says("différence 30,00 €")));
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    EXPECT_EQ(stored(4).D1_MontantAPayer, before + 30);
+
+    user.selectRow("Mutuelle");
+    user.command("Modifier");
+    user.fill("Acomptes versés", "5");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Mutuelle, Janvier 2026"), Says("différence -5,00 €")));
+}
+
+// One file for each fund: that of the first is still to be deposited.
+TEST_F(FundDeclarations, InAFileAreNotReplacedWithoutAQuestion)
+{
+    compute("EDI");
+    const auto generate = [this](const char* from, const char* to) {
+        user.command("Générer le fichier EDI");
+        user.fill("De la caisse", from);
+        user.fill("Établissements et caisses/à#2", to);
+        user.click("Continuer");
+        user.click("Suivant");
+        user.click("Générer le fichier");
+    };
+    generate("1", "1");
+    user.click("Contrôler");
+    user.click("Terminer");
+    EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
+    user.press(Qt::Key_Return);
+    const QString path = productPath("TRANSFERT/DEMO-DUCSEDI.TXT");
+    const QByteArray first = contentOf(path);
+
+    generate("2", "4");
+    EXPECT_THAT(user.boxText(), AllOf(Says("Janvier 2026 : URSSAF"), Says("Le remplacer ?")));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.screenNumber(), 1151);
+    EXPECT_EQ(contentOf(path), first);
+    user.click("Générer le fichier");
+    user.click("Oui");
+    EXPECT_EQ(user.screenNumber(), 1551);
+    EXPECT_NE(contentOf(path), first);
+    user.click("Précédent");
+    user.click("Générer le fichier"); // what is there was not sent
+    EXPECT_EQ(user.screenNumber(), 1551);
 }
 
 TEST_F(FundDeclarations, GoToNoFileWhenOneCannotBeRead)

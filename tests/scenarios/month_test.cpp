@@ -4,6 +4,7 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
@@ -18,6 +19,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/session/commands.h"
+#include "features/ducs/rules/ducs_computation.h"
 #include "support/core/child_process.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
@@ -196,6 +198,12 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
 {
     SocieteCourante->DonnePAI().FixeDebutAnnee(3);
     ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+    ASSERT_EQ(DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()}).issue, BilanDUCS::Calculee);
+    const auto january = owner.files().add<F_HAFF>();
+    for (F_HAFF& booked : records(january, 1)) {
+        booked.HA_FlagsBulletin |= bulletinTransfere;
+        ASSERT_TRUE(written(SMODIFIER(january)));
+    }
     calculate();
     markAllPrinted();
     startClosing();
@@ -207,8 +215,12 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
     user.fill("Purger jusqu'au", "28/02/2026");
     user.click("Purger");
-    // Nobody could pay them any more.
-    EXPECT_THAT(user.boxText(), Says("février 2026 : aucun paiement noté"));
+    // Nobody could pay, declare or book them any more.
+    EXPECT_THAT(user.boxText(),
+                AllOf(Says("février 2026 : aucun paiement noté"),
+                      Says("4e trimestre 2025 : AGIRC-ARRCO"), Says("Février 2026 : URSSAF"),
+                      Says("février 2026 : 19 bulletins"),
+                      Not(Says("janvier 2026 : 19 bulletins"))));
     EXPECT_THAT(run("Oui"), Says("terminée"));
     // Only the provisional history of events is left, for the next calculation to replace.
     for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1))

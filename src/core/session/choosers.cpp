@@ -20,10 +20,14 @@ constexpr int answerList = 12;
 
 std::map<NatureCode, Chooser> choosers;
 
+bool holdsText(ValueRef code)
+{
+    return code.isText() || code.operand();
+}
+
 bool isEmpty(ValueRef code)
 {
-    const bool holdsText = code.isText() || code.operand();
-    return holdsText ? code.text().trimmed().isEmpty() : code.number() <= 0;
+    return holdsText(code) ? code.text().trimmed().isEmpty() : code.number() <= 0;
 }
 
 bool exists(const Chooser& chooser, const DemandeCode& demande)
@@ -63,8 +67,9 @@ IssueCode CreeFicheParNature(const Chooser& chooser, const DemandeCode& demande,
 IssueCode askAboutUnknownCode(const Chooser& chooser, const DemandeCode& demande)
 {
     if (searchCode(chooser, demande)) {
-        MAIN_AfficheBoite(Boite::Information,
-                          programText(u"CODAUT").arg(demande.code.text().trimmed()));
+        const QString typed = holdsText(demande.code) ? demande.code.text().trimmed()
+                                                      : QString::number(demande.code.integer());
+        MAIN_AfficheBoite(Boite::Information, programText(u"CODAUT").arg(typed));
         return IssueCode::Refuse;
     }
     const int right = chooser.droitCreation ? chooser.droitCreation(demande.type) : 0;

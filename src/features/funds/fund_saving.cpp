@@ -4,6 +4,7 @@
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
@@ -68,8 +69,8 @@ bool FicheCaisse::confirmeEnregistrement()
         (fiche.KE_EditionVCPA && !ControleCoherenceIBAN(compte_, compte_.DonneBIC())))
         return false;
     askCopieDesCodes();
-    askForUpdate();
     avant_ = readCaisse(fiche.KE_Code).value_or(F_KES());
+    askForUpdate();
     return true;
 }
 
@@ -86,7 +87,7 @@ void FicheCaisse::askForUpdate()
     aMettreAJour_.clear();
     gardees_.clear();
     etablissementsExclus_.clear();
-    if (creating() ||
+    if (creating() || memeCopieCaisse(avant_, fiche) ||
         etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, true).isEmpty())
         return;
     imprimeListe_ = true;

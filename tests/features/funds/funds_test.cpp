@@ -153,6 +153,21 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
     EXPECT_THAT(pdf.text(), Not(Holds("Agence B")));
 }
 
+TEST_F(Funds, TheVersionOfItsDeclarationsIsTheFundsAlone)
+{
+    addEstablishment("A", 1, false);
+    addEstablishment("B", 1, true, "SITE-B");
+    for (const char* version : {"Version 1", "Aucune", "Version 2"}) {
+        onFund("URSSAF", "Modifier");
+        user.click("Déclaration (DUCS)");
+        user.choose("Version", version);
+        user.command("Enregistrer");
+        EXPECT_NE(user.screenNumber(), 1340) << version;
+        EXPECT_EQ(user.boxText(), "") << version;
+    }
+    EXPECT_EQ(readCaisse(1)->KE_DucsV2.Version, 2);
+}
+
 TEST_F(Funds, ASaveChangesOnlyWhatWasTyped)
 {
     F_KES expected = *readCaisse(2);

@@ -114,6 +114,10 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     user.fill("Intitulé", "Retraite supplémentaire");
     user.choose("Type", "Cotisation");
     EXPECT_EQ(user.text("Formule"), "Base × Taux");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("n'a pas de caisse"));
+    user.click("Non");
+    user.click("Rubrique");
     user.fill("Caisse", "3");
     user.click("Calcul");
     EXPECT_FALSE(user.enabled("Nombre/Valeur ou constante"));

@@ -34,6 +34,20 @@ bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse
     return refreshed == organisme;
 }
 
+bool memeCopieCaisse(const F_KES& avant, const F_KES& apres)
+{
+    F_KES lue = apres;
+    if (apres.KE_DucsV2.Version == 0) { // nothing reads them in the copies any more
+        lue.KE_DucsV2 = avant.KE_DucsV2;
+        lue.KE_EditionVCPA = avant.KE_EditionVCPA;
+        lue.KE_Banque_ = avant.KE_Banque_;
+        lue.KE_DUCS_.P_.ZoneLibreOptique = avant.KE_DUCS_.P_.ZoneLibreOptique;
+    }
+    F_ETC copie;
+    CopieCaisseVersAdresseOrganisme(avant, copie);
+    return AdresseOrganismeIdentiqueCaisse(copie, lue);
+}
+
 std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code)
 {
     std::optional<F_KES> caisse = readCaisse(code);

@@ -14,6 +14,9 @@ struct F_ETC;
 
 void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme);
 bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse);
+// Whether a change of the fund leaves the copies as they are: its name and the version of its
+// declarations are its own.
+bool memeCopieCaisse(const F_KES& avant, const F_KES& apres);
 
 // The fund as a paper of that establishment names it: with the address and the affiliation number
 // that the establishment has of its own there.

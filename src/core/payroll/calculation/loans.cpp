@@ -165,6 +165,22 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
     return total;
 }
 
+std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte)
+{
+    std::map<int, double> owed;
+    for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
+        if (!peutEtreRembourse(pret) || !pret.PR_Pretarrete || pret.PR_Pretcontentieux ||
+            !pret.TG_MotifArret.isBlank())
+            continue;
+        const double due =
+            situationDuPret(pret, echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret))
+                .due;
+        if (due > 0)
+            owed.emplace(pret.PR_NoPret, due);
+    }
+    return owed;
+}
+
 namespace {
 
 // By the items of the net that have that memo code, and by `others`.

@@ -85,6 +85,7 @@ void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
 void remarkExemptSums(const BulletinCalcule& bulletin);
 void remarkLoans(const BulletinCalcule& bulletin);
+void remarkStoppedLoans(const BulletinCalcule& bulletin);
 void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);
 

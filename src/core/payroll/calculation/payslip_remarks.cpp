@@ -383,6 +383,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkDepartureSums,
                               remarkPeriod,
                               remarkFormerRates,
+                              remarkStoppedLoans,
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,

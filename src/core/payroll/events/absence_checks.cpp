@@ -539,9 +539,9 @@ void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
     if (absence.nombre() < 0)
-        doubtWhatIsGivenBack(examen, absence);
+        return doubtWhatIsGivenBack(examen, absence);
     const bool isEmpty = isEmptyByMistake(examen, absence);
-    if ((absence.nombre() <= 0 && !isEmpty) || doubtHiring(examen, absence) ||
+    if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
         doubtPaidElsewhere(examen, absence))
         return;
     if (isEmpty)

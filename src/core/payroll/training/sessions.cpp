@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/wishes.h"
@@ -682,7 +683,8 @@ DayNumber departAvantLaSession(const F_PARTICIPANT& fiche, const F_FORMATION& se
     if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)) ||
         !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Fiche))
         return 0;
-    const DayNumber depart = files.add<F_RENSSAL>()->FP_Societe_.DateDepart;
+    const DayNumber depart =
+        sejourDu(*files.add<F_RENSSAL>(), session.FO_DateDebut).FP_Societe_.DateDepart;
     const bool manquee = depart != 0 && session.FO_DateDebut != 0 &&
                          isBefore(depart, session.FO_DateDebut) &&
                          !isBefore(depart, fiche.PA_DateInscription);

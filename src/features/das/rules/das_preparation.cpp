@@ -18,6 +18,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

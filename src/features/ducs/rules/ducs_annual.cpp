@@ -1,10 +1,12 @@
 #include "features/ducs/rules/ducs_annual.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "features/ducs/rules/computation/undeclared.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -57,7 +59,9 @@ public:
             effectifs_ = periode.effectifs;
         }
         total_ += entete.D1_TotalBulletins;
-        acomptes_ += entete.D1_AcomptesVerses + (paid ? entete.D1_MontantAPayer.get() : 0);
+        acomptes_ += entete.D1_AcomptesVerses;
+        if (paid)
+            acomptes_ += montantDemande(entete, DUCS_E_SommeLignes(periode.lignes));
         regularisations_ += entete.D1_RegulDiverses;
         for (const F_DUCS2& ligne : periode.lignes)
             add(ligne, PeriodeDUCS(entete).debut);
@@ -70,7 +74,7 @@ public:
     }
 
     // Nothing is left of the year when its periods have gone.
-    void put(int type, bool pays)
+    void put(int type, bool pays, bool terminee)
     {
         if (lignes_.empty()) {
             removeFormer(true);
@@ -87,6 +91,9 @@ public:
         annuelle_.D1_TypeDUCS = Byte(type);
         annuelle_.D1_AcomptesVerses = enCentimes(acomptes_);
         annuelle_.D1_RegulDiverses = enCentimes(regularisations_);
+        if (terminee) // whoever left has no later payslip
+            annuelle_.D1_BulletinsJusquAu = std::max(annuelle_.D1_BulletinsJusquAu.get(),
+                                                     std::min(annee_.fin, dernierJourClos()));
         if (!pays) {
             annuelle_.ZR_D1_FlagInfosGenerales |= recapitulative;
             annuelle_.D1_EditionVCPA = 0;
@@ -176,20 +183,41 @@ std::optional<int> kindOf(const F_DUCS1& entete, const OptionsDUCS& options,
     return type == TypeDUCS::Papier || isAnnualEDI(type) ? std::optional(type) : std::nullopt;
 }
 
+// That year of each fund and establishment that declared in it.
+std::vector<F_DUCS1> anneesDeclarees(const OptionsDUCS& options, const RegistreDUCS& registre)
+{
+    const Periode annee =
+        TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
+    std::vector<F_DUCS1> annuelles;
+    std::set<std::tuple<QString, int, QString>> sources;
+    for (const F_DUCS1& entete : registre.entetes()) {
+        const Periode periode = PeriodeDUCS(entete);
+        if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
+            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
+            !kindOf(entete, options, registre.tables()) ||
+            !sources.emplace(entete.ET_Etablissement, entete.EC_Caisse, entete.D1_GroupeInterne)
+                 .second)
+            continue;
+        setPeriodeDUCS(annuelles.emplace_back(entete), GenreDUCS::Annee, annee);
+    }
+    return annuelles;
+}
+
 } // namespace
 
 bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& rattachement,
                const QString& organisme, const RegistreDUCS& registre)
 {
-    if (entete.D1_DUCSVersion == 0)
-        return true;
-    if (entete.D1_TypeDUCSSpecifique & 1) {
+    const bool versioned = entete.D1_DUCSVersion != 0;
+    if (versioned && entete.D1_TypeDUCSSpecifique & 1) {
         for (F_DUCS2& ligne : lignes)
             ligne.D2_Montant = ligne.D2_Taux = 0;
         entete.D1_AcomptesVerses = entete.D1_RegulDiverses = 0;
     } else {
         deduitParties(entete, registre);
     }
+    if (!versioned)
+        return true;
     const bool complete =
         entete.D1_EditionVCPA == 0 ||
         std::ranges::all_of(rattachement.EC_Banque_, [&](const TPaiementCaisse& paiement) {
@@ -214,17 +242,18 @@ void regularise(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& res
     for (const DeclarationEntiere& periode : reste)
         annuelle.add(periode, false);
     annuelle.addDeclared();
-    annuelle.put(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true);
+    annuelle.put(options.edi ? TypeDUCS::EDI : TypeDUCS::Papier, true, true);
 }
 
-void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre)
+void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre,
+                bool terminee)
 {
     const std::optional<int> type = kindOf(annee, options, registre.tables());
     if (!type)
         return;
     DeclarationAnnuelle annuelle(annee, options, registre);
     annuelle.addDeclared();
-    annuelle.put(*type, false);
+    annuelle.put(*type, false, terminee);
 }
 
 DeclarationsPlusLongues::DeclarationsPlusLongues(const F_DUCS1& entete)
@@ -252,7 +281,7 @@ bool DeclarationsPlusLongues::suivent()
     for (auto& [longue, avant] : longues_) {
         constexpr Byte ofOurs = recapitulative | calculeeEtIntacte;
         const bool resume = estRecapitulatif(longue, tables_);
-        if (resume && !isAnnualEDI(longue.D1_TypeDUCS) &&
+        if (resume && !isAnnualEDI(longue.D1_TypeDUCS) && !estRemise(longue) &&
             (longue.ZR_D1_FlagInfosGenerales & ofOurs) == ofOurs) {
             recapitule(longue, {}, registre);
             continue;
@@ -264,54 +293,63 @@ bool DeclarationsPlusLongues::suivent()
             enCentimes(longue.D1_AcomptesVerses + apres.acomptes - avant.acomptes);
         // Somebody has typed other advances, without those that now go.
         const bool retyped = acomptes < std::min(0.0, apres.acomptes);
-        if (resume || retyped || estRegularisation(longue, tables_) || estEnvoyee(longue)) {
+        if (resume || retyped || estRegularisation(longue, tables_) || estRemise(longue)) {
             aRecalculer.push_back(longue);
             continue;
         }
-        const double due = longue.D1_MontantAPayer;
+        const double due = registre.montantDemande(longue);
         longue.D1_AcomptesVerses = acomptes;
         longue.D1_RegulDiverses =
             enCentimes(longue.D1_RegulDiverses + apres.regularisations - avant.regularisations);
-        setMontantAPayer(longue, DUCS_E_SommeLignes(registre.lignes(longue)));
+        if (longue.D1_DUCSVersion != 0)
+            setMontantAPayer(longue, DUCS_E_SommeLignes(registre.lignes(longue)));
         registre.change(longue);
-        if (due != longue.D1_MontantAPayer)
+        if (due != registre.montantDemande(longue))
             changees.push_back(longue);
     }
     return registre.write();
 }
 
-BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
+BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options, const AccordDUCS& accord)
 {
-    Transaction transaction;
+    const ReadGuard reads;
     const TablesDUCS tables;
     RegistreDUCS registre(tables);
-    const Periode annee =
-        TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
     BilanDUCS bilan;
-    std::set<std::tuple<QString, int, QString>> sources;
-    for (const F_DUCS1& entete : registre.entetes()) {
-        const Periode periode = PeriodeDUCS(entete);
-        if (genreDeDeclaration(entete) == GenreDUCS::Annee ||
-            isBefore(periode.debut, annee.debut) || isBefore(annee.fin, periode.fin) ||
-            !kindOf(entete, options, tables) ||
-            !sources.emplace(entete.ET_Etablissement, entete.EC_Caisse, entete.D1_GroupeInterne)
-                 .second)
-            continue;
-        F_DUCS1 annuelle = entete;
-        setPeriodeDUCS(annuelle, GenreDUCS::Annee, annee);
-        // The year is declared already, with what its periods had not.
-        if (dejaDeclare(annuelle, registre).propre) {
-            bilan.autres << tables.source(entete);
-            continue;
-        }
-        recapitule(annuelle, options, registre);
-        ++bilan.declarations;
+    std::vector<F_DUCS1> annuelles = anneesDeclarees(options, registre);
+    std::erase_if(annuelles, [&](const F_DUCS1& annuelle) {
+        const bool declared = dejaDeclare(annuelle, registre).propre.has_value();
+        if (declared) // with what its periods had not
+            tables.nomme(bilan.autres, annuelle);
+        return declared;
+    });
+    const auto isTouched = [&](const F_DUCS1& annuelle) {
+        const auto former = dejaDeclare(annuelle, registre).recapitulatif;
+        return former && !estIntacte(*former, tables);
+    };
+    QStringList touchees;
+    for (const F_DUCS1& annuelle : annuelles) {
+        if (isTouched(annuelle))
+            tables.nomme(touchees, annuelle);
     }
-    if (!registre.write())
+    if (!touchees.isEmpty() && !(accord && accord(touchees))) {
+        std::erase_if(annuelles, isTouched);
+        bilan.autres << touchees;
+    }
+
+    const std::vector<F_DUCS1> reste = resteADeclarer();
+    for (const F_DUCS1& annuelle : annuelles) {
+        const bool terminee = std::ranges::none_of(reste, [&](const F_DUCS1& other) {
+            return other.ET_Etablissement == annuelle.ET_Etablissement &&
+                   other.EC_Caisse == annuelle.EC_Caisse && covers(annuelle, other);
+        });
+        recapitule(annuelle, options, registre, terminee);
+    }
+    Transaction transaction;
+    if (reads.failed() || !registre.write() || !transaction.commit())
         return {.issue = BilanDUCS::Echec};
-    bilan.issue = !transaction.commit()    ? BilanDUCS::Echec
-                  : bilan.declarations > 0 ? BilanDUCS::Calculee
-                                           : BilanDUCS::Rien;
+    bilan.declarations = int(annuelles.size());
+    bilan.issue = annuelles.empty() ? BilanDUCS::Rien : BilanDUCS::Calculee;
     return bilan;
 }
 

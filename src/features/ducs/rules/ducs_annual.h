@@ -18,8 +18,9 @@ bool totalDUCS(F_DUCS1& entete, std::vector<F_DUCS2>& lignes, const F_ETC& ratta
 // declaration of its own. It pays what they have not.
 void regularise(const F_DUCS1& annee, const std::vector<DeclarationEntiere>& reste,
                 const OptionsDUCS& options, RegistreDUCS& registre);
-// Beside the declarations of the year, which it only adds up.
-void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre);
+// Beside the declarations of the year, which it only adds up. `terminee`: none is left to make.
+void recapitule(const F_DUCS1& annee, const OptionsDUCS& options, RegistreDUCS& registre,
+                bool terminee = false);
 
 // The longer declarations deduct what a shorter one pays. Made before the user changes, creates or
 // deletes that one, this has them follow inside the same transaction.
@@ -37,6 +38,6 @@ private:
 };
 
 // Writes again the recapitulations of the payroll year that ends the options' period.
-BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options);
+BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options, const AccordDUCS& accord = {});
 
 } // namespace ravo

@@ -93,9 +93,11 @@ public:
 
         GardeesDUCS gardees{.declarations = declarationsTouchees(dues, registre_)};
         ResultatDUCS resultat = remplaceDeclarations(dues, registre_, {}, bilan_);
+        std::erase_if(gardees.declarations, [&](const auto& touchee) {
+            return isPrintedAgain(touchee.second, resultat.registre);
+        });
         if (mayReplace(gardees.declarations, resultat.registre)) {
-            resultat.bilan.changeesApresEnvoi =
-                changeesApresEnvoi(gardees.declarations, resultat.registre);
+            nameChangedOnes(gardees.declarations, resultat);
             gardees = {};
         } else {
             gardees.vues = bool(accord_);
@@ -168,19 +170,28 @@ private:
         return false;
     }
 
-    QStringList changeesApresEnvoi(const std::map<CleDUCS, F_DUCS1>& remplacees,
-                                   const RegistreDUCS& nouvelles) const
+    // Whether a form says the same as the paper that the fund may have.
+    bool isPrintedAgain(const F_DUCS1& stored, const RegistreDUCS& proposees) const
     {
-        QStringList changees;
+        const std::optional<F_DUCS1> proposee = proposees.find(stored);
+        return proposee && estSeulementImprimee(stored, tables_) &&
+               memesMontants(stored, lignesDUCS(stored), *proposee, proposees.lignes(*proposee));
+    }
+
+    void nameChangedOnes(const std::map<CleDUCS, F_DUCS1>& remplacees, ResultatDUCS& resultat) const
+    {
         for (const auto& [cle, stored] : remplacees) {
-            const std::optional<F_DUCS1> nouvelle = nouvelles.find(stored);
-            if (estEnvoyee(stored) && nouvelle &&
-                enCentimes(nouvelle->D1_MontantAPayer - stored.D1_MontantAPayer) != 0)
-                changees << programText(u"DUCENV").arg(tables_.source(stored),
-                                                       formatAmount(stored.D1_MontantAPayer),
-                                                       formatAmount(nouvelle->D1_MontantAPayer));
+            const std::optional<F_DUCS1> nouvelle = resultat.registre.find(stored);
+            if (!nouvelle || !estRemise(stored))
+                continue;
+            const QString change =
+                changementApresRemise(tables_.source(stored), stored, montantDemande(stored),
+                                      resultat.registre.montantDemande(*nouvelle));
+            if (!change.isEmpty())
+                (estEnvoyee(stored) ? resultat.bilan.changeesApresEnvoi
+                                    : resultat.bilan.changeesApresImpression)
+                    << change;
         }
-        return changees;
     }
 
     const SuiviDUCS& suivi_;
@@ -195,10 +206,19 @@ private:
 
 } // namespace
 
+QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double avant, double apres)
+{
+    const double difference = enCentimes(apres - avant);
+    return difference == 0
+               ? QString()
+               : programText(estEnvoyee(remise) ? u"DUCENV" : u"DUCIMP")
+                     .arg(nom, formatAmount(avant), formatAmount(apres), formatAmount(difference));
+}
+
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,
                              const AccordDUCS& accord)
 {
-    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options)
+    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options, accord)
            : options.neant         ? declareNeant(options)
                                    : Calcul(options, suivi, accord).run();
 }

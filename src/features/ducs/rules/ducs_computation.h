@@ -11,7 +11,10 @@
 //
 //   due         the payslips owe what none holds    periodesADeclarer (ducs_next_period.h)
 //   calculated  and nobody has touched it since     estIntacte (ducs_declared.h)
-//   in a file   another file leaves it out          estEnvoyee (ducs_next_period.h)
+//   printed     it changes only when somebody       estRemise (ducs_next_period.h), noted once the
+//               agrees                              paper is there: markImprimees (ducs_records.h)
+//   in a file   the same, and another file leaves   estEnvoyee (ducs_next_period.h)
+//               it out
 //   sent        the same, noted once the service has it or the file is ready: markTransmises
 //               (ducs_records.h)
 //   answered    not kept: a refusal is shown, and the declaration is not sent (ducs_assistant.cpp)
@@ -104,6 +107,8 @@ struct BilanDUCS {
     // "establishment, fund: amounts": those that had gone out, and now ask for another amount. No
     // file takes them again.
     QStringList changeesApresEnvoi{};
+    // The same, of forms that were printed: they may still be printed again.
+    QStringList changeesApresImpression{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.
@@ -115,6 +120,11 @@ using AccordDUCS = std::function<bool(const QStringList& declarations)>;
 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {},
                              const AccordDUCS& accord = {});
+
+// What is left to pay of a declaration that had gone out, or to take back; empty when it asks for
+// the same as then.
+QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double avant,
+                              double apres);
 
 // D1_TypeDUCS, by the organisation of the fund.
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme);

@@ -145,7 +145,7 @@ void leaveOutTakenOver(PlanDUCS& plan, GenreDUCS genre, const TablesDUCS& tables
 
 bool deduitSesParties(const F_DUCS1& entete)
 {
-    return entete.D1_DUCSVersion != 0 && (entete.D1_TypeDUCSSpecifique & 1) == 0;
+    return entete.D1_DUCSVersion == 0 || (entete.D1_TypeDUCSSpecifique & 1) == 0;
 }
 
 VersementsDUCS paidBefore(const F_DUCS1& entete, const RegistreDUCS& registre)
@@ -154,7 +154,7 @@ VersementsDUCS paidBefore(const F_DUCS1& entete, const RegistreDUCS& registre)
     for (const F_DUCS1& partie : dejaDeclare(entete, registre).parties) {
         if (!keepsItsGroup(partie, registre))
             continue;
-        paid.acomptes += partie.D1_AcomptesVerses + partie.D1_MontantAPayer;
+        paid.acomptes += partie.D1_AcomptesVerses + registre.montantDemande(partie);
         paid.regularisations += partie.D1_RegulDiverses;
     }
     for (const F_DUCS1& autre : declareesAvantRegroupement(entete, registre)) {
@@ -207,6 +207,12 @@ bool covers(const F_DUCS1& entete, const F_DUCS1& autre)
     return whole != part && !isBefore(part.debut, whole.debut) && !isBefore(whole.fin, part.fin);
 }
 
+bool resumeSonAnnee(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    const int periodicite = periodiciteDe(entete, tables);
+    return demandeRecapitulatif(periodicite) || demandeRegularisation(periodicite);
+}
+
 bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     if (genreDeDeclaration(entete) != GenreDUCS::Annee)
@@ -227,11 +233,18 @@ bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables)
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables)
 {
     const Byte flags = entete.ZR_D1_FlagInfosGenerales;
-    if (estEnvoyee(entete))
+    if (estRemise(entete))
         return false;
     if (estRecapitulatif(entete, tables)) // made of other declarations, not of payslips
         return (flags & calculeeEtIntacte) != 0 || (flags & recapitulative) == 0;
     return (flags & calculeeEtIntacte) != 0 && !estPurgee(entete);
+}
+
+bool estSeulementImprimee(const F_DUCS1& entete, const TablesDUCS& tables)
+{
+    F_DUCS1 avant = entete;
+    avant.ZR_D1_FlagInfosGenerales &= Byte(~imprimee);
+    return (entete.ZR_D1_FlagInfosGenerales & imprimee) != 0 && estIntacte(avant, tables);
 }
 
 bool estPurgee(const F_DUCS1& entete)

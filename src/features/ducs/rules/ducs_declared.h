@@ -44,6 +44,8 @@ VersementsDUCS versementsDesParties(const F_DUCS1& entete, const RegistreDUCS& r
 // Adds them to the advances that it has of its own.
 void deduitParties(F_DUCS1& entete, const RegistreDUCS& registre);
 
+// Whether its fund asks for a declaration of the year beside, or in the place of the last period's.
+bool resumeSonAnnee(const F_DUCS1& entete, const TablesDUCS& tables);
 // Settles the year: it holds the lines of its periods, and pays what they have not.
 bool estRegularisation(const F_DUCS1& entete, const TablesDUCS& tables);
 // Sums up the year, and pays nothing by itself.
@@ -51,6 +53,8 @@ bool estRecapitulatif(const F_DUCS1& entete, const TablesDUCS& tables);
 // Nobody has changed or sent it since it was computed, and its payslips are still on file.
 bool estIntacte(const F_DUCS1& entete, const TablesDUCS& tables);
 bool estPurgee(const F_DUCS1& entete); // they are not all
+// It would be intact if it had not been printed.
+bool estSeulementImprimee(const F_DUCS1& entete, const TablesDUCS& tables);
 
 // Whether the period of `autre` is a part of that of `entete`.
 bool covers(const F_DUCS1& entete, const F_DUCS1& autre);

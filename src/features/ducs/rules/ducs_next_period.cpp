@@ -13,17 +13,6 @@
 namespace ravo {
 namespace {
 
-// 0 without any.
-DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre)
-{
-    DayNumber first = 0;
-    for (const F_DUCS1& entete : registre.entetesDe(caisse)) {
-        const DayNumber debut = PeriodeDUCS(entete).debut;
-        first = first == 0 ? debut : std::min(first, debut);
-    }
-    return first;
-}
-
 Periode lastEndedBy(DayNumber jour, GenreDUCS genre)
 {
     const Periode periode = periodeContenant(jour, genre);
@@ -56,8 +45,11 @@ public:
 
     bool estDejaDeclaree() const { return premiere_ != 0; }
 
+    // One of before the first declaration is asked for by nobody.
     bool estTenu(DayNumber mois, bool neant) const
     {
+        if (isBefore(mois, premiere_))
+            return true;
         const DayNumber fin = DonneFinDeMois(mois);
         return std::ranges::any_of(declarations_, [&](const F_DUCS1& entete) {
             const Periode whole = PeriodeDUCS(entete);
@@ -106,6 +98,17 @@ bool anyMonth(const Periode& periode, const Visit& visit)
 
 } // namespace
 
+DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre)
+{
+    DayNumber first = 0;
+    for (const F_DUCS1& entete : registre.entetesDe(caisse)) {
+        const DayNumber debut = PeriodeDUCS(entete).debut;
+        if (!estRecapitulatif(entete, registre.tables()))
+            first = first == 0 ? debut : std::min(first, debut);
+    }
+    return first;
+}
+
 Periode dernierePeriodeFinie(GenreDUCS genre)
 {
     return lastEndedBy(dernierJourClos(), genre);
@@ -129,6 +132,11 @@ bool estEnvoyee(const F_DUCS1& entete)
             !entete.D1_DeclarationNeant &&
             isBefore(PeriodeDUCS(entete).fin,
                      dernierePeriodeFinie(genreDeDeclaration(entete)).debut));
+}
+
+bool estRemise(const F_DUCS1& entete)
+{
+    return estEnvoyee(entete) || (entete.ZR_D1_FlagInfosGenerales & imprimee) != 0;
 }
 
 DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre, const RegistreDUCS& registre)

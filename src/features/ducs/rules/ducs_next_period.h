@@ -36,6 +36,11 @@ PeriodesADeclarer periodesADeclarer(const F_DUCS1& source, GenreDUCS genre, cons
 DayNumber premierMoisADeclarer(const F_DUCS1& source, GenreDUCS genre,
                                const RegistreDUCS& registre);
 
+// The first day that was declared to the fund here, at any establishment; 0 without any. What comes
+// before was another program's to declare, or was purged. A summary of the year tells nothing of
+// it.
+DayNumber premiereDeclaration(int caisse, const RegistreDUCS& registre);
+
 // The last period of that kind whose months are all closed.
 Periode dernierePeriodeFinie(GenreDUCS genre);
 
@@ -46,5 +51,7 @@ bool estComplete(const F_DUCS1& entete);
 // The service has it, or a file that was made for it. Older versions didn't note the files: theirs
 // are taken to have gone once the next period is over.
 bool estEnvoyee(const F_DUCS1& entete);
+// The fund may have it, from a file or on paper: it changes only when somebody agrees.
+bool estRemise(const F_DUCS1& entete);
 
 } // namespace ravo

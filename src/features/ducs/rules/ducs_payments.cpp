@@ -52,6 +52,14 @@ double totalDesPaiements(const F_DUCS1& entete)
     return enCentimes(total);
 }
 
+double montantDemande(const F_DUCS1& entete, double sommeDesLignes)
+{
+    return entete.D1_DUCSVersion != 0 ? entete.D1_MontantAPayer.get()
+           : entete.D1_DeclarationNeant
+               ? 0
+               : enCentimes(sommeDesLignes - entete.D1_AcomptesVerses + entete.D1_RegulDiverses);
+}
+
 void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiement& regles,
                             const QString& organisme)
 {

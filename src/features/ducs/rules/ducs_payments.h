@@ -31,6 +31,10 @@ struct ReglesPaiement {
 bool paieParBanque(const F_DUCS1& entete);
 double totalDesPaiements(const F_DUCS1& entete);
 
+// What its form asks for. That of a fund without a version is worked out as it prints, and none is
+// stored.
+double montantDemande(const F_DUCS1& entete, double sommeDesLignes);
+
 // Fills the three payments from the accounts of the fund, for that amount.
 void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiement& regles,
                             const QString& organisme);

@@ -67,6 +67,8 @@ constexpr Byte recapitulative = 0x04;
 constexpr Byte transmise = 0x10;
 // Its affiliation number was typed. Otherwise it is that of the fund's attachment.
 constexpr Byte affiliationSaisie = 0x20;
+// It was printed as a form, in this state or an earlier one. A file may still take it.
+constexpr Byte imprimee = 0x80;
 
 // D1_DateModif and D1_HeureModif. It is no longer the computation's alone.
 void horodateDUCS(F_DUCS1& entete);

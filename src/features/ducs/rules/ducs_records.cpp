@@ -33,6 +33,22 @@ void prepareKey(F_DUCS1& record, const F_DUCS1& entete)
                     entete.D1_GroupeInterne, entete.D1_Annee, entete.D1_Trimestre, entete.D1_Mois);
 }
 
+bool markAll(const std::vector<F_DUCS1>& entetes, Byte set, Byte cleared)
+{
+    Transaction transaction;
+    const auto file = openFile<F_DUCS1>();
+    for (const F_DUCS1& entete : entetes) {
+        prepareKey(*file, entete);
+        if (!found(SCHERCHER(file, 1)))
+            continue;
+        file->ZR_D1_FlagInfosGenerales &= Byte(~cleared);
+        file->ZR_D1_FlagInfosGenerales |= set;
+        if (!written(SMODIFIER(file)))
+            return false;
+    }
+    return transaction.commit();
+}
+
 } // namespace
 
 void attachLigne(F_DUCS2& ligne, const F_DUCS1& entete)
@@ -87,6 +103,26 @@ double sommeDesLignes(const F_DUCS1& entete)
     return DUCS_E_SommeLignes(lignesDUCS(entete));
 }
 
+double montantDemande(const F_DUCS1& entete)
+{
+    return montantDemande(entete, entete.D1_DUCSVersion != 0 ? 0 : sommeDesLignes(entete));
+}
+
+bool memesMontants(const F_DUCS1& a, const std::vector<F_DUCS2>& lignesDeA, const F_DUCS1& b,
+                   const std::vector<F_DUCS2>& lignesDeB)
+{
+    const auto same = [](const F_DUCS2& one, const F_DUCS2& other) {
+        return one.D2_CaissePourCodeDUCS == other.D2_CaissePourCodeDUCS &&
+               one.D2_CodeDUCS == other.D2_CodeDUCS &&
+               enCentimes(one.D2_BaseDUCS2 - other.D2_BaseDUCS2) == 0 &&
+               enCentimes(one.D2_Montant - other.D2_Montant) == 0;
+    };
+    return a.D1_DeclarationNeant == b.D1_DeclarationNeant &&
+           enCentimes(a.D1_AcomptesVerses - b.D1_AcomptesVerses) == 0 &&
+           enCentimes(a.D1_RegulDiverses - b.D1_RegulDiverses) == 0 &&
+           std::ranges::equal(lignesDeA, lignesDeB, same);
+}
+
 std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete)
 {
     const auto entetes = openFile<F_DUCS1>();
@@ -124,7 +160,8 @@ bool writeDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
     entete.NoEnreg = stored ? stored->NoEnreg : RecordPosition();
     entete.IdDucs1 = stored ? stored->IdDucs1.get() : 0;
     if (stored)
-        entete.ZR_D1_FlagInfosGenerales |= stored->ZR_D1_FlagInfosGenerales & transmise;
+        entete.ZR_D1_FlagInfosGenerales |=
+            stored->ZR_D1_FlagInfosGenerales & (transmise | imprimee);
     *entetes = entete;
     if (!written(stored ? SMODIFIER(entetes) : SCREER(entetes)))
         return false;
@@ -156,32 +193,30 @@ bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
 
 bool markTransmises(const std::vector<F_DUCS1>& entetes)
 {
-    Transaction transaction;
-    const auto file = openFile<F_DUCS1>();
-    for (const F_DUCS1& entete : entetes) {
-        prepareKey(*file, entete);
-        if (!found(SCHERCHER(file, 1)))
-            continue;
-        file->ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
-        file->ZR_D1_FlagInfosGenerales |= transmise;
-        if (!written(SMODIFIER(file)))
-            return false;
-    }
-    return transaction.commit();
+    return markAll(entetes, transmise, calculeeEtIntacte);
+}
+
+bool markImprimees(const std::vector<F_DUCS1>& entetes)
+{
+    return markAll(entetes, imprimee, 0);
 }
 
 std::vector<F_DUCS1> declarationsAPurger(DayNumber limite)
 {
-    std::map<int, DayNumber> last; // by fund
+    const TablesDUCS tables;
+    std::map<int, DayNumber> last; // by fund: what was declared, not its summary
     std::vector<F_DUCS1> all;
     for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        all.push_back(entete);
+        if (estRecapitulatif(entete, tables))
+            continue;
         DayNumber& fin = last[entete.EC_Caisse];
         fin = std::max(fin, PeriodeDUCS(entete).fin);
-        all.push_back(entete);
     }
     std::erase_if(all, [&](const F_DUCS1& entete) {
         const DayNumber fin = PeriodeDUCS(entete).fin;
-        return isBefore(limite, fin) || fin == last[entete.EC_Caisse];
+        const auto own = last.find(entete.EC_Caisse);
+        return isBefore(limite, fin) || own == last.end() || fin == own->second;
     });
     return all;
 }
@@ -206,7 +241,7 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
     copie.D1_DUCSPrincipale = 0;
     copie.D1_BulletinsJusquAu = 0;
     copie.D1_TotalBulletins = 0;
-    copie.ZR_D1_FlagInfosGenerales &= Byte(~(transmise | bulletinsPurges));
+    copie.ZR_D1_FlagInfosGenerales &= Byte(~(transmise | imprimee | bulletinsPurges));
     horodateDUCS(copie);
     const F_ETC rattachement = rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse);
     setDatesDUCS(copie, rattachement);

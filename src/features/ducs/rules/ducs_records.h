@@ -23,6 +23,10 @@ std::vector<F_DUCS1EFF> effectifsDUCS(const F_DUCS1& entete);
 // Signed as stored.
 double DUCS_E_SommeLignes(const std::vector<F_DUCS2>& lignes);
 double sommeDesLignes(const F_DUCS1& entete);
+double montantDemande(const F_DUCS1& entete); // ducs_payments.h
+// Whether two states of a declaration say and ask for the same, whatever else was noted in them.
+bool memesMontants(const F_DUCS1& a, const std::vector<F_DUCS2>& lignesDeA, const F_DUCS1& b,
+                   const std::vector<F_DUCS2>& lignesDeB);
 // The header with the same key, as stored.
 std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 
@@ -40,6 +44,8 @@ std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 
 // They have left the program: a computation no longer replaces them by itself.
 [[nodiscard]] bool markTransmises(const std::vector<F_DUCS1>& entetes);
+// They are on paper: the same, unless it makes them again as they were printed.
+[[nodiscard]] bool markImprimees(const std::vector<F_DUCS1>& entetes);
 
 // Those whose period has ended by that day, without the last ones of each fund: they tell which
 // period comes next.

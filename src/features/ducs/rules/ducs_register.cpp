@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/keys.h"
 #include "features/ducs/rules/ducs_next_period.h"
+#include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 
 namespace ravo {
@@ -96,6 +97,12 @@ std::vector<F_DUCS1EFF> RegistreDUCS::effectifs(const F_DUCS1& entete) const
     return nouvelle == nouvelles_.end() ? effectifsDUCS(entete) : nouvelle->second.effectifs;
 }
 
+double RegistreDUCS::montantDemande(const F_DUCS1& entete) const
+{
+    const bool noted = entete.D1_DUCSVersion != 0;
+    return ravo::montantDemande(entete, noted ? 0 : DUCS_E_SommeLignes(lignes(entete)));
+}
+
 F_DUCS1 RegistreDUCS::put(DeclarationEntiere declaration)
 {
     F_DUCS1& entete = declaration.entete;
@@ -103,6 +110,8 @@ F_DUCS1 RegistreDUCS::put(DeclarationEntiere declaration)
     entete.IdDucs1 = former ? former->IdDucs1.get() : --dernierNumero_;
     if (former && estEnvoyee(*former))
         entete.ZR_D1_FlagInfosGenerales |= transmise;
+    if (former)
+        entete.ZR_D1_FlagInfosGenerales |= former->ZR_D1_FlagInfosGenerales & imprimee;
     F_DUCS1& own = at(entete);
     own = entete;
     changements_.push_back({Changement::Remplace, declaration});

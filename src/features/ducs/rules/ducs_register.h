@@ -46,6 +46,7 @@ public:
     // In the order of their key.
     std::vector<F_DUCS2> lignes(const F_DUCS1& entete) const;
     std::vector<F_DUCS1EFF> effectifs(const F_DUCS1& entete) const;
+    double montantDemande(const F_DUCS1& entete) const; // ducs_payments.h
 
     // Takes the place of the one with the same key. A new one has a number of its own here, which
     // others may name in D1_DUCSPrincipale. Answers the header as it now is.

@@ -22,7 +22,10 @@
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 
+#include <QRegularExpression>
 #include <QXmlStreamReader>
+
+#include <set>
 
 namespace ravo {
 namespace {
@@ -424,6 +427,24 @@ FichiersDUCS FichiersDUCS::deLaSociete()
         ConvertitCasse(QFileInfo(DonneNomBaseSansExtension()).fileName().remove(u' ') + "-DUCSEDI");
     const QString base = productPath("TRANSFERT/") + name;
     return {base + ".TXT", base + ".XML", base + "Rapport.XML", base + "Errors.Txt"};
+}
+
+std::vector<F_DUCS1> declarationsDuFichier(const FichiersDUCS& fichiers)
+{
+    QFile file(fichiers.edi);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    // The reference of each message (docs/ducs-edi.md) begins with the number of its declaration.
+    static const QRegularExpression reference("BGM\\+:::DUCS\\+(-?\\d+)-");
+    std::set<int> numeros;
+    for (const auto& message : reference.globalMatch(QString::fromLatin1(file.readAll())))
+        numeros.insert(message.captured(1).toInt());
+    std::vector<F_DUCS1> declarations;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        if (numeros.contains(entete.IdDucs1))
+            declarations.push_back(entete);
+    }
+    return declarations;
 }
 
 std::vector<const ElementDUCS*> ElementDUCS::enfantsNommes(const QString& wanted) const

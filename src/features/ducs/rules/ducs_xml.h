@@ -36,6 +36,9 @@ struct FichiersDUCS {
     static FichiersDUCS deLaSociete();
 };
 
+// What the electronic file that is there holds.
+std::vector<F_DUCS1> declarationsDuFichier(const FichiersDUCS& fichiers);
+
 // An element of that document.
 struct ElementDUCS {
     QString nom;

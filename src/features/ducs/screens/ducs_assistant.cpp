@@ -50,6 +50,8 @@ constexpr int messageEchec = 6410;
 constexpr int messageFichierPret = 6408;
 constexpr int messageChangees = 6438;
 constexpr int messageNonNotees = 6417;
+constexpr int messageRemplacer = 6441;
+constexpr int remplacer = 0; // "Oui" in a Boite::Avertissement, where Enter answers "Non"
 
 bool replaceContent(const QString& path, const QByteArray& content)
 {
@@ -160,7 +162,7 @@ private:
             openDocument(fichiers_.erreurs);
             return ScreenAnswer::Stay;
         case Generer:
-            if (generate())
+            if (confirmeRemplacement() && generate())
                 etapes_.Suivant();
             return ScreenAnswer::Redisplay;
         case Verifier:
@@ -171,6 +173,27 @@ private:
         default:
             return ScreenAnswer::Stay;
         }
+    }
+
+    bool contient(const F_DUCS1& entete) const
+    {
+        return std::ranges::any_of(declarations_, [&](const DeclarationDUCS& each) {
+            return std::ranges::any_of(each.parties, [&](const PartieDUCS& partie) {
+                return partie.entete.IdDucs1 == entete.IdDucs1;
+            });
+        });
+    }
+
+    // A file that no service took is the user's to deposit, and no other one takes what it holds.
+    bool confirmeRemplacement() const
+    {
+        std::vector<F_DUCS1> perdues = declarationsDuFichier(fichiers_);
+        std::erase_if(perdues, [this](const F_DUCS1& entete) {
+            return !estEnvoyee(entete) || contient(entete);
+        });
+        return perdues.empty() ||
+               MAIN_AfficheMessage(Boite::Avertissement, messageRemplacer,
+                                   listeAbregee(parPeriode(perdues))) == remplacer;
     }
 
     bool generate()
@@ -255,10 +278,12 @@ private:
         }
         if (!emetteur_.essai && !markTransmises(sent))
             MAIN_AfficheMessage(Boite::Information, messageNonNotees);
-        if (ready)
+        if (ready) {
             MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
-        else
-            showReponse(reponse);
+            return;
+        }
+        QFile::remove(fichiers_.edi); // nobody has to deposit it
+        showReponse(reponse);
     }
 
     const std::vector<DeclarationDUCS>& declarations_;

@@ -11,7 +11,9 @@
 #include "core/runtime/texts.h"
 #include "features/company/establishments/establishments.h"
 #include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_periods.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/code_range.h"
@@ -43,7 +45,7 @@ void ditPlusLongues(const DeclarationsPlusLongues& longues)
     for (const F_DUCS1& entete : longues.changees)
         changees << programText(u"DUCSUI").arg(nomDeLaCaisse(entete.EC_Caisse),
                                                libellePeriodeDUCS(entete),
-                                               formatAmount(entete.D1_MontantAPayer));
+                                               formatAmount(montantDemande(entete)));
     for (const F_DUCS1& entete : longues.aRecalculer)
         aRecalculer << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);
     if (!changees.isEmpty())
@@ -52,21 +54,15 @@ void ditPlusLongues(const DeclarationsPlusLongues& longues)
         MAIN_AfficheMessage(Boite::Information, messageARecalculer, listeAbregee(aRecalculer));
 }
 
-QStringList parPeriode(const std::vector<F_DUCS1>& declarations)
+void ditChangementApresRemise(const F_DUCS1& avant, double montantAvant, double montant)
 {
-    std::map<std::pair<DayNumber, DayNumber>, std::pair<QString, QStringList>> periods;
-    for (const F_DUCS1& entete : declarations) {
-        const Periode periode = PeriodeDUCS(entete);
-        auto& [label, funds] = periods[{periode.fin, periode.debut}];
-        label = libellePeriodeDUCS(entete);
-        const QString fund = nomDeLaCaisse(entete.EC_Caisse);
-        if (!funds.contains(fund))
-            funds << fund;
-    }
-    QStringList lines;
-    for (const auto& [key, period] : periods)
-        lines << programText(u"DUCRES").arg(period.first, period.second.join(", "));
-    return lines;
+    const QString nom = nomDeLaCaisse(avant.EC_Caisse) + ", " + libellePeriodeDUCS(avant);
+    const QString change = changementApresRemise(nom, avant, montantAvant, montant);
+    if (estRemise(avant) && !change.isEmpty())
+        MAIN_AfficheMessage(Boite::Information,
+                            estEnvoyee(avant) ? MessageDUCS::ChangeesApresEnvoi
+                                              : MessageDUCS::ChangeesApresImpression,
+                            change);
 }
 
 bool PeriodeRemplacee::follow(bool recapitulatif, Byte& genre, Day& debut, Day& fin)
@@ -125,26 +121,6 @@ void declarePlage(ContexteStandard& contexte, PlageDUCS& plage)
         ETA_L_ChoisitEtablissement(plage.etablissementsExclus);
         return ScreenAnswer::Stay;
     });
-}
-
-QString libellePeriodeDUCS(int annee, int trimestre, int mois)
-{
-    constexpr int tableMois = 4;
-    constexpr int tableTrimestres = 215;
-    constexpr int libelleAnnee = 220;
-    QString periode = LibelleCodeC(libelleAnnee);
-    if (mois != 0)
-        periode = LibelleCodeTable(tableMois, mois + 1);
-    else if (trimestre != 0)
-        periode = LibelleCodeTable(tableTrimestres, trimestre + 1);
-    return periode + ' ' + QString::number(annee);
-}
-
-QString libellePeriodeDUCS(const F_DUCS1& entete)
-{
-    const CalendarDate debut = DateDepuisJour(PeriodeDUCS(entete).debut);
-    return libellePeriodeDUCS(widenYear(entete.D1_Annee), entete.D1_Trimestre,
-                              entete.D1_Mois != 0 ? debut.mois : 0);
 }
 
 } // namespace ravo

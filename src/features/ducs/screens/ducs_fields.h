@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "features/ducs/rules/ducs_names.h"
 #include "features/ducs/rules/ducs_range.h"
 #include "toolkit/screens/standard/standard_context.h"
 
@@ -13,14 +14,14 @@ class DeclarationsPlusLongues;
 // The fields of data/screens/ducs/plage.xml: handlers 1 and 2, commands 200 and 201.
 void declarePlage(ContexteStandard& contexte, PlageDUCS& plage);
 
-// "Janvier 2026", "2e trimestre 2026", "Année 2026".
-QString libellePeriodeDUCS(int annee, int trimestre, int mois);
-QString libellePeriodeDUCS(const F_DUCS1& entete);
-// "Janvier 2026 : URSSAF, Mutuelle", the oldest first.
-QStringList parPeriode(const std::vector<F_DUCS1>& declarations);
-
 // What became of the longer declarations, once a change by hand is saved.
 void ditPlusLongues(const DeclarationsPlusLongues& longues);
+// What is left to pay of one that had gone out.
+void ditChangementApresRemise(const F_DUCS1& avant, double montantAvant, double montant);
+// Declarations that had gone out on paper or in a file, and ask for another amount.
+namespace MessageDUCS {
+enum : int { ChangeesApresEnvoi = 6439, ChangeesApresImpression = 6440 };
+} // namespace MessageDUCS
 
 QString nomEtablissement(const QString& code);
 

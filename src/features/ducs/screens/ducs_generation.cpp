@@ -1,5 +1,6 @@
 #include "features/ducs/screens/ducs_generation.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
@@ -15,6 +16,7 @@
 #include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_output.h"
+#include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/screens/ducs_assistant.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "features/ducs/screens/ducs_screens.h"
@@ -31,6 +33,8 @@ namespace {
 constexpr int messageAucuneDeclaration = 6406;
 constexpr int messageInachevees = 6435;
 constexpr int messageEnvoyees = 6436;
+constexpr int messageNonNotees = 6417;
+constexpr int messageChangeesDepuisLApercu = 6442;
 constexpr int tableMasques = 38;
 constexpr int tableMotifs = 6404;
 constexpr int tableVersions = 231;
@@ -38,6 +42,36 @@ enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3, Exporte = 4 };
 // The blocks of the forms.
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
 enum Champ { SaufEDI = 8, AnnuelleEDI = 17, DejaFaites };
+
+// The fund may have what is on paper. From the preview it may be printed later, when others have
+// calculated it again.
+FabriqueImpression noteFormulaires(const std::vector<DeclarationDUCS>& declarations)
+{
+    std::vector<PartieDUCS> formulaires;
+    for (const DeclarationDUCS& declaration : declarations) {
+        std::ranges::copy_if(
+            declaration.parties, std::back_inserter(formulaires),
+            [](const PartieDUCS& partie) { return isPaper(partie.entete.D1_TypeDUCS); });
+    }
+    return [formulaires, societe = GSOC_CheminBase(),
+            printed = false](NotificationImpression& news) mutable {
+        if (news.code != CodeNotification::Imprime || std::exchange(printed, true) ||
+            GSOC_CheminBase() != societe)
+            return;
+        std::vector<F_DUCS1> same, changed;
+        for (const PartieDUCS& partie : formulaires) {
+            const std::optional<F_DUCS1> stored = findDUCS(partie.entete);
+            const bool asPrinted =
+                stored && memesMontants(partie.entete, partie.lignes, *stored, lignesDUCS(*stored));
+            (asPrinted ? same : changed).push_back(partie.entete);
+        }
+        if (!markImprimees(same))
+            MAIN_AfficheMessage(Boite::Information, messageNonNotees);
+        if (!changed.empty())
+            MAIN_AfficheMessage(Boite::Information, messageChangeesDepuisLApercu,
+                                listeAbregee(parPeriode(changed)));
+    };
+}
 
 class EcranGeneration : public ContexteStandard {
 public:
@@ -176,6 +210,8 @@ private:
                                          : export_                               ? Exporte
                                          : preimprime_ && !toutes_               ? Preimprime
                                                                                  : Formulaire);
+        const bool forms = generation_ == GenerationDUCS::Formulaires && !export_;
+        edition_.ecoute = forms ? noteFormulaires(declarations_) : FabriqueImpression();
         edition_.execute();
         return edition_.reponse;
     }

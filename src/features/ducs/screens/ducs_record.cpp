@@ -74,8 +74,11 @@ public:
         beforeSaving([](CommandCall&) { return Check::GoOn; });
         whileSaving([this] { return writeParts() && longues_->suivent(); });
         afterClosing([this](CommandCall& call) {
-            if (call.outcome == Outcome::Done)
-                ditPlusLongues(*longues_);
+            if (call.outcome != Outcome::Done)
+                return;
+            ditChangementApresRemise(avant_, montantAvant_,
+                                     montantDemande(fiche, DUCS_E_SommeLignes(lignes_)));
+            ditPlusLongues(*longues_);
         });
         FIN_STD_FixeProcsEnregistrement(
             [this] { return confirmePaiement() && (ecriture_ = ReserveTraitementListe(2001)); },
@@ -156,6 +159,8 @@ private:
     void beforeWrite() override
     {
         longues_.emplace(fiche);
+        avant_ = *fichier;
+        montantAvant_ = montantDemande(avant_);
         if (fiche.D1_NumeroInterne != fichier->D1_NumeroInterne)
             fiche.ZR_D1_FlagInfosGenerales |= affiliationSaisie;
         horodateDUCS(fiche);
@@ -409,6 +414,8 @@ private:
     const Reservation reservation_; // its fund stays while it is open
     Reservation ecriture_;
     std::optional<DeclarationsPlusLongues> longues_;
+    F_DUCS1 avant_; // as it was stored, with what it asked for
+    double montantAvant_ = 0;
     LinesEdit<F_DUCS2> corps_{{.read = [this] { return lignesDUCS(fiche); },
                                .same = memeCotisation,
                                .name =

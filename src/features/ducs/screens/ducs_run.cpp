@@ -38,7 +38,6 @@ namespace {
 enum Champ { Options = 6, Rubrique = 13, Changements };
 enum CommandeCalcul { ChangementsDeTaux = 219, ValiderChangements = 230 };
 enum Message {
-    RubriqueInconnue = 131,
     Oublis = 6401,
     RienADeclarer = 6402,
     Echec = 6403,
@@ -59,7 +58,6 @@ enum Message {
     Suivantes,
     Anterieures,
     ToutDeclare = 6437,
-    ChangeesApresEnvoi = 6439,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -262,21 +260,27 @@ private:
             std::ranges::find_if(options_.changements, [&](ChangementDeTaux& each) {
                 return call.field.donnee == ValueRef(each.rubrique);
             });
-        if (changement == options_.changements.end() ||
-            !accepts(controlCode(call, NatureCode::Rubrique)))
+        if (changement == options_.changements.end())
             return Answer::No;
-        const auto rubriques = openFile<F_RUB>();
-        PrepareCleRubrique(*rubriques, int(call.value.integer()));
-        if (call.value.integer() == 0) {
-            *changement = {};
-        } else if (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_type != RubriqueCotisation) {
-            MAIN_AfficheMessage(Boite::Information, RubriqueInconnue);
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        FileOwner apart;
+        const auto rubriques = apart.files().add<F_RUB>();
+        const IssueCode issue = ChoisitCodeParNature(
+            {.owner = apart,
+             .nature = NatureCode::Rubrique,
+             .code = call.value,
+             .liste = call.zoom(),
+             .accepte = [&] { return rubriques->RU_type == RubriqueCotisation; }});
+        if (issue == IssueCode::Refuse)
             return Answer::No;
-        } else {
-            changement->intitule = rubriques->RU_Intitule;
-            changement->caisse = rubriques->RU_Caisse;
-            changement->code = rubriques->RU_CodeDUCS;
-        }
+        *changement = {};
+        if (!hasCode(issue))
+            return Answer::YesRedisplay;
+        changement->rubrique = int(call.value.integer());
+        changement->intitule = rubriques->RU_Intitule;
+        changement->caisse = rubriques->RU_Caisse;
+        changement->code = rubriques->RU_CodeDUCS;
         return Answer::YesRedisplay;
     }
 
@@ -367,15 +371,18 @@ private:
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         for (const auto& [message, names] :
-             {std::pair(ChangeesApresEnvoi, bilan.changeesApresEnvoi),
-              std::pair(Depassees, bilan.depassees), std::pair(DejaDeclarees, bilan.dejaDeclarees),
-              std::pair(Ailleurs, bilan.ailleurs), std::pair(Incompletes, bilan.incompletes),
-              std::pair(Reprises, bilan.reprises), std::pair(Deduites, bilan.deduites),
-              std::pair(Autres, bilan.autres), std::pair(Purgees, bilan.purgees),
-              std::pair(Recapitulatifs, bilan.recapitulatifs),
-              std::pair(Suivantes, parPeriode(bilan.suivantes)),
-              std::pair(Anterieures, parPeriode(bilan.anterieures)),
-              std::pair(SansPaiement, bilan.sansPaiement)}) {
+             {std::pair(int(MessageDUCS::ChangeesApresEnvoi), bilan.changeesApresEnvoi),
+              std::pair(int(MessageDUCS::ChangeesApresImpression), bilan.changeesApresImpression),
+              std::pair(int(Depassees), bilan.depassees),
+              std::pair(int(DejaDeclarees), bilan.dejaDeclarees),
+              std::pair(int(Ailleurs), bilan.ailleurs),
+              std::pair(int(Incompletes), bilan.incompletes),
+              std::pair(int(Reprises), bilan.reprises), std::pair(int(Deduites), bilan.deduites),
+              std::pair(int(Autres), bilan.autres), std::pair(int(Purgees), bilan.purgees),
+              std::pair(int(Recapitulatifs), bilan.recapitulatifs),
+              std::pair(int(Suivantes), parPeriode(bilan.suivantes)),
+              std::pair(int(Anterieures), parPeriode(bilan.anterieures)),
+              std::pair(int(SansPaiement), bilan.sansPaiement)}) {
             if (!names.isEmpty())
                 MAIN_AfficheMessage(Boite::Information, message, listeAbregee(names));
         }

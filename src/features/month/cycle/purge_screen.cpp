@@ -2,15 +2,21 @@
 #include "features/month/registration.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "features/ducs/rules/computation/undeclared.h"
+#include "features/ducs/rules/ducs_names.h"
+#include "features/payments/accounting/pay_journal.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
+
+#include <QLocale>
 
 namespace ravo {
 
@@ -44,14 +50,44 @@ void purge(DayNumber limite, bool duplicatasSeuls)
                       held, kept);
 }
 
-// No payment finds the payslips afterwards.
-bool confirme(DayNumber limite, const QStringList& nonPayes)
+QStringList periodesNonDeclarees(DayNumber limite)
+{
+    std::vector<F_DUCS1> reste = resteADeclarer();
+    std::erase_if(reste, [=](const F_DUCS1& declaration) {
+        return isBefore(limite, PeriodeDUCS(declaration).debut);
+    });
+    return parPeriode(reste);
+}
+
+QStringList moisNonComptabilises(DayNumber limite)
+{
+    QStringList lignes;
+    for (const auto& [mois, bulletins] : bulletinsATransferer(limite))
+        lignes << programText(u"PURMOI")
+                      .arg(QLocale(QLocale::French).toString(toQDate(mois), u"MMMM yyyy"))
+                      .arg(bulletins);
+    return lignes;
+}
+
+// No payment, declaration or entry finds the payslips afterwards.
+QStringList resteAvantPurge(DayNumber limite)
+{
+    QStringList reste;
+    for (const auto& [titre, lignes] : {std::pair(u"PURNET", netsAvantPurge(limite, droitPurge)),
+                                        std::pair(u"PURDEC", periodesNonDeclarees(limite)),
+                                        std::pair(u"PURCPT", moisNonComptabilises(limite))}) {
+        if (!lignes.isEmpty())
+            reste << programText(titre) + '\n' + listeAbregee(lignes);
+    }
+    return reste;
+}
+
+bool confirme(DayNumber limite, const QStringList& reste)
 {
     const QString question = programText(u"PURCON").arg(FormateDate(limite));
-    return (nonPayes.isEmpty()
-                ? MAIN_AfficheBoite(Boite::Question, question)
-                : MAIN_AfficheBoite(Boite::Question, programText(u"PURNET"), listeAbregee(nonPayes),
-                                    question)) == Reponse::Oui;
+    return (reste.isEmpty() ? MAIN_AfficheBoite(Boite::Question, question)
+                            : MAIN_AfficheBoite(Boite::Question, reste.join("\n\n"), {},
+                                                '\n' + question)) == Reponse::Oui;
 }
 
 class EcranPurge : public ContexteStandard {
@@ -84,7 +120,7 @@ private:
     ScreenAnswer run(DayNumber limite)
     {
         const bool duplicatas = mode_ == ModePurge::Duplicatas;
-        if (!confirme(limite, duplicatas ? QStringList() : netsAvantPurge(limite, droitPurge)))
+        if (!confirme(limite, duplicatas ? QStringList() : resteAvantPurge(limite)))
             return ScreenAnswer::Stay;
         purge(limite, duplicatas);
         return ScreenAnswer::Close;
@@ -107,8 +143,8 @@ void EMS_G_LanceEcran(ModePurge mode)
         return;
     }
     const DayNumber limite = bornesDePurge().basse;
-    const QStringList nonPayes = netsAvantPurge(limite, droitPurge);
-    if (nonPayes.isEmpty() || confirme(limite, nonPayes))
+    const QStringList reste = resteAvantPurge(limite);
+    if (reste.isEmpty() || confirme(limite, reste))
         purge(limite, false);
 }
 

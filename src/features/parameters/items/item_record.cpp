@@ -529,6 +529,14 @@ bool FicheRubrique::confirmeBase() const
            MAIN_AfficheBoite(Boite::Question, programText(u"RUBSBA")) == Reponse::Oui;
 }
 
+// What is withheld for no fund is declared nowhere. Some contributions are paid in another way.
+bool FicheRubrique::confirmeSansCaisse() const
+{
+    return !creating() || !isCotisation() || fiche.RU_Caisse != 0 ||
+           fiche.RU_imprimable == Commentaire || fiche.RU_Formule == FormuleTotal ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"RUBSCA")) == Reponse::Oui;
+}
+
 // Once the user has chosen to save.
 bool FicheRubrique::confirmeEnregistrement()
 {
@@ -539,8 +547,8 @@ bool FicheRubrique::confirmeEnregistrement()
         MAIN_AfficheBoite(Boite::Question, programText(u"RUBSEU").arg(bases.join(", "))) !=
             Reponse::Oui)
         return false;
-    if (!confirmeBase() || !confirmeBases() || !confirmeOrdre() || !confirmeCaisse() ||
-        !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
+    if (!confirmeSansCaisse() || !confirmeBase() || !confirmeBases() || !confirmeOrdre() ||
+        !confirmeCaisse() || !confirmeLeRetrait(quittes, {fiche.RU_Rubrique}))
         return false;
     completeCreation();
     aRecalculer_ = modelesChanges() && !desactivee_ && confirmeLeRecalcul();

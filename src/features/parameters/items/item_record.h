@@ -64,6 +64,7 @@ private:
     Check check(CommandCall& call);
     bool confirmeEnregistrement();
     bool confirmeCaisse();
+    bool confirmeSansCaisse() const;
     bool confirmeBase() const;
     bool confirmeBases() const;
     bool confirmeOrdre() const;

@@ -1,5 +1,6 @@
 #include "features/payments/accounting/pay_journal.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
@@ -10,6 +11,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -63,6 +65,24 @@ bool isInSomeLine(const std::vector<PieceEcriture>& modeles, const F_SAL& place)
     });
 }
 
+// What a transfer would book of the closed payslips. Who is in no line waits for a model to come,
+// and must not hide the other months.
+class EcrituresAVenir {
+public:
+    bool prend(const F_HAFF& bulletin)
+    {
+        return bulletin.HA_Date != DateSansFin &&
+               !(bulletin.HA_FlagsBulletin & bulletinTransfere) &&
+               found(ChercheSalarie(salaries_, bulletin.SA_Matricule)) &&
+               isInSomeLine(modeles_, placed(*salaries_, bulletin));
+    }
+
+private:
+    FileOwner owner_;
+    const std::vector<PieceEcriture> modeles_ = lisModeles(owner_.files());
+    const File<F_SAL> salaries_ = owner_.files().add<F_SAL>();
+};
+
 Sens opposite(Sens sens)
 {
     return sens == Sens::Debit ? Sens::Credit : Sens::Debit;
@@ -72,18 +92,13 @@ Sens opposite(Sens sens)
 
 ResteATransferer resteATransferer()
 {
-    FileOwner owner;
-    const std::vector<PieceEcriture> modeles = lisModeles(owner.files());
-    const auto salaries = owner.files().add<F_SAL>();
+    EcrituresAVenir ecritures;
     // Who was closed alone is booked with the others of his month.
     const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const DayNumber lastClosed =
         parametresPaie().PP_Mois_Ouvert ? addDays(month.debut, -1) : month.fin;
     ResteATransferer reste;
-    const auto readEmployee = [&](const F_HAFF& bulletin) {
-        return found(ChercheSalarie(salaries, bulletin.SA_Matricule));
-    };
-    for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1)) {
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
         if (bulletin.HA_Date == DateSansFin)
             continue;
         if (bulletin.HA_FlagsBulletin & corrigeDepuisSonTransfert) {
@@ -91,13 +106,25 @@ ResteATransferer resteATransferer()
             reste.nomsDesCorriges << QString("%1 (%2)").arg(bulletin.SA_Matricule.text().trimmed(),
                                                             FormateDate(bulletin.HA_Date));
         }
-        // Who is in no line waits for a model to come, and must not hide the other months.
-        if (!(bulletin.HA_FlagsBulletin & bulletinTransfere) && bulletin.HA_Date <= lastClosed &&
+        if (bulletin.HA_Date <= lastClosed &&
             (!reste.premier || isBefore(bulletin.HA_Date, *reste.premier)) &&
-            readEmployee(bulletin) && isInSomeLine(modeles, placed(*salaries, bulletin)))
+            ecritures.prend(bulletin))
             reste.premier = bulletin.HA_Date;
     }
     return reste;
+}
+
+std::map<DayNumber, int> bulletinsATransferer(DayNumber limite)
+{
+    EcrituresAVenir ecritures;
+    std::map<DayNumber, int> mois;
+    bool booksHere = false; // another program has booked what was taken over
+    for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
+        booksHere |= bulletin.HA_FlagsBulletin & bulletinTransfere && !isRepris(bulletin);
+        if (bulletin.HA_Date <= limite && ecritures.prend(bulletin))
+            ++mois[DonneDebutDeMois(bulletin.HA_Date)];
+    }
+    return booksHere ? mois : std::map<DayNumber, int>();
 }
 
 double PieceDePaie::solde() const

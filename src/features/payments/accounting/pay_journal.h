@@ -68,6 +68,9 @@ struct ResteATransferer {
     QStringList nomsDesCorriges;
 };
 ResteATransferer resteATransferer();
+// How many closed payslips up to that day no transfer has booked, by the first day of their month.
+// None in a company that has never made one here.
+std::map<DayNumber, int> bulletinsATransferer(DayNumber limite);
 
 class JournalDePaie {
 public:

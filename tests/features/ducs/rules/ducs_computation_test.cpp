@@ -318,9 +318,10 @@ TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
     EXPECT_EQ(replaced.depassees, QStringList());
     const double due = header(Angers, 1).D1_MontantAPayer;
     EXPECT_GT(due, sent * 1.09);
-    EXPECT_EQ(replaced.changeesApresEnvoi,
-              QStringList(QString("1, URSSAF : %1 € envoyés, %2 € à présent")
-                              .arg(formatAmount(sent), formatAmount(due))));
+    EXPECT_EQ(
+        replaced.changeesApresEnvoi,
+        QStringList(QString("1, URSSAF : %1 € envoyés, %2 € à présent, différence %3 €")
+                        .arg(formatAmount(sent), formatAmount(due), formatAmount(due - sent))));
     EXPECT_TRUE(estEnvoyee(header(Angers, 1))) << "it would be paid whole once more";
     EXPECT_EQ(asked[0], QString("1, URSSAF : %1 € déclarés, %2 € d'après les bulletins")
                             .arg(formatAmount(sent), formatAmount(due)));
@@ -546,6 +547,59 @@ TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
     }
     EXPECT_EQ(starts,
               (std::set<DayNumber>{JourDepuisDate(1, 1, 2026), JourDepuisDate(1, 3, 2026)}));
+}
+
+// An establishment that closed in June, and a fund that was left then.
+TEST(AnnualDeclarations, AreMadeWithDecemberForWhoeverWasLeft)
+{
+    for (const int periodicite :
+         {PeriodiciteDUCS::MoisEtRecapitulatif, PeriodiciteDUCS::TrimestreEtRegularisation}) {
+        RecordedInteraction user;
+        const OpenSample sample(SampleCompany::Annual);
+        roundToTheCent();
+        const auto attachments = openFile<F_ETC>();
+        for (F_ETC& each : records(attachments, 1)) {
+            each.EC_PDUCS_.Periodicite = Byte(periodicite);
+            ASSERT_TRUE(written(SMODIFIER(attachments)));
+        }
+        const DayNumber june = month(6).fin;
+        const auto places = openFile<F_HAFF>();
+        for (F_HAFF& place : records(places, 1)) {
+            if (place.HA_Date > june) {
+                place.ET_Etablissement = Angers;
+                ASSERT_TRUE(written(SMODIFIER(places)));
+            }
+        }
+        constexpr int health = 4;
+        const TablesDUCS tables;
+        const auto lines = openFile<F_HCOT>();
+        for (F_HCOT& line : records(lines, 1)) {
+            const bool left = std::ranges::any_of(tables.cotisations, [&](const F_RUB& item) {
+                return item.RU_Rubrique == line.HC_Rubrique && item.RU_Caisse == health;
+            });
+            if (left && line.HC_Date > june) {
+                line.HC_Base = line.HC_Montant_Salarial = line.HC_Montant_Patronal = 0;
+                ASSERT_TRUE(written(SMODIFIER(lines)));
+            }
+        }
+        ASSERT_NE(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 0);
+        constexpr int enough = 15;
+        for (int run = 0; run < enough; ++run)
+            DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()});
+
+        std::map<std::pair<QString, int>, double> owed;
+        for (const auto& [key, montant] : payslips(periodOfMonths(1, 2026, 12)))
+            owed[{std::get<0>(key), std::get<1>(key)}] += montant;
+        ASSERT_EQ(owed.size(), 8u);
+        double due = 0;
+        for (const auto& [source, montant] : owed) {
+            const F_DUCS1 annual = header(source.first, source.second, 0, 0);
+            EXPECT_NEAR(sommeDesLignes(annual), montant, 5) << source.second << periodicite;
+            EXPECT_TRUE(demandeRecapitulatif(periodicite) || estComplete(annual));
+            due += montant;
+        }
+        EXPECT_NEAR(toPay(), due, 5) << periodicite;
+    }
 }
 
 TEST(AnnualDeclarations, AreAwaitedByAPurgeWhereThereAreSuch)

@@ -1,60 +1,22 @@
 // Which period comes next, for somebody who is late or who corrects what he has declared.
-#include "core/database/company/bases.h"
+#include "later_months.h"
+
+#include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_HCOT.h"
-#include "core/payroll/calculation/batch_calculation.h"
-#include "core/payroll/payslips/closed_payslips.h"
-#include "core/payroll/periods/period_closing.h"
-#include "core/payroll/periods/period_opening.h"
 #include "core/runtime/dates.h"
+#include "features/ducs/rules/computation/undeclared.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/core/recorded_interaction.h"
-#include "support/payroll/mark_printed.h"
+#include "support/payroll/hands.h"
 #include "support/sample/sample_fixture.h"
 
 namespace ravo::test {
 namespace {
 
 constexpr int urssaf = 1;
-
-void calculateMonth()
-{
-    FileOwner owner;
-    ContexteLot lot;
-    CalculParLot calcul(owner, lot);
-    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
-        calcul.BCAL_G_CalculeSalarie();
-    ASSERT_TRUE(calcul.finish().echecs.isEmpty());
-    markAllPrinted();
-}
-
-// In the history, as its window does.
-void correctJanuary()
-{
-    FileOwner owner;
-    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
-    DonneesDePaie donnees;
-    SalarieEnPaie employee(owner, donnees);
-    const F_HAFF january = bulletinsClotures(donnees, employee.salarie->SA_No_Salarie).front();
-    std::vector<LigneCloturee> lines = lignesDuBulletin(donnees, january);
-    const auto line = std::ranges::find(lines, 2200, &LigneCloturee::code);
-    ASSERT_NE(line, lines.end());
-    line->valeurs[std::size_t(Element::MontantSalarial)] += 50;
-    ASSERT_FALSE(corrigeHistorique(employee, {*line}));
-}
-
-// Days of a closed month that nobody knew of then.
-void closeAlone(const QString& matricule, DayNumber day)
-{
-    FileOwner owner;
-    ClotureParLot closing(owner, {.mode = ModeCloture::Individuelle, .date = day});
-    ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
-    ASSERT_EQ(closing.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
-    ASSERT_FALSE(closing.BCLO_G_TermineCloture().erreur);
-}
 
 // February was forgotten, then March is corrected after it was sent.
 TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
@@ -66,13 +28,9 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
         monthly.plage.derniereCaisse = urssaf;
         return DUCS_E_LanceCalcul(monthly, {}, accord);
     };
-    const auto closeMonth = [] {
-        calculateMonth();
-        ASSERT_TRUE(closeMois().moisCloture && openNextMonth());
-    };
     ASSERT_EQ(declare().issue, BilanDUCS::Calculee); // January
-    closeMonth();
-    closeMonth();
+    nextMonth();
+    nextMonth();
     const BilanDUCS february = declare();
     EXPECT_EQ(february.periode, periodOfMonths(2, 2026, 1));
     EXPECT_EQ(february.suivantes.size(), 2u) << "March";
@@ -101,13 +59,53 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode.debut, JourDepuisDate(1, 4, 2026));
 
-    correctJanuary();
+    correctPayslip("0001", periodOfMonths(1, 2026, 1), 50);
     calculateMonth();
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(1, 2026, 1));
     EXPECT_NE(declare(refuses).toutDeclare, 0) << "he has decided again";
 
-    closeAlone("0001", JourDepuisDate(20, 2, 2026));
+    closesAloneOn("0001", JourDepuisDate(20, 2, 2026));
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
+}
+
+void declaredBy(int periodicite)
+{
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& each : records(attachments, 1)) {
+        each.EC_PDUCS_.Periodicite = Byte(periodicite);
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+}
+
+// Another program declared January, and it was left aside all year.
+TEST(NextPeriod, IsNoneOfBeforeTheFirstDeclaration)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    declaredBy(PeriodiciteDUCS::MoisEtRecapitulatif);
+    OptionsDUCS monthly{.plage = PlageDUCS::entiere(), .genre = GenreDUCS::Mois};
+    for (int month = 2; month <= 12; ++month) {
+        monthly.periode = periodOfMonths(month, 2026, 1);
+        ASSERT_EQ(DUCS_E_LanceCalcul(monthly).issue, BilanDUCS::Calculee);
+    }
+    const auto expectNothingLeft = [](const char* when) {
+        const BilanDUCS bilan = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()});
+        EXPECT_EQ(bilan.toutDeclare, JourDepuisDate(31, 12, 2026)) << when;
+        EXPECT_EQ(resteADeclarer().size(), 0u) << when;
+    };
+    expectNothingLeft("the year has its summary");
+    declaredBy(PeriodiciteDUCS::TrimestreEtRecapitulatif);
+    expectNothingLeft("the funds are declared by quarters");
+    {
+        const Transaction undone;
+        const BilanDUCS quarter = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(),
+                                                      .genre = GenreDUCS::Trimestre,
+                                                      .periode = periodOfMonths(1, 2026, 3)});
+        EXPECT_TRUE(quarter.reprises.contains("1, URSSAF : 01/01/2026 - 31/01/2026"))
+            << "it has to hold January";
+    }
+    ASSERT_GT(purgeDUCS(JourDepuisDate(31, 12, 2026)).value_or(0), 0);
+    expectNothingLeft("the year was purged");
 }
 
 // An item of a fund without a code, as the contribution to a leave fund.

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 
 namespace ravo {
@@ -76,6 +77,13 @@ bool DeclarationsDues::estFaite(const F_DUCS1& entete) const
     return at != declarations.end() && !at->second.partie.dansLAnnee && !at->second.estVide();
 }
 
+bool DeclarationsDues::estElectronique(const F_DUCS1& entete) const
+{
+    const std::optional<F_DUCS1> stored =
+        portee.options.genre == GenreDUCS::SelonCaisse ? registre_.find(entete) : std::nullopt;
+    return stored && estRemise(*stored) ? !isPaper(stored->D1_TypeDUCS) : portee.options.edi;
+}
+
 void DeclarationsDues::add(const PaieDUCS& paie)
 {
     for (const F_RUB& rubrique : portee.tables.cotisations)
@@ -139,12 +147,14 @@ void DeclarationsDues::add(const PaieDUCS& paie, const F_RUB& rubrique, const F_
                            const PlanDUCS::Partie& partie)
 {
     const TablesDUCS& tables = portee.tables;
-    const bool edi = portee.options.edi;
+    const CleDUCS cle = cleDUCS(partie.entete);
+    const auto known = declarations.find(cle);
+    const bool edi =
+        known == declarations.end() ? estElectronique(partie.entete) : known->second.edi;
     const CotisationsDues cotisations = paie.cotisations(rubrique, partie.periode);
     // An electronic declaration is only remade for what the payslip holds.
     if (cotisations.empty() && edi && !paie.paie.contient(rubrique.RU_Rubrique, partie.periode))
         return;
-    const CleDUCS cle = cleDUCS(partie.entete);
     DeclarationDue& declaration = declarations.try_emplace(cle, partie, edi).first->second;
     if (!cotisations.empty() && partie.duDepuis != 0 && paie.manqueDepuis(partie.duDepuis))
         incompletes.emplace(cle, partie.entete);

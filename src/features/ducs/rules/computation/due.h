@@ -17,6 +17,9 @@ public:
 
     // Whether the run makes that declaration itself.
     bool estFaite(const F_DUCS1& entete) const;
+    // One that has gone out keeps its form, unless its period is asked for by itself: in another
+    // form it would go out again, and be paid whole.
+    bool estElectronique(const F_DUCS1& entete) const;
     const PlanDUCS& planDe(const F_DUCS1& demandee) const { return plans.at(cleDUCS(demandee)); }
 
     const PorteeDUCS& portee;

@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "core/payroll/employees/stays.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_payments.h"
 
@@ -13,9 +15,8 @@
 namespace ravo {
 
 DeclarationDue::DeclarationDue(const PlanDUCS::Partie& partie, bool edi)
-    : partie(partie),
-      rattachement(rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse)),
-      edi_(edi)
+    : edi(edi), partie(partie),
+      rattachement(rattachementDUCS(partie.entete.ET_Etablissement, partie.entete.EC_Caisse))
 {
 }
 
@@ -54,7 +55,7 @@ F_DUCS2 DeclarationDue::newLigne(const PaieDUCS& paie, const QString& organisme,
     fiche.D2_DateChangementTaux = part.cotisation.date;
     if (part.indiceAT != sansIndice)
         fiche.D2_EtabCodeDUCS = paie.site.ET_Code;
-    if (!edi_)
+    if (!edi)
         return fiche;
     fiche.D2_CodeCommune = rubrique.RU_CodeCommunePourCodeDucs;
     fiche.D2_TauxNominal = rubrique.RU_TauxNominalPourCodeDucs;
@@ -71,10 +72,10 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
     const CotisationDue& cotisation = part.cotisation;
     const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
     const bool forfait = isForfait(part.code);
-    const CleLigne cle(edi_ ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT,
-                       part.ordreAT, codeDucs(part.code->TA_Code),
-                       edi_ ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
-                       edi_ ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
+    const CleLigne cle(edi ? TABLE_DonneIndiceCodeDUCS(*part.code) : 0, part.indiceAT, part.ordreAT,
+                       codeDucs(part.code->TA_Code),
+                       edi ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
+                       edi ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0,
                        forfait ? 0 : arrondiDUCS(cotisation.taux, rattachement.EC_PDUCS_.Taux));
     const auto [at, isNew] = lignes_.try_emplace(cle);
     LigneDUCS& ligne = at->second;
@@ -88,6 +89,8 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
         fiche.D2_DateChangementTaux = cotisation.date;
 
     total += cotisation.montant;
+    const DayNumber mois = DonneDebutDeMois(cotisation.date);
+    premierMois = premierMois == 0 ? mois : std::min(premierMois, mois);
     countEmployee(paie, organisme);
     if (fiche.D2_LigneDeclarationAT) {
         ligne.baseAT += cotisation.base;
@@ -115,9 +118,7 @@ void DeclarationDue::countEmployee(const PaieDUCS& paie, const QString& organism
     enum { Apprenti, Ouvrier, Employe, Cadre, AgentDeMaitrise };
     const int categorie = paie.fiche.FP_DUCS_CategorieEffectifs;
     const DayNumber fin = PeriodeDUCS(partie.entete).fin;
-    const auto& societe = paie.fiche.FP_Societe_;
-    const bool present = !isBefore(fin, societe.DateDEmbauche) &&
-                         (societe.DateDepart == 0 || !isBefore(societe.DateDepart, fin));
+    const bool present = estPresent(sejourDu(paie.fiche, fin).FP_Societe_, fin);
     const bool counted =
         present && (!rattachement.EC_PDUCS_.ExclureApprenti || categorie != Apprenti);
     const bool woman = paie.salarie.SA_Civilite != 0;

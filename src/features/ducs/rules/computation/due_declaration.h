@@ -28,10 +28,12 @@ public:
     // Each accident rate has an order number, which gathers the bases paid at it.
     int ordreDuTauxAT(int indice, double taux);
 
+    const bool edi;
     PlanDUCS::Partie partie;
     F_ETC rattachement;
     std::map<QString, F_DUCS1EFF> effectifs;
-    double total = 0; // of the payslips
+    double total = 0;          // of the payslips
+    DayNumber premierMois = 0; // its first day: that of the oldest one
 
     bool estVide() const { return lignes_.empty(); }
     std::vector<LigneDUCS> lignes() const;
@@ -45,7 +47,6 @@ private:
                      const CleLigne& cle) const;
     void countEmployee(const PaieDUCS& paie, const QString& organisme);
 
-    bool edi_;
     std::map<CleLigne, LigneDUCS> lignes_;
     std::map<CleLigne, std::set<int>> assures_;
     std::set<int> salaries_;

@@ -21,6 +21,7 @@ public:
 
     void run()
     {
+        nameEarlierMonths();
         removeOutdated();
         // The shortest periods first: the longer ones deduct them.
         for (const GenreDUCS genre : {GenreDUCS::Mois, GenreDUCS::Trimestre, GenreDUCS::Annee})
@@ -31,6 +32,25 @@ public:
     }
 
 private:
+    void nameReprise(const F_DUCS1& entete, const Periode& periode)
+    {
+        bilan_.reprises << tables_.source(entete) + " : " + FormateDate(periode.debut) + " - " +
+                               FormateDate(periode.fin);
+    }
+
+    // A quarter or a year holds all its months, also those of before the fund's first declaration
+    // here, which another program may have declared.
+    void nameEarlierMonths()
+    {
+        for (const auto& [cle, due] : dues_.declarations) {
+            const F_DUCS1& entete = due.partie.entete;
+            const DayNumber premiere = premiereDeclaration(entete.EC_Caisse, registre_);
+            if (dues_.estFaite(entete) && !gardees_.contient(entete) &&
+                isBefore(due.premierMois, premiere) && !isBefore(PeriodeDUCS(entete).fin, premiere))
+                nameReprise(entete, {due.premierMois, addDays(premiere, -1)});
+        }
+    }
+
     // What becomes of a stored declaration that the run doesn't make again.
     enum class Sort { Reste, Disparait, EstNommee };
 
@@ -143,17 +163,22 @@ private:
                 continue;
             reste.push_back(finish(due->second));
             if (isBefore(partie.periode.fin, PeriodeDUCS(plan.demandee).debut))
-                bilan_.reprises << tables_.source(partie.entete) + " : " +
-                                       FormateDate(partie.periode.debut) + " - " +
-                                       FormateDate(partie.periode.fin);
+                nameReprise(partie.entete, partie.periode);
         }
-        regularise(*plan.annee, reste, portee_.options, registre_);
+        regularise(*plan.annee, reste, optionsDe(*plan.annee), registre_);
         const std::optional<F_DUCS1> annee = registre_.find(*plan.annee);
         if (!annee)
             return;
         ++bilan_.declarations;
         for (const DeclarationEntiere& periode : reste)
             noteRegroupees(periode.entete, *annee, registre_);
+    }
+
+    OptionsDUCS optionsDe(const F_DUCS1& entete) const
+    {
+        OptionsDUCS options = portee_.options;
+        options.edi = dues_.estElectronique(entete);
+        return options;
     }
 
     // Its lines as they are declared, and what it pays.
@@ -166,13 +191,12 @@ private:
         DUCS_E_RemplitEntete(entete, due.rattachement, caisse);
         entete.D1_.DateDeclaration = std::min(due.partie.periode.fin, finDesPaies());
         setCounted(entete, due);
-        entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(portee_.options, organisme));
+        entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(optionsDe(entete), organisme));
         entete.ZR_D1_FlagInfosGenerales |= calculeeEtIntacte;
 
         std::vector<LigneDUCS> lignes = due.lignes();
-        for (const LigneDUCS& lost :
-             DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
-                                   due.rattachement.EC_PDUCS_, portee_.options.edi))
+        for (const LigneDUCS& lost : DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
+                                                           due.rattachement.EC_PDUCS_, due.edi))
             reportLostRate(entete, lost);
         const bool tellsParts =
             entete.D1_TypeDUCS == TypeDUCS::EDI && TObjetDUCS::EstConnu(organisme);

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "features/ducs/rules/computation/payslips.h"
+#include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 
@@ -42,6 +43,22 @@ void addDus(DusParSource& dus, const PaieDUCS& paie, const PorteeDUCS& portee)
     }
 }
 
+// Nothing when a payslip cannot be read.
+std::optional<DusParSource> readSources(const PorteeDUCS& portee, const RegistreDUCS& registre)
+{
+    DusParSource sources;
+    if (readPaies(portee.options.plage, portee.options.periode, portee.tables,
+                  [&](const PaieDUCS& paie) { addDus(sources, paie, portee); }))
+        return std::nullopt;
+    // Nobody may be paid any more for what was declared.
+    for (const F_DUCS1& entete : registre.entetes()) {
+        const std::optional<SourceDUCS> source = portee.sourceDe(entete);
+        if (source && (!isBefore(PeriodeDUCS(entete).fin, dernierJourClos()) || estARevoir(entete)))
+            dusDe(sources, *source);
+    }
+    return sources;
+}
+
 PeriodesADeclarer resteDe(const DusDeSource& dus, DayNumber jusquAu, RegistreDUCS& registre)
 {
     const auto& [source, mois] = dus;
@@ -54,6 +71,35 @@ PeriodesADeclarer resteDe(const DusDeSource& dus, DayNumber jusquAu, RegistreDUC
     // Of the open month there is nothing to declare before its payslips are calculated.
     const bool attend = jusquAu != dernierJourClos() && !mois.contains(DonneDebutDeMois(jusquAu));
     return attend ? PeriodesADeclarer() : reste;
+}
+
+// A fund or an establishment that was left during the year has nothing to declare for its last
+// period. Its year is summed up, or settled, with those that go on.
+void addThoseLeft(PorteeDUCS& portee, const RegistreDUCS& registre)
+{
+    std::set<DayNumber> years; // that the run ends
+    for (const Periode& periode : portee.periodes | std::views::values) {
+        const Periode year = periodeContenant(periode.fin, GenreDUCS::Annee);
+        if (periode.fin == year.fin)
+            years.insert(year.debut);
+    }
+    std::map<SourceDUCS::Cle, Periode> left;
+    for (const F_DUCS1& entete : registre.entetes()) {
+        const std::optional<SourceDUCS> source = portee.sourceDe(entete);
+        const Periode year = periodeContenant(PeriodeDUCS(entete).debut, GenreDUCS::Annee);
+        if (!source || !years.contains(year.debut) || portee.periodes.contains(source->cle()) ||
+            !resumeSonAnnee(entete, registre.tables()))
+            continue;
+        const Periode last = periodeContenant(year.fin, source->genre);
+        const DejaDeclare deja = dejaDeclare(source->declarationDe(last), registre);
+        if (!deja.propre && deja.plusLongues.empty())
+            left.emplace(source->cle(), last);
+    }
+    for (const auto& [cle, last] : left) {
+        Periode& ensemble = portee.options.periode;
+        ensemble = {std::min(ensemble.debut, last.debut), std::max(ensemble.fin, last.fin)};
+    }
+    portee.periodes.merge(left);
 }
 
 } // namespace
@@ -83,21 +129,13 @@ Periode periodeADeclarer(const PorteeDUCS& portee, const RegistreDUCS& registre)
 std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS& registre,
                                                BilanDUCS& bilan)
 {
-    DusParSource sources;
-    if (readPaies(portee.options.plage, portee.options.periode, portee.tables,
-                  [&](const PaieDUCS& paie) { addDus(sources, paie, portee); }))
+    const std::optional<DusParSource> sources = readSources(portee, registre);
+    if (!sources)
         return BilanDUCS::Echec;
-    // Nobody may be paid any more for what was declared.
-    for (const F_DUCS1& entete : registre.entetes()) {
-        const std::optional<SourceDUCS> source = portee.sourceDe(entete);
-        if (source && (!isBefore(PeriodeDUCS(entete).fin, dernierJourClos()) || estARevoir(entete)))
-            dusDe(sources, *source);
-    }
-
     Periode& ensemble = portee.options.periode;
     for (const DayNumber jusquAu : {dernierJourClos(), finDesPaies()}) {
         ensemble = {finDesPaies(), 0};
-        for (const auto& [cle, dus] : sources) {
+        for (const auto& [cle, dus] : *sources) {
             const PeriodesADeclarer reste = resteDe(dus, jusquAu, registre);
             if (!reste.prochaine)
                 continue;
@@ -108,12 +146,35 @@ std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS&
             std::ranges::copy(reste.suivantes, std::back_inserter(bilan.suivantes));
             std::ranges::copy(reste.anterieures, std::back_inserter(bilan.anterieures));
         }
-        if (ensemble.fin != 0)
+        if (ensemble.fin != 0) {
+            if (jusquAu == dernierJourClos() || portee.sitesACalculer.empty())
+                addThoseLeft(portee, registre);
             return std::nullopt;
+        }
     }
-    if (!sources.empty())
+    if (!sources->empty())
         bilan.toutDeclare = portee.sitesACalculer.empty() ? finDesPaies() : dernierJourClos();
     return BilanDUCS::Rien;
+}
+
+std::vector<F_DUCS1> resteADeclarer()
+{
+    const TablesDUCS tables;
+    RegistreDUCS registre(tables);
+    if (registre.entetes().empty())
+        return {};
+    PorteeDUCS portee({.plage = PlageDUCS::entiere()}, tables);
+    portee.options.periode = periodeADeclarer(portee, registre);
+    const std::optional<DusParSource> sources =
+        portee.readRubriquesPayees() ? readSources(portee, registre) : std::nullopt;
+    std::vector<F_DUCS1> left;
+    for (const auto& [cle, dus] : sources.value_or(DusParSource())) {
+        const PeriodesADeclarer reste = resteDe(dus, dernierJourClos(), registre);
+        if (reste.prochaine)
+            left.push_back(*reste.prochaine);
+        std::ranges::copy(reste.suivantes, std::back_inserter(left));
+    }
+    return left;
 }
 
 } // namespace ravo

@@ -16,4 +16,8 @@ Periode periodeADeclarer(const PorteeDUCS& portee, const RegistreDUCS& registre)
 std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS& registre,
                                                BilanDUCS& bilan);
 
+// The periods up to the last closed month that are left to declare, in a company that declares
+// here. None when a payslip cannot be read.
+std::vector<F_DUCS1> resteADeclarer();
+
 } // namespace ravo

@@ -142,7 +142,7 @@ bool LignesDesSalaries::save()
     const QScopedValueRollback key(lu_.journal.cle, lu_.matricule.trimmed());
     const IssueTemps issue = lot_.process([this](ContexteEvaluation& contexte) {
         valeurs_.write(contexte);
-        if (std::ranges::none_of(travaux_, &Travail::passe))
+        if (std::ranges::none_of(travaux_, &TravailDeLigne::passe))
             faitLesTravaux(contexte);
         else if (!passe_.write(contexte, travaux_, [&] { faitLesTravaux(contexte); }))
             return false;
@@ -162,7 +162,7 @@ bool LignesDesSalaries::save()
 void LignesDesSalaries::faitLesTravaux(ContexteEvaluation& contexte)
 {
     constexpr std::array remarques{int(CompteurRemplace), int(AcompteEnPlus)};
-    for (const Travail& each : travaux_) {
+    for (const TravailDeLigne& each : travaux_) {
         lu_.journal.ligne = each.ligne;
         const int error = each.fait(contexte);
         if (std::ranges::count(remarques, error) != 0)

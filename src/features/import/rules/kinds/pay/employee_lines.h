@@ -54,7 +54,7 @@ private:
     ValeursLues valeurs_{lu_};
     EvenementsLus evenements_{lu_};
     PaieReprise passe_{lu_};
-    std::vector<Travail> travaux_;
+    std::vector<TravailDeLigne> travaux_;
 };
 
 } // namespace ravo

@@ -28,12 +28,12 @@ auto totauxDe(const ContexteEvaluation& contexte)
 
 } // namespace
 
-bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<Travail>& travaux,
+bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<TravailDeLigne>& travaux,
                         const std::function<void()>& faitLesTravaux)
 {
     const auto totaux = totauxDe(contexte);
     std::vector<MoisRepris::Ligne> mois;
-    for (const Travail& each : travaux) {
+    for (const TravailDeLigne& each : travaux) {
         if (each.mois)
             mois.push_back(*each.mois);
     }

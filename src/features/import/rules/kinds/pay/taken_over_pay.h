@@ -6,7 +6,7 @@
 namespace ravo {
 
 // What a line does to its employee, with the others of his.
-struct Travail {
+struct TravailDeLigne {
     int ligne = 0;
     TravailDePaie fait;
     bool passe = false; // gives pay that another program paid
@@ -19,7 +19,8 @@ public:
     explicit PaieReprise(SalarieLu& lu) : lu_(lu) {}
 
     // Around `faitLesTravaux`, which does them. False when a write failed.
-    [[nodiscard]] bool write(ContexteEvaluation& contexte, const std::vector<Travail>& travaux,
+    [[nodiscard]] bool write(ContexteEvaluation& contexte,
+                             const std::vector<TravailDeLigne>& travaux,
                              const std::function<void()>& faitLesTravaux);
     // After the last line: whose past pay is still incomplete.
     void finish();
