@@ -9,6 +9,7 @@
 #include "core/forms/marks/marked_set.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -134,10 +135,10 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
         return false;
     TBaseF files;
     if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
-        const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
+        const F_RENSSAL& fiche = *files.add<F_RENSSAL>();
         const bool absent =
-            isBefore(session.FO_DateFin, dates.DateDEmbauche) ||
-            (dates.DateDepart != 0 && isBefore(dates.DateDepart, session.FO_DateFin));
+            fiche.FP_Societe_.DateDEmbauche != 0 &&
+            !estPresent(sejourDu(fiche, session.FO_DateFin).FP_Societe_, session.FO_DateFin);
         if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
             return false;
     }
