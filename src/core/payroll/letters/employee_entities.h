@@ -26,7 +26,4 @@ void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 // Whether he has left the company: most letters say that he belongs to it.
 bool estParti(const F_RENSSAL& fiche);
 
-// "lu, écrit, parlé"
-QString TextePratiqueLangue(int pratique);
-
 } // namespace ravo
