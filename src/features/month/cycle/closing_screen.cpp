@@ -2,9 +2,11 @@
 #include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
