@@ -33,7 +33,7 @@ namespace {
 // What a row shows beside its record: groups of values, and handlers of fields.
 constexpr int groupeEtat = 201; // the state of his pay, in words
 constexpr int groupeListe = 202;
-enum ValeurDeListe { CodeEtat = 1, Filtres };
+enum ValeurDeListe { CodeEtat = 1, Filtres, Titre };
 constexpr int champEtat = 151;
 constexpr int champMarques = 154;
 constexpr int tableCriteres = 38;
@@ -116,6 +116,9 @@ void ListeSalaries::init()
     for (auto& [affectation, titre] : titres_)
         titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
+    if (const QString usage = textKey(u"SLGE", int(genre()), 2); !choix_ && hasProgramText(usage))
+        FIN_STD_FixeTitre(ecran(), programText(usage));
+    titre_ = ecran().title();
     if (TList2* controle = checkListe())
         controle->reportLigneDisparue = [this] {
             if (!SFINFO(salarie).failed) // the user knows that the server is lost
@@ -242,6 +245,7 @@ void ListeSalaries::declareColumns()
     });
     bind(groupeListe, CodeEtat, codeEtat_);
     bind(groupeListe, Filtres, libelleFiltres_);
+    bind(groupeListe, Titre, titre_);
 
     onField(champEtat, [this](FieldCall& call) {
         if (enAlerte_.contains(salarie->SA_Matricule))
@@ -448,6 +452,8 @@ void ListeSalaries::SAL_L_EtatMenus()
     MENU_CocheCommande(ficheCompacte_, FicheCompacte);
     for (const auto& [commande, action] : vuesDuTemps)
         MENU_CocheCommande(action == ouverture_, commande);
+    if (const QString opened = textKey(u"SL", ouverture_, 4); hasProgramText(opened))
+        MENU_RenommeCommande(programText(opened), Commande::Modifier);
     for (const int mode : modesDAffichage) {
         if (profil_.ouverture == 0)
             MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,

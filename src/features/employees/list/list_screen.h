@@ -129,6 +129,7 @@ private:
     int codeEtat_ = 0;
     QString libelleEtat_;
     QString libelleFiltres_;
+    QString titre_;
     bool personnelLu_ = false;
 };
 
