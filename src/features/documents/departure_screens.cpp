@@ -1,6 +1,5 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
-#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
@@ -9,6 +8,8 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/fund_slots.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
@@ -18,17 +19,6 @@
 
 namespace ravo {
 namespace {
-
-// Without a written end it is permanent (article L1242-12), as the annual declaration has it.
-QString libelleDuContrat(const F_RENSSAL& fiche)
-{
-    const auto& contrat = fiche.FP_Contrat_;
-    const bool permanent = contrat.Nature.isBlank() && contrat.DateFint == 0;
-    return libelleCode(NatureCode::CodeTable,
-                       permanent ? codeDeTableComplet(TypeTable::NatureContrat, "CDI")
-                                 : contrat.Nature.text(),
-                       TypeTable::NatureContrat);
-}
 
 class EcranChomage : public EcranDuDocument<AttestationChomage> {
 public:
@@ -49,6 +39,10 @@ public:
         declareHours();
         declareChoices();
         bindComputed();
+        onValidate(zones.DernierJour, [this](FieldCall& call) {
+            noteSaisie(call);
+            return Answer::Yes;
+        });
     }
 
 private:
@@ -115,20 +109,26 @@ private:
                 zones.CodeCaisseCongesPayes};
     }
 
-    // An establishment may have its own address and number at a fund, and the employee his own
-    // number at a special one.
+    // An establishment may have its own address and number at a fund, and the employee a number of
+    // his own.
     void readFunds()
     {
         funds_.clear();
+        const std::vector<F_RATTACHEMENTCAISSE> attached = rattachementsDuSalarie(dossier_.fiche());
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
             const std::optional<F_KES> fund =
                 caisseDeLEtablissement(dossier_.etablissement().ET_Code, code);
             const QString genre = LibelleCodeTable(tableCaisses, rank);
-            const QString sienne =
-                rank == caisseSpeciale
-                    ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
-                    : QString();
+            const auto attachment =
+                std::ranges::find_if(attached, [code = code](const F_RATTACHEMENTCAISSE& each) {
+                    return code != 0 && each.KE_Caisse == code;
+                });
+            QString sienne = rank == caisseSpeciale
+                                 ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
+                                 : QString();
+            if (sienne.isEmpty() && attachment != attached.end())
+                sienne = attachment->RC_NumRattachement.text().trimmed();
             if (!fund && !sienne.isEmpty())
                 funds_.push_back({genre, {}, {}, sienne});
             if (!fund)
@@ -326,7 +326,8 @@ private:
                             : LibelleCodeTable(tableMotifsHoraire, zones.MotifDifferenceB + 1);
         motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                    TypeTable::MotifDepart);
-        contrat_ = libelleDuContrat(fiche);
+        contrat_ =
+            libelleCode(NatureCode::CodeTable, natureDuContrat(fiche), TypeTable::NatureContrat);
         dossier_.readEtablissement(fiche.FP_Etab_.Code);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
@@ -443,6 +444,7 @@ private:
         return hasJobs ? QStringList() : QStringList(programText(u"DOCMEP"));
     }
     bool seConserve() const override { return false; }
+    bool nommeLAssure() const override { return false; }
     // It says that he leaves.
     bool check() override
     {
@@ -493,6 +495,10 @@ public:
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
+        onValidate(zones.SC_DernierJour, [this](FieldCall& call) {
+            noteSaisie(call);
+            return Answer::Yes;
+        });
         onValidate(zones.NetAPayer, [this](FieldCall& call) {
             if (call.changed())
                 document_.setNet(call.value.number());
@@ -508,6 +514,7 @@ private:
     enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
     int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }
+    bool nommeLAssure() const override { return false; }
     QString dateManquante() const override
     {
         return document_.image.SC_.SC_DernierJour == 0 ? programText(u"DOCJOU") : QString();

@@ -408,7 +408,7 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
 void TObjetPaiements::display(const Paiement& paiement)
 {
     paiement_ = paiement;
-    iban_ = paiement.compte.iban;
+    iban_ = ibanEnGroupes(paiement.compte.iban);
     const auto label = [](int mode) { return LibelleCodeTable(tableDesModes, mode + 1).trimmed(); };
     modeEnLettres_ = label(paiement.mode);
     autreMode_ = paiement.mode == paiement.modeDeLaFiche
@@ -428,7 +428,7 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     FileOwner apart;
     const auto compte = readCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
-    ibanEmetteur_ = emetteur_.iban;
+    ibanEmetteur_ = ibanEnGroupes(emetteur_.iban);
     tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
                                                     : programText(u"PAITIR").arg(emetteur_.banque);
     readEtablissement(emetteur.etablissement);

@@ -304,7 +304,7 @@ TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
         const double above = brut + overtime - 911.52;
         ASSERT_GT(overtime, 0);
         EXPECT_NEAR(value(CSG, Element::Base) + value(7120, Element::Base),
-                    std::max(above > 0 ? above * 0.9825 + 20 : above + 20, 0.0), 0.011)
+                    above > 0 ? above * 0.9825 + 20 : 0, 0.011)
             << brut;
         EXPECT_GE(value(CSG, Element::Base), 0) << brut;
     }

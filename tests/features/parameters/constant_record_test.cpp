@@ -404,7 +404,7 @@ TEST_F(ConstantScreens, NewDecimalsCountWithoutReopeningTheCompany)
         user.fill("Constantes", QString::number(decimals));
         user.click("Enregistrer");
         EXPECT_EQ(SAISVARS_NbDecimales(GenreDecimales::Constantes), decimals);
-        modify("SMIC"); // whose definition shows all that it has
+        modify("SMIC_REDUC"); // whose definition shows all that it has
         EXPECT_EQ(user.text("Valeur"), "12,02");
         user.press(Qt::Key_Escape);
     }

@@ -9,6 +9,7 @@
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
@@ -201,8 +202,9 @@ private:
         const F_CST* named = given && given->isCode()
                                  ? contexte_.donnees->BSEL_D_LitConstante(given->code())
                                  : nullptr;
-        if (named && named->CT_TypeCst == ConstanteValeur)
-            given = &named->CT_Constante1;
+        if (const Operand* value =
+                named ? valeurDonnee(*contexte_.donnees, *named, figuresDe(contexte_)) : nullptr)
+            given = value;
         if (given && !given->isCode())
             ligne_.valeur(share.taux) = given->value();
     }
@@ -372,7 +374,7 @@ private:
         const F_CST* named =
             given.isCode() ? contexte_.donnees->BSEL_D_LitConstante(given.code()) : nullptr;
         return !given.isCode() ||
-               (named && named->CT_TypeCst == ConstanteValeur && !named->CT_Constante1.isCode());
+               (named && valeurDonnee(*contexte_.donnees, *named, figuresDe(contexte_)));
     }
 
     // Nothing was typed there since the last payslip.

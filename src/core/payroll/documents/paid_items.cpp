@@ -209,6 +209,14 @@ double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
                [=](const F_RUB& item) { return item.RU_AATPeriodicite == periodicite; });
 }
 
+bool PaieDesDocuments::donne(const ZoneDeDocument& zone, int periodicite) const
+{
+    return std::ranges::any_of(rubriques_, [&](const F_RUB& item) {
+        return item.RU_activite && sensDeclare(item, zone.ensemble, zone.element) != 0 &&
+               (periodicite == 0 || item.RU_AATPeriodicite == periodicite);
+    });
+}
+
 double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) const
 {
     return cumulOf(*bulletin.paye, numero);

@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/new_employee.h"
@@ -220,8 +221,13 @@ Operand* TGestionReponses::operandeDeLaConstante(const F_QUESTION& question, boo
     BSEL_D_PoseCleConstante(*constante, question.QUEST_Entite.text(), 0);
     if (!found(SCHERCHER(constante, 1)))
         return nullptr;
-    if (niveau_ == NiveauReponses::Societe)
-        return constante->CT_TypeCst == ConstanteValeur ? &constante->CT_Constante1 : nullptr;
+    if (niveau_ == NiveauReponses::Societe) {
+        // Of a figure that has dates, the last value.
+        DonneesDePaie donnees;
+        return constante->CT_TypeCst == ConstanteValeur ? &constante->CT_Constante1
+               : derniereDate(donnees, *constante)      ? &constante->CT_Constante3
+                                                        : nullptr;
+    }
 
     // For any other kind, the operand is not the number of a cumul.
     if (constante->CT_TypeCst != ConstanteCumul && constante->CT_TypeCst != ConstanteCumulBis)

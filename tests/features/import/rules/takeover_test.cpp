@@ -590,7 +590,7 @@ TEST_F(Takeover, AnApprenticeHasHisContractByItsShortNameOrByHisModel)
     QStringList natures;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
         natures << fiche.FP_Contrat_.Nature.text().trimmed();
-    EXPECT_EQ(natures, QStringList({"APPRENTI", "APPRENTI", "", "PRO"}));
+    EXPECT_EQ(natures, QStringList({"APPRENTI", "APPRENTI", "CDI", "PRO"}));
 }
 
 // The car that he keeps on leave was in the gross pay of the former months too.

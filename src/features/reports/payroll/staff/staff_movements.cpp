@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/interaction.h"
@@ -106,7 +107,7 @@ void TObjetMouvements::EnregistreGestionnaires()
         if (move().libellePeriode == arriveeParTransfert)
             return QString("TE");
         return move().libellePeriode.isEmpty()
-                   ? codeMouvement(TypeTable::NatureContrat, ficheDeLaLigne().FP_Contrat_.Nature)
+                   ? codeMouvement(TypeTable::NatureContrat, natureDuContrat(ficheDeLaLigne()))
                    : QString();
     });
     bindComputed("motifSortie", [this, move] {
@@ -281,8 +282,8 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDuSejour(const LigneSele
             }
         }
     }
-    if (!moves.empty() && codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
-                              contratSansMouvement)
+    if (!moves.empty() &&
+        codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) == contratSansMouvement)
         moves.clear();
     return moves;
 }
@@ -339,7 +340,7 @@ std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuDebut()
         const auto& presence = personne.FP_Societe_;
         if (presence.DateDEmbauche == 0 ||
             (presence.DateDepart != 0 && !isBefore(veille, presence.DateDepart)) ||
-            codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
+            codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) ==
                 contratSansMouvement)
             continue;
         Comptes& place = presents[placeLe(veille, {.salarie = salarie}).salarie.ET_Etablissement];

@@ -145,7 +145,7 @@ private:
         in(TypesDeSalaire, std::min<int>(fiche.FP_Salaire_.Type, 4));
         in(Anciennetes, band(fiche.FP_Conges_.AncienneteSociete, {12, 36, 72, 120, 192}));
         in(TempsDeTravail, fiche.FP_DAS_.Cipdz);
-        add(codes_[{TypeTable::NatureContrat, fiche.FP_Contrat_.Nature}], 1);
+        add(codes_[{TypeTable::NatureContrat, natureDuContrat(fiche)}], 1);
     }
 
     // One that is known already may be of the next year.
