@@ -18,6 +18,7 @@
 #include "features/employees/list/list_messages.h"
 #include "features/employees/record/employee_entry.h"
 #include "features/employees/record/employee_record.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/criteria_screen.h"
@@ -33,7 +34,8 @@ namespace {
 // What a row shows beside its record: groups of values, and handlers of fields.
 constexpr int groupeEtat = 201; // the state of his pay, in words
 constexpr int groupeListe = 202;
-enum ValeurDeListe { CodeEtat = 1, Filtres, Titre };
+enum ValeurDeListe { CodeEtat = 1, Filtres };
+constexpr int groupeTitre = 206;
 constexpr int champEtat = 151;
 constexpr int champMarques = 154;
 constexpr int tableCriteres = 38;
@@ -118,7 +120,6 @@ void ListeSalaries::init()
     ContexteListe::init();
     if (const QString usage = textKey(u"SLGE", int(genre()), 2); !choix_ && hasProgramText(usage))
         FIN_STD_FixeTitre(ecran(), programText(usage));
-    titre_ = ecran().title();
     if (TList2* controle = checkListe())
         controle->reportLigneDisparue = [this] {
             if (!SFINFO(salarie).failed) // the user knows that the server is lost
@@ -245,7 +246,7 @@ void ListeSalaries::declareColumns()
     });
     bind(groupeListe, CodeEtat, codeEtat_);
     bind(groupeListe, Filtres, libelleFiltres_);
-    bind(groupeListe, Titre, titre_);
+    bindTexts(*this, groupeTitre, [this](int) { return ecran().title(); });
 
     onField(champEtat, [this](FieldCall& call) {
         if (enAlerte_.contains(salarie->SA_Matricule))

@@ -129,7 +129,6 @@ private:
     int codeEtat_ = 0;
     QString libelleEtat_;
     QString libelleFiltres_;
-    QString titre_;
     bool personnelLu_ = false;
 };
 
