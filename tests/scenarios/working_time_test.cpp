@@ -697,7 +697,7 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.fill("Nombre", "7");
     user.click("Suivant");
     EXPECT_GT(user.beeps(), 0);
-    EXPECT_EQ(user.text("Nombre"), "7,000");
+    EXPECT_EQ(user.text("Nombre"), "7");
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
     user.press(Qt::Key_Return);
