@@ -45,6 +45,10 @@ std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
 // By its name in the plan: a company may have another cumul under its number.
 const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
 
+// Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
+// user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
+
 // Whether this payslip pays a salary.
 bool isSalaryPaid(const ContexteEvaluation& contexte);
 
