@@ -277,7 +277,7 @@ private:
             return true;
         QStringList lourdes;
         for (const F_SAL& salarie : salaries_) {
-            const std::optional<double> permise = echeancePermise(salarie.SA_No_Salarie);
+            const std::optional<double> permise = echeancePermise(salarie.SA_Matricule);
             if (permise && fiche.PR_MontantEcheance > *permise)
                 lourdes << programText(u"PRELOU").arg(designation({salarie}),
                                                       formatAmount(*permise));

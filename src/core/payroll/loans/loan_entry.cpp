@@ -55,10 +55,12 @@ double permisDuDernierBulletin(const ContexteEvaluation& contexte)
 
 } // namespace
 
-std::optional<double> echeancePermise(int salarie)
+std::optional<double> echeancePermise(const ShortString<10>& matricule)
 {
     FileOwner owner;
-    if (!LIRE_SAL(owner.files(), salarie, LireSal::Tout) || !computeEssai(owner))
+    const auto salarie = owner.files().add<F_SAL>();
+    if (!found(ChercheSalarie(salarie, matricule)) ||
+        !LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout) || !computeEssai(owner))
         return std::nullopt;
     const ContexteEvaluation contexte(owner);
     const double permis = std::max(retenuePermise(contexte), permisDuDernierBulletin(contexte));
