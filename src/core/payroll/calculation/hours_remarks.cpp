@@ -309,30 +309,57 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
         bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
 }
 
-// Hours that a part-timer's planning has beyond his contract are paid by neither.
-void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
+// What his planning has in a week, from the first whole one on: the one before may have another
+// contract.
+struct SemainesPrevues {
+    double moyenne = 0;
+    double plusLongue = 0;
+    bool deLAnnee = true; // those of the next one may not be planned yet
+};
+
+SemainesPrevues semainesPrevues(const BulletinCalcule& bulletin)
 {
-    constexpr double usualMonth = 1.03, negligible = 0.5;
-    constexpr int weeks = 12; // any rotation of two, three or four
+    constexpr int weeks = 12, days = 7; // any rotation of two, three or four
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
+    const DayNumber fin = addDays(lundi, weeks * days - 1);
+    const HeuresPrevues prevues(bulletin.contexte, {lundi, fin});
+    SemainesPrevues semaines{.deLAnnee = DateDepuisJour(lundi).annee == DateDepuisJour(fin).annee};
+    for (int semaine = lundi; semaine <= fin; semaine += days) {
+        double heures = 0;
+        for (int jour = semaine; jour < semaine + days; ++jour)
+            heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        semaines.moyenne += heures / weeks;
+        semaines.plusLongue = std::max(semaines.plusLongue, heures);
+    }
+    return semaines;
+}
+
+// The hours that a part-timer's planning has beyond his contract are paid by neither. Where it has
+// fewer, a day of absence takes too much of the salary; up to 39 hours a week, the planning may
+// have the legal ones.
+void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
+{
+    constexpr double usualMonth = 1.03, negligible = 0.5, legales = 35;
     ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !estATempsPartiel(contrat) ||
+    const double duMois = valueOf(contexte, "H_DU_MOIS").value_or(0);
+    const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
+                      valueOf(contexte, "H_COMPL").value_or(0) == 0;
+    const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
+    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || (!plus && !moins) ||
         valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 ||
-        valueOf(contexte, "H_DU_MOIS").value_or(0) <= contrat * usualMonth ||
-        valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
-    // The first whole week: the one before may have another contract.
-    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, 6));
-    const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
-    const HeuresPrevues prevues(contexte, semaines);
-    double heures = 0;
-    for (int jour = semaines.debut; jour <= semaines.fin; ++jour)
-        heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
     const double duContrat = heuresParSemaine(contrat);
-    if (heures / weeks > duContrat + negligible)
-        bulletin.say(u"CALPLC", formatAmount(heures / weeks), formatAmount(duContrat),
-                     formatAmount(contrat));
+    const SemainesPrevues semaines = semainesPrevues(bulletin);
+    const double attendu = std::min(duContrat, legales) - negligible;
+    const QString parSemaine = formatAmount(semaines.moyenne);
+    if (plus && semaines.moyenne > duContrat + negligible)
+        bulletin.say(u"CALPLC", parSemaine, formatAmount(duContrat), formatAmount(contrat));
+    else if (moins && semaines.moyenne < attendu &&
+             (semaines.deLAnnee || semaines.plusLongue < attendu))
+        bulletin.say(u"CALPLM", parSemaine, formatAmount(duContrat), formatAmount(contrat));
 }
 
 // The reductions of the employer are counted by the hour.
@@ -566,7 +593,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursWithoutNumber(bulletin);
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
-    remarkPlanningBeyondContract(bulletin);
+    remarkPlanningBesideContract(bulletin);
     if (!remarkEquivalentHours(bulletin))
         remarkYearlyQuota(bulletin);
 }
