@@ -9,6 +9,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -123,6 +125,8 @@ enum SubTempsDeTravail {
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
     PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
     SmicAnnuel,              // the sum of those of the year's months
+    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesDuMaintien,    // indemnitesDuMaintien()
 };
 
 // From the weekly model of the event's first day.
@@ -236,6 +240,20 @@ double plannedTime(const DemandePredefinie& demande)
     if (!known.contains(days))
         known[days] = plannedTime(contexte, periode);
     return asked(known[days]);
+}
+
+double dailyAllowances(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&] {
+        return std::optional(demande.sub == IndemnitesArrets
+                                 ? indemnitesEstimees(contexte, demande.second)
+                                 : indemnitesDuMaintien(contexte, demande.second));
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("daily allowances %1").arg(demande.sub),
+                                               compute)
+               : *compute();
 }
 
 double hoursOfLastMonth(ContexteEvaluation& contexte)
@@ -415,6 +433,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case IndemnitesArrets:
+    case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
