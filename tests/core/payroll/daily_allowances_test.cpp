@@ -14,7 +14,7 @@ namespace {
 constexpr auto him = "0001";
 constexpr int absence = 410, kept = 420, allowances = 430, keptInPart = 435;
 constexpr int net = 8200, netInPart = 8210;
-constexpr int keptDays = 133, realOnes = 160; // cumuls
+constexpr int keptDays = 133, realOnes = 223; // cumuls
 constexpr Element amount = Element::MontantSalarial;
 
 DayNumber day(int jour, int mois)
