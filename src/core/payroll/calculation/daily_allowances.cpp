@@ -10,7 +10,6 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
@@ -47,8 +46,12 @@ public:
     double salaire(int avant) const
     {
         const Periode jours = mois(avant);
-        const double paye = paie_.cumul(
-            Cumul::Brut, jours, [](const F_HAFF& bulletin) { return !estUnTotal(bulletin); });
+        // Another program may have given the pay of several months as one.
+        constexpr int endOfTheMonthBefore = 15; // days, which a first payslip may pay
+        const DayNumber premier = addDays(jours.debut, -endOfTheMonthBefore);
+        const double paye = paie_.cumul(Cumul::Brut, jours, [=](const F_HAFF& bulletin) {
+            return bulletin.HA_DebutPaiement >= premier;
+        });
         const ContratDuJour contrat = contratDuJour(contexte_, jours.fin);
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
             return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;

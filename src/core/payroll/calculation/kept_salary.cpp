@@ -49,7 +49,7 @@ int attenteDe(CauseDArret cause)
 // The days of each stoppage that the payslip withholds. Hours that were typed have none: they are
 // of its period or, learnt once their month was closed, of the last stoppage before.
 std::vector<std::pair<ArretConnu, Periode>>
-joursRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets, Periode periode)
+arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets, Periode periode)
 {
     std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
@@ -113,7 +113,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
     const int wait = attente == Attente::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
 
     std::vector<JoursMaintenus> maintenus;
-    for (const auto& [arret, retenus] : joursRetenus(contexte, arrets, periode)) {
+    for (const auto& [arret, retenus] : arretsRetenus(contexte, arrets, periode)) {
         const DayNumber premier = arret.jours.debut;
         const int due = joursDus(anciennete(*contexte.fiche, premier));
         const int since = before(premier) - wait;
