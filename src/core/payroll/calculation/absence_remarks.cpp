@@ -47,16 +47,11 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The item that pays the salary which is kept during a stoppage.
-const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
-{
-    const auto maintien = donnees.rubriquesSommees("ABS_MAINTI");
-    return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
-}
+enum class Maintenu { Non, EnPartie, EnEntier };
 
 // The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
 // unless somebody typed that nothing is due.
-bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 {
     constexpr Element montant = Element::MontantSalarial;
     const ContexteEvaluation& contexte = bulletin.contexte;
@@ -66,13 +61,55 @@ bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
         std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
             return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
         }))
-        return false;
+        return Maintenu::Non;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
-    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
-        const LignePayee* kept = paye.ligne(rubrique.RU_Rubrique);
-        return kept && kept->valeurs[std::size_t(montant)] > 0;
-    });
+    const auto total = [&](int item) {
+        double sum = 0;
+        for (const BulletinPaye& paye : paie.bulletins()) {
+            if (const LignePayee* ligne = paye.ligne(item))
+                sum += ligne->valeurs[std::size_t(montant)];
+        }
+        return sum;
+    };
+    double lost = 0;
+    for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
+        lost += total(absence.CRB_CodeRubrique);
+    const double kept = total(rubrique.RU_Rubrique);
+    return kept <= 0 ? Maintenu::Non : kept < lost ? Maintenu::EnPartie : Maintenu::EnEntier;
+}
+
+// The amounts to type, or the rule alone when the company's plan can't tell them. False when
+// nothing is due.
+bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident)
+{
+    constexpr int enPartie = 435, nettesEnPartie = 8210;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const QString intitule = rubrique.RU_Intitule.text();
+    const MaintienLegal du = maintienLegal(contexte, bulletin.periode,
+                                           isAccident ? Attente::Aucune : Attente::UneSemaine);
+    const F_RUB* brutes = contexte.donnees->rubrique(enPartie);
+    const F_RUB* nettes = contexte.donnees->rubrique(nettesEnPartie);
+    if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
+        return false;
+    if (!du.indemnites || !brutes || !nettes) {
+        bulletin.say(u"CALMAI", FormateDate(du.arret), intitule);
+        return true;
+    }
+    const auto amount = [=](double value) { return formatAmount(value, decimals); };
+    QString remark =
+        programText(u"CALMAL").arg(FormateDate(du.arret), intitule, amount(du.complement()),
+                                   QString::number(du.jours)) +
+        programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
+                                   amount(*du.indemnites), nettes->RU_Intitule.text());
+    if (isAccident) {
+        const MaintienLegal trajet = maintienLegal(contexte, bulletin.periode, Attente::UneSemaine);
+        remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
+                                             QString::number(trajet.jours), amount(trajet.salaire));
+    }
+    bulletin.remarques << remark;
+    return true;
 }
 
 } // namespace
@@ -90,11 +127,12 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
         return;
     const bool isAccident = value("H_ACCIDENT") > 0;
     const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
-    const DayNumber arret = byLaw ? arretAMaintenir(contexte, bulletin.periode, isAccident) : 0;
-    if (arret != 0)
-        bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
-    else if (wasKeptLastMonth(bulletin, *rubrique))
-        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text());
+    const Maintenu avant = keptLastMonth(bulletin, *rubrique);
+    const bool said =
+        avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident);
+    if (!said && avant != Maintenu::Non)
+        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text(),
+                     formatAmount(value("MAINT_PERD"), contexte.decimales.montant));
 }
 
 namespace {

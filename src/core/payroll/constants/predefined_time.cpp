@@ -9,6 +9,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -128,6 +130,8 @@ enum SubTempsDeTravail {
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
     JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
     RepasEnRetard,           // and what was learnt since of those that others have paid
+    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesDuMaintien,    // indemnitesDuMaintien()
 };
 
 // From the weekly model of the event's first day.
@@ -267,6 +271,20 @@ double workedTime(const DemandePredefinie& demande)
     return contexte.garderResultats()
                ? contexte.donnees->cache.value(
                      QString("worked %1 %2").arg(demande.sub).arg(demande.second), compute)
+               : *compute();
+}
+
+double dailyAllowances(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&] {
+        return std::optional(demande.sub == IndemnitesArrets
+                                 ? indemnitesEstimees(contexte, demande.second)
+                                 : indemnitesDuMaintien(contexte, demande.second));
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("daily allowances %1").arg(demande.sub),
+                                               compute)
                : *compute();
 }
 
@@ -447,6 +465,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case IndemnitesArrets:
+    case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);

@@ -71,6 +71,8 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
     } else if (clause.keyword == "arret") {
         nature.NE_ArretsDeTravail = 1;
         nature.NE_JoursDeCarence = clause.integer(0, 0, LongestWait);
+        if (clause.words.size() > 1)
+            nature.NE_RubriqueIJSSEstimees = writer.item(clause, 1);
     } else if (clause.keyword == "type") {
         nature.NE_TypeNombre = Byte(clause.integer(0, 1, LastType));
         nature.NE_SousType = Byte(clause.integer(1, 1, LastType));
