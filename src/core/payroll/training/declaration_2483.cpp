@@ -6,16 +6,16 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/roundings.h"
-#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/amounts.h"
@@ -110,13 +110,6 @@ private:
 
     std::map<std::pair<int, QString>, QString> codes_;
 };
-
-double valeurDeConstante(const QString& code)
-{
-    const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(*constantes, code.leftJustified(10), 0);
-    return found(SCHERCHER(constantes, 1)) ? constantes->CT_Constante1.value() : 0;
-}
 
 } // namespace
 
@@ -479,6 +472,11 @@ private:
         return heures;
     }
 
+    double valeurDeConstante(const QString& code)
+    {
+        return valeurDeLaSociete(donnees_, code, {periode_.fin, periode_.fin}).value_or(0);
+    }
+
     double horaireCollectif(const ShortString<5>& code)
     {
         const auto etablissements = fichiers_.add<F_ETA>();
@@ -579,6 +577,7 @@ private:
     std::map<int, int> allocations_;
     double horaire_ = 0;
     double smic_ = 0;
+    DonneesDePaie donnees_;
     double masseTotale_ = 0;
     double intermittents_ = 0;
 };
