@@ -8,6 +8,8 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/training/declaration_2483.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
@@ -203,6 +205,36 @@ std::vector<Periode> staysOfTheDas(const QString& matricule)
     return {};
 }
 
+F_RENSSAL recordOf(const QString& matricule)
+{
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.SA_Matricule == matricule)
+            return fiche;
+    }
+    return {};
+}
+
+// The declaration of the training expenses, made in 2027: whoever left since, or came back, counts
+// for the days of 2026.
+void expectTrainingDeclaration(const std::vector<std::vector<Periode>>& stays, double gross)
+{
+    TForm2483 form;
+    ASSERT_TRUE(form.Calcule(
+        periodOfMonths(1, 2026, 12), [](const F_FORMATION&) { return true; }, [] { return true; }));
+    double average = 0;
+    int atTheEnd = 0;
+    for (const Periode& stay : stays | std::views::join) {
+        const DayNumber end = stay.fin == 0 ? yearEnd : std::min(stay.fin, yearEnd);
+        if (stay.debut <= yearEnd)
+            average += daysBetween(stay.debut, end) / 364.0;
+        atTheEnd += stay.debut <= yearEnd && (stay.fin == 0 || stay.fin > yearEnd);
+    }
+    EXPECT_EQ(form.fiche.CER_NbSalariesMensuelMoyen, std::round(average));
+    EXPECT_EQ(form.derivees.hommes + form.derivees.femmes, atTheEnd);
+    constexpr double roundings = 2;
+    EXPECT_NEAR(form.fiche.CER_MontantDesSalarairesVerses, gross, roundings);
+}
+
 TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
 {
     constexpr unsigned people = 60;
@@ -222,6 +254,7 @@ TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
 
     const BaseDADSU das{GSOC_CheminBase()};
     ASSERT_EQ(Generateur(yearToDeclare(), das).generate(), 0);
+    double gross = 0;
     std::map<QString, std::vector<Declared>> declared;
     for (const F_TDU_PERIODE& each : records(das.fichier<F_TDU_PERIODE>(), 1))
         declared[each.Matricule].push_back({each.Debut, each.Fin, each.BaseBrute});
@@ -241,7 +274,14 @@ TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
         EXPECT_EQ(days(staysOfTheDas(matricule)), days(twoAtMost(paidFor(stays[one], matricule))))
             << matricule.toStdString() << '\n'
             << told[one].join('\n').toStdString();
+        std::vector<Periode> known;
+        for (const TPresenceSociete& each : presencesDe(recordOf(matricule)))
+            known.push_back({each.DateDEmbauche, each.DateDepart});
+        EXPECT_EQ(days(known), days(stays[one])) << told[one].join('\n').toStdString();
+        for (const Declared& stay : paidFor(stays[one], matricule))
+            gross += stay.gross;
     }
+    expectTrainingDeclaration(stays, gross);
 
     // The last month of the year is the one that can still be stated.
     const auto inDecember = [](DayNumber day) { return monthOf(day) == 12; };

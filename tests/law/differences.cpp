@@ -141,7 +141,8 @@ std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
         month.paid += std::max(0.0, whole); // one below 0 takes back earlier pay
         month.inKind += net.inKind;
         const double due = std::max(
-            0.0, std::min({owed, whole, seizable(month.paid, month.inKind) - month.takenBack}));
+            0.0, std::min({owed, whole,
+                           seizable(month.paid, month.inKind, month.month) - month.takenBack}));
         month.takenBack += net.takenBack;
         if (std::abs(net.takenBack - due) > 0.011)
             return Difference{life, "negative net", net.takenBack > due,
@@ -219,7 +220,7 @@ private:
         change([](Contract& c) { c.terms.resize(1); });
         change([](Contract& c) { c.prolonged = {}; });
         change([](Contract& c) { c.byTheHour = false, c.terms.front().pay = 2000; });
-        change([](Contract& c) { c.leavingTold = 0; });
+        change([](Contract& c) { c.leavingTold = c.hiredTold = 0; });
         if (rank + 1 == life_.contracts.size()) {
             change([](Contract& c) { c.left = {}; });
             change([](Contract& c) {

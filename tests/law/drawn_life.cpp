@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <random>
+#include <ranges>
 #include <span>
 
 namespace ravo::law {
@@ -83,6 +84,7 @@ public:
         driveALorry();
         sells();
         life_.hasFund = dice_.percent(15) && !life_.formerLeave;
+        isHiredInSilence();
         return life_;
     }
 
@@ -285,6 +287,27 @@ private:
         isAway(dice_.oneOf(kinds), dice_.dayBetween(*contract().left - days(3), last), last,
                {2, 3, 5, 12, 26});
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+    }
+
+    // Nothing else happened to him before the company's payroll heard of him, in one year of leave.
+    void isHiredInSilence()
+    {
+        Contract& contract = life_.contracts.front();
+        const Month told = monthOf(contract.hired) + dice_.between(1, 3);
+        const auto isLater = [=](const auto& month) { return month > told; };
+        const auto startsLater = [=](const auto& fact) { return monthOf(fact.days.first) > told; };
+        const bool isSilent =
+            told <= lastMonth && (contract.hired >= firstDay(6) || told < 6) && !life_.planned &&
+            !life_.formerLeave && contract.free.empty() &&
+            monthOf(endOf(contract).value_or(lastDay(lastMonth))) > told &&
+            std::ranges::all_of(contract.terms | std::views::drop(1), isLater, &Terms::from) &&
+            std::ranges::all_of(life_.absences, startsLater) &&
+            std::ranges::all_of(life_.cars, startsLater) &&
+            std::ranges::all_of(life_.payments, isLater, &Payment::month) &&
+            std::ranges::all_of(life_.moreHours, isLater, &MoreHours::month) &&
+            std::ranges::all_of(life_.secondPayslips, isLater);
+        if (isSilent && dice_.percent(30))
+            contract.hiredTold = told;
     }
 
     void driveALorry()

@@ -672,7 +672,7 @@ private:
 
 // The general reduction of 43 hours that are the equivalent of 35 is that of 45, and of 39 that of
 // 40 (CSS, D241-10).
-void contribute(Due& due, test::LawfulYear& year, int employment,
+void contribute(Due& due, test::LawfulYear& year, Month of, int employment,
                 test::LawfulYear::Overtime& ofMonth, bool hasFund)
 {
     const test::MonthOfPay pay = year.pay(due.gross(), {.part = due.employed,
@@ -682,7 +682,8 @@ void contribute(Due& due, test::LawfulYear& year, int employment,
                                                         .overtimePay = due.overtimePay,
                                                         .contract = employment,
                                                         .month = &ofMonth,
-                                                        .hasFund = hasFund});
+                                                        .hasFund = hasFund,
+                                                        .of = of});
     due.employee = pay.employee;
     due.reduction = pay.reduction;
     due.employer = pay.employer + pay.reduction;
@@ -698,13 +699,13 @@ double paidFor(const Terms& terms, double hours)
 
 // By parts of the yearly pay with its benefits in kind, and never of its money what a person alone
 // has to live on (R3252-2, R3252-5).
-double seizable(double money, double inKind)
+double seizable(double money, double inKind, Month month)
 {
     const double pay = money + inKind;
-    constexpr double left = 646.52;
+    const double left = month < 4 ? 646.52 : 651.69;
     constexpr std::pair<double, double> parts[] = {
         {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
-        {17230, 1. / 3}, {21480, 2. / 3}, {25810, 1.}};
+        {17230, 1. / 3}, {21470, 2. / 3}, {25810, 1.}};
     double sum = 0, before = 0;
     for (const auto& [from, part] : parts) {
         sum += (part - before) * std::max(0.0, pay - from / 12);
@@ -743,8 +744,8 @@ std::vector<Due> due(const Life& life, Month last)
                 employments.back().end(payslip, his, of, life.hasFund);
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, int(employments.size()), overtime[month - 1],
-                       life.hasFund);
+            contribute(payslip, year.first->second, of, int(employments.size()),
+                       overtime[month - 1], life.hasFund);
             // And 1 % for the training of who has a fixed-term contract, given back once it goes
             // on without an end (L6331-6).
             if (isKept && month >= monthOf(next->hired)) {

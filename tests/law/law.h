@@ -1,6 +1,7 @@
-// What an employee is due each month by the French law of 2026: a model that is short enough to be
-// checked against the articles, and that knows nothing of the program or of its plan. Article
-// numbers without a name are those of the Code du travail, CSS is the Code de la sécurité sociale.
+// What an employee is due each month by the French law, from January 2026 on: a model that is short
+// enough to be checked against the articles, and that knows nothing of the program or of its plan.
+// Article numbers without a name are those of the Code du travail, CSS is the Code de la sécurité
+// sociale.
 #pragma once
 
 #include "law/calendar.h"
@@ -43,7 +44,7 @@ struct Due {
 double paidFor(const Terms& terms, double hours);
 
 // Of a month's pay after contributions and income tax: the most that what he owes may take.
-double seizable(double money, double inKind);
+double seizable(double money, double inKind, Month month);
 
 // From January 2026 on.
 std::vector<Due> due(const Life& life, Month last = 14);

@@ -40,6 +40,9 @@ struct Contract {
     // Paid for the hours that he works and for public holidays: the user types them each month.
     bool byTheHour = false;
     Day hired;
+    // In which the user learns that he was hired; 0: that of the hiring. Each month before has a
+    // payslip of its own then. Of the first contract alone.
+    Month hiredTold = 0;
     std::optional<Day> term = {};      // of one that isn't permanent
     std::optional<Day> prolonged = {}; // its new term
     std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term

@@ -87,7 +87,10 @@ public:
         const QDate date = QDate::fromString(word(), Qt::ISODate);
         return date.isValid() ? Day(std::chrono::days(epoch.daysTo(date))) : (refuse(), Day());
     }
-    std::optional<Day> dayIfAny() { return done() ? std::nullopt : std::optional(day()); }
+    std::optional<Day> dayIfAny()
+    {
+        return done() || words_.front() == "told" ? std::nullopt : std::optional(day());
+    }
     Days days()
     {
         const Day first = day();
@@ -171,7 +174,8 @@ QString textOf(const Life& life)
     QStringList facts;
     for (const Contract& contract : life.contracts) {
         facts << wordOf(natures, contract.nature) + (contract.byTheHour ? " hourly " : " ") +
-                     textOf(contract.hired) + (contract.term ? ' ' + textOf(*contract.term) : "");
+                     textOf(contract.hired) + (contract.term ? ' ' + textOf(*contract.term) : "") +
+                     told(contract.hiredTold);
         for (const Terms& terms : contract.terms)
             facts << textOf(terms, &terms == &contract.terms.front());
         for (const Days& free : contract.free)
@@ -219,6 +223,7 @@ Life lifeOf(const QString& text)
             Contract contract{.nature = *nature, .byTheHour = words.next("hourly")};
             contract.hired = words.day();
             contract.term = words.dayIfAny();
+            contract.hiredTold = words.told();
             life.contracts.push_back(contract);
         } else if (const Away* kind = words.oneOf(absences)) {
             Absence absence{.kind = *kind, .days = words.days(), .halfDay = words.next("half")};

@@ -17,6 +17,7 @@
 #include "core/runtime/calendar.h"
 #include "law/life_text.h"
 #include "law/workbooks.h"
+#include "scenarios/lawful_year.h"
 #include "support/payroll/told_lives.h"
 
 #include <cmath>
@@ -59,7 +60,6 @@ enum Item {
 constexpr int typedOvertime = 90, typedBeyond = 91, typedComplementary = 92;
 
 // What the plan of a new company has.
-constexpr double ceiling = 4005;
 constexpr double healthCover = 20; // from each side
 constexpr Byte monthly = 0;        // type of salary
 
@@ -178,6 +178,8 @@ public:
         typeHoursAndRights();
         for (const Month month : life_.secondPayslips)
             in(month, paidUntil15(month));
+        if (life_.contracts.front().hiredTold != 0)
+            payLate(life_.contracts.front());
         return recit_;
     }
 
@@ -188,11 +190,37 @@ private:
             recit_.push_back({month, geste});
     }
 
+    // What happened before his hiring was known is told then, month by month.
+    void payLate(const Contract& contract)
+    {
+        Recit late;
+        for (Month month = monthOf(contract.hired); month < contract.hiredTold; ++month) {
+            for (const test::Fait& fact : recit_) {
+                if (fact.mois == month)
+                    late.push_back({contract.hiredTold, fact.geste});
+            }
+            const Days paid{std::max(contract.hired, firstDay(month)),
+                            firstDay(month + 1) - days(1)};
+            late.push_back({contract.hiredTold, [paid](const QString& matricule) {
+                                test::enterPayslip(matricule, [=](BulletinEnSaisie& payslip) {
+                                    payslip.entete.debut = dayNumber(paid.first);
+                                    payslip.entete.fin = dayNumber(paid.last);
+                                });
+                                test::closesAloneOn(matricule, 0);
+                            }});
+        }
+        std::ranges::copy_if(recit_, std::back_inserter(late), [&](const test::Fait& fact) {
+            return fact.mois >= contract.hiredTold;
+        });
+        recit_ = late;
+    }
+
     // A payslip that is closed within the month has what was told before.
     bool isTyped(Month month) const
     {
         const auto& contracts = life_.contracts;
-        return !workbooks_ || std::ranges::count(life_.secondPayslips, month) != 0 ||
+        return !workbooks_ || month <= contracts.front().hiredTold ||
+               std::ranges::count(life_.secondPayslips, month) != 0 ||
                std::ranges::any_of(contracts, [&](const Contract& contract) {
                    return contract.leavingTold == month && &contract != &contracts.back();
                });
@@ -319,7 +347,7 @@ private:
         const auto ofThisYear = [](const Due& due) { return due.earned - due.earnedBefore; };
         const double absences = ofThisYear(dueOfFormer(contract, told, true)) - ofThisYear(excess);
         has(told, Cumul::CongesAcquis, hundredths(excess.earned + absences));
-        has(told, Cumul::PlafondSalarie, hundredths(excess.ceiling * ceiling));
+        has(told, Cumul::PlafondSalarie, hundredths(excess.ceiling * test::ceilingOf(told - 1)));
         for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
             has(told, HealthCover, share, hundredths(excess.employed * healthCover));
     }
@@ -614,7 +642,7 @@ class Reader : public test::RecordedInteraction {
 } // namespace
 
 std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<void()>& atTheEnd,
-                          Told told)
+                          Told told, const std::function<void(const Life&, test::Recit&)>& more)
 {
     Company company(told);
     // Nothing has to outlive this company, so nothing waits for the disk.
@@ -623,10 +651,13 @@ std::vector<PaidLife> pay(const std::vector<Life>& lives, const std::function<vo
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     Plannings plannings;
     std::vector<Recit> tellings;
-    for (const Life& life : lives)
+    for (const Life& life : lives) {
         tellings.push_back(
             Telling(life, plannings, company.workbooks ? &*company.workbooks : nullptr)
                 .everything());
+        if (more)
+            more(life, tellings.back());
+    }
     const int digits = told == Told::ByHand ? 6 : 4; // as the company's codes are
     std::vector<test::Employe> employees;
     for (const Recit& telling : tellings)

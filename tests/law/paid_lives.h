@@ -3,6 +3,7 @@
 #pragma once
 
 #include "law/law.h"
+#include "support/payroll/told_lives.h"
 
 #include <QStringList>
 
@@ -40,7 +41,9 @@ enum class Told {
 
 // All of them side by side.
 // `atTheEnd` finds their company open, after its last month; the employees are numbered from 1 on.
+// `more` adds to what the user does for one of them.
 std::vector<PaidLife> pay(const std::vector<Life>& lives,
-                          const std::function<void()>& atTheEnd = {}, Told told = Told::ByHand);
+                          const std::function<void()>& atTheEnd = {}, Told told = Told::ByHand,
+                          const std::function<void(const Life&, test::Recit&)>& more = {});
 
 } // namespace ravo::law

@@ -3,7 +3,12 @@
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/documents/final_settlement.h"
+#include "core/payroll/documents/paid_items.h"
+#include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/events/day_table.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/das/rules/das_preparation.h"
 #include "law/drawn_life.h"
@@ -21,13 +26,63 @@ struct Told {
     double hours = 0;
 };
 
+// What a paper says, and what his payslips say.
+struct Said {
+    const char* paper;
+    double amount = 0, paid = 0;
+};
+
 // By matricule.
 struct Papers {
     std::map<QString, Told> payslips; // of 2026
     std::map<QString, Told> das;
     std::map<QString, Told> dadsu;
-    std::map<QString, double> certified; // of who worked until he left
+    std::map<QString, double> certified;       // of who worked until he left
+    std::map<QString, std::vector<Said>> said; // by those of each of his stays
 };
+
+// --- What a user does with the papers of a leaver
+
+constexpr int variablePay = 305;
+constexpr double lateBonus = 130;
+constexpr auto observation = "Vu";
+constexpr auto outdatedPaper = "whether it is outdated";
+
+void keepPapers(const QString& matricule)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+    DossierSalarie dossier(*salaries);
+    if (dossier.fiche().FP_Societe_.DateDepart == 0)
+        return; // he goes on with another contract
+    AttestationChomage certificate(dossier);
+    certificate.propose();
+    certificate.compute(true);
+    for (auto& month : certificate.image.FA_.Sal_12mois_) {
+        if (month.PeriodeDebut != 0)
+            month.Observations = observation;
+    }
+    EXPECT_TRUE(certificate.save());
+    SoldeDeToutCompte receipt(dossier);
+    receipt.propose();
+    receipt.compute(true);
+    EXPECT_TRUE(receipt.save());
+}
+
+// He makes them once the last payslip is calculated. Then he is told of a bonus, or that it was
+// another one.
+void learnsOfABonus(const Life& life, test::Recit& telling)
+{
+    for (const Contract& contract : life.contracts) {
+        const std::optional<Day> end = endOf(contract);
+        if (!end || contract.leavingTold != 0 || monthOf(*end) > test::ToldLives::lastMonth)
+            continue;
+        telling.push_back({monthOf(*end), keepPapers, test::apresLeCalcul});
+        telling.push_back({monthOf(*end),
+                           test::typed(variablePay, Element::MontantSalarial, lateBonus),
+                           test::apresLeCalcul});
+    }
+}
 
 void readPayslips(Papers& papers)
 {
@@ -58,22 +113,98 @@ void declare(Papers& papers)
                                              declared.DS_HeureSalarie};
 }
 
+double total(const AttestationChomage& certificate)
+{
+    const auto& zones = certificate.image.FA_;
+    double all = zones.SalairesBruts + zones.Indem_CongesPayes + zones.Total_IndemRupture;
+    for (const auto& month : zones.Sal_12mois_)
+        all += month.SalaireBrut;
+    for (const auto& bonus : zones.Primes_)
+        all += bonus.Montant;
+    return all;
+}
+
+// Once they are worked out again, the papers that were kept say what new ones do, and they knew
+// whether they needed it. What was typed stays.
+void lookAtKept(DossierSalarie& dossier, std::vector<Said>& said)
+{
+    AttestationChomage certificate(dossier), fresh(dossier);
+    SoldeDeToutCompte receipt(dossier), freshReceipt(dossier);
+    if (!certificate.load() || !receipt.load())
+        return;
+    const DayNumber end = fresh.image.FA_.DernierJour = certificate.image.FA_.DernierJour;
+    fresh.compute(true);
+    const bool isOutdated = std::abs(total(certificate) - total(fresh)) > 0.005;
+    said.push_back(
+        {outdatedPaper, double(!certificate.controle().ecarts.empty()), double(isOutdated)});
+    certificate.compute(false);
+    said.push_back({"a certificate that is worked out again", total(certificate), total(fresh)});
+    for (const auto& month : certificate.image.FA_.Sal_12mois_) {
+        if (month.PeriodeDebut != 0 && month.PeriodeFin < DonneDebutDeMois(end)) {
+            EXPECT_EQ(month.Observations, observation);
+        }
+    }
+    freshReceipt.image.SC_.SC_DernierJour = receipt.image.SC_.SC_DernierJour;
+    freshReceipt.compute(true);
+    receipt.compute(false);
+    if (freshReceipt.seulementApres() == 0)
+        said.push_back({"a receipt that is worked out again", receipt.image.SC_.NetAPayer,
+                        freshReceipt.image.SC_.NetAPayer});
+}
+
+void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
+{
+    const PaieDesDocuments paie(dossier, PremierJour);
+    const auto stays = presencesDe(dossier.fiche());
+    for (std::size_t rank = 0; rank < stays.size(); ++rank) {
+        constexpr int monthsOfACertificate = 364;
+        const DayNumber hired = stays[rank].DateDEmbauche, left = stays[rank].DateDepart;
+        const DayNumber next =
+            rank + 1 < stays.size() ? stays[rank + 1].DateDEmbauche.get() : DernierJour;
+        if (left == 0 || daysBetween(hired, left) > monthsOfACertificate)
+            continue;
+        double gross = 0, net = 0;
+        for (const BulletinDeDocument& payslip : paie.bulletins()) {
+            if (payslip.HA_FinPaiement < hired || payslip.HA_FinPaiement >= next)
+                continue;
+            gross += paie.cumul(Cumul::Brut, payslip);
+            net = paie.cumul(Cumul::NetAPayer, payslip);
+        }
+        AttestationChomage certificate(dossier);
+        certificate.image.FA_.DernierJour = left;
+        certificate.compute(true);
+        if (dernierJourTravaille(dossier, left) == left)
+            said.push_back({"the certificate of a stay",
+                            total(certificate) + certificate.payeEnsuite().brut, gross});
+        SoldeDeToutCompte receipt(dossier);
+        receipt.image.SC_.SC_DernierJour = left;
+        receipt.compute(true);
+        said.push_back({"the receipt of a stay", receipt.image.SC_.NetAPayer, net});
+    }
+
+    AttestationMaladie illness(dossier);
+    illness.propose();
+    illness.compute(true);
+    const auto& zones = illness.image.FM_;
+    double certified = 0, paid = 0;
+    for (const auto& month : zones.AM_)
+        certified += month.MontantSoumis;
+    for (const BulletinDeDocument& payslip : paie.entre(zones.AM_Debut, zones.AM_Fin))
+        paid += paie.cumul(Cumul::Brut, payslip);
+    said.push_back({"the certificate of an illness", certified, paid});
+}
+
 void certify(Papers& papers)
 {
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         DossierSalarie dossier(salarie);
+        lookAtStays(dossier, papers.said[salarie.SA_Matricule]);
+        lookAtKept(dossier, papers.said[salarie.SA_Matricule]);
         AttestationChomage certificate(dossier);
         certificate.propose();
         certificate.compute(true);
-        const auto& zones = certificate.image.FA_;
-        if (zones.DernierJour != dossier.fiche().FP_Societe_.DateDepart)
-            continue;
-        double& all = papers.certified[salarie.SA_Matricule];
-        all = zones.SalairesBruts + zones.Indem_CongesPayes + zones.Total_IndemRupture;
-        for (const auto& month : zones.Sal_12mois_)
-            all += month.SalaireBrut;
-        for (const auto& bonus : zones.Primes_)
-            all += bonus.Montant;
+        if (certificate.image.FA_.DernierJour == dossier.fiche().FP_Societe_.DateDepart)
+            papers.certified[salarie.SA_Matricule] = total(certificate);
     }
 }
 
@@ -112,12 +243,20 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
         lives.push_back(drawLife(rank));
 
     Papers papers;
-    pay(lives, [&] {
-        readPayslips(papers);
-        declare(papers);
-        certify(papers);
-    });
-    int number = 0;
+    const auto hasLateBonus = [&](const Life& life) { return (&life - lives.data()) % 2 == 0; };
+    pay(
+        lives,
+        [&] {
+            readPayslips(papers);
+            declare(papers);
+            certify(papers);
+        },
+        law::Told::ByHand,
+        [&](const Life& life, test::Recit& telling) {
+            if (hasLateBonus(life))
+                learnsOfABonus(life, telling);
+        });
+    int number = 0, outdated = 0;
     for (const Life& life : lives) {
         SCOPED_TRACE(textOf(life).toStdString());
         const QString matricule = QString::number(++number).rightJustified(6, '0');
@@ -137,10 +276,15 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
             EXPECT_NEAR(told.hours, hours, ofAverageMonths);
         }
         const auto certified = papers.certified.find(matricule);
-        if (certified != papers.certified.end() && isOneStayOfAYear(life)) {
+        if (certified != papers.certified.end() && isOneStayOfAYear(life) && !hasLateBonus(life)) {
             EXPECT_NEAR(certified->second, gross, 2);
         }
+        for (const auto& [paper, amount, inPayslips] : papers.said[matricule]) {
+            EXPECT_NEAR(amount, inPayslips, 0.015) << paper;
+            outdated += paper == outdatedPaper && inPayslips != 0;
+        }
     }
+    EXPECT_GT(outdated, 0);
 }
 
 } // namespace

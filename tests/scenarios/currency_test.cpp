@@ -35,9 +35,9 @@ protected:
 
 TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
 {
-    const double euros = smic()->CT_Constante1.value();
+    const double euros = smic()->CT_Constante3.value();
     const auto unmarked = smic();
-    unmarked->CT_Constante1.flags = 0;
+    unmarked->CT_Constante3.flags = 0;
     ASSERT_TRUE(written(SMODIFIER(unmarked)));
     BSEL_D_PoseCleConstante(*unmarked, "SAL_ANNUEL", 0);
     ASSERT_TRUE(found(SCHERCHER(unmarked, 1)) && written(SDETRUIRE(unmarked)));
@@ -58,7 +58,8 @@ TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
     convert();
     ASSERT_TRUE(user.waitFor([this] { return user.screenNumber() == 1491; }, 60000));
     EXPECT_EQ(parametresPaie().PP_MonnaieTenuePaie.Code, "FRF");
-    EXPECT_NEAR(smic()->CT_Constante1.value(), euros * 6.55957, 0.001);
+    EXPECT_NEAR(smic()->CT_Constante3.value(), euros * 6.55957, 0.001);
+    EXPECT_EQ(smic()->CT_Constante1.value(), 20270101) << "its date is no money";
     EXPECT_TRUE(QFile::exists(cheminSauvegardeAvantConversion()));
     const PrintedPdf pdf;
     user.click("Imprimer un compte rendu");

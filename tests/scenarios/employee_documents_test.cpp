@@ -598,8 +598,15 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
     EXPECT_THAT(print("Sorties"), Holds("Agence de Nantes 31/01/2026"));
     EXPECT_THAT(print("Entrées"), Holds("Agence de Nantes 09/02/2026"));
 
+    // The stay that he has left, until another day is typed.
     start("ROUSSEL", "Attestation pour l'assurance chômage");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "31/01/2026");
     user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/05/2023"));
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "28/02/2026");
+    user.click("Nouveau document");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/02/2026"));
 }
@@ -612,9 +619,37 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     user.click("Enregistrer");
     user.click("Fermer");
     start("ROUSSEL", "Solde de tout compte");
-    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,03, et ce document 3 000,00"));
+    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,03 au lieu de 3 000,00"));
+    user.click("Annuler");
+    start("ROUSSEL", "Documents d'une période");
+    user.choose("Document", "Soldes de tout compte");
+    user.fill("au", "31/12/2026");
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("3 562,03 au lieu de 3 000,00"));
+    user.click("Oui");
+    EXPECT_THAT(pdf.text(), Holds("3 000,00 €"));
+    start("ROUSSEL", "Solde de tout compte");
     user.click("Recalculer les montants");
     EXPECT_FALSE(showsLabel("Ses bulletins"));
+}
+
+// His record says the 31st.
+TEST_F(EmployeeDocuments, ANewOneStartsFromTheDateThatIsTypedAgain)
+{
+    const auto open = [this] { start("ROUSSEL", "Attestation pour l'assurance chômage"); };
+    open();
+    user.fill("Dernier jour travaillé et payé", "15/01/2026");
+    user.click("Continuer");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    open();
+    user.fill("Dernier jour travaillé et payé", "15/01/2026");
+    user.click("Nouveau document");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "15/01/2026");
+    user.click("Fermer");
+    open();
+    user.click("Nouveau document");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "31/01/2026");
 }
 
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
@@ -660,6 +695,7 @@ TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
     EXPECT_THAT(portal.requests.back().value("texte").toString().simplified(),
                 AllOf(Holds("<DEBUT_PERIODE>"), Holds("NOM=VIDAL"), Holds("SITUATION=3"),
                       Holds("DUREE= 151"), Holds("NATIONALITE=Française"), Holds("DECLARANT=M"),
+                      Holds("ETABLIE_LE="), Holds("ETABLIE_A="),
                       Holds("CORRESPONDANCE=Cabinet Morel"), Holds("ACCUSE=3")));
 
     start("VIDAL", "Documents préparés");

@@ -1,10 +1,11 @@
-// A year's wages as the law of 2026 has them, worked out apart from the program and its plan
+// A year's wages as the law has them, worked out apart from the program and its plan
 // (tests/core/payroll/reference/README.md): somebody who is no manager, in a company of up to 19
-// people.
+// people. Months count from January 2026.
 #pragma once
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <vector>
@@ -36,17 +37,24 @@ struct MonthOfPay {
     double net() const { return gross - employee - tax; }
 };
 
-// The rate of income tax of whoever has none of his own.
-inline double usualTaxRate(double taxable)
+// The social security ceiling of a month.
+inline double ceilingOf(int month)
 {
-    constexpr std::pair<double, double> scale[] = {
-        {1635, 0},   {1698, 0.5}, {1807, 1.3}, {1928, 2.1}, {2060, 2.9},  {2170, 3.5},
-        {2315, 4.1}, {2738, 5.3}, {3135, 7.5}, {3571, 9.9}, {4019, 11.9}, {4690, 13.8}};
-    for (const auto& [below, rate] : scale) {
-        if (taxable < below)
-            return rate;
-    }
-    return 15.8;
+    return month <= 12 ? 4005 : 4075;
+}
+
+// The rate of income tax of whoever has none of his own, paid in that month.
+inline double usualTaxRate(double taxable, int month = 1)
+{
+    constexpr double rates[] = {0,    0.5,  1.3,  2.1,  2.9, 3.5, 4.1, 5.3, 7.5, 9.9,
+                                11.9, 13.8, 15.8, 17.9, 20,  24,  28,  33,  38};
+    constexpr double fromJanuary[] = {1620, 1683, 1791, 1911, 2042, 2151,  2294,  2714,  3107, 3539,
+                                      3983, 4648, 5574, 6974, 8711, 12091, 16376, 25706, 55062};
+    constexpr double fromMay[] = {1635, 1698, 1807, 1928, 2060, 2170,  2315,  2738,  3135, 3571,
+                                  4019, 4690, 5624, 7037, 8789, 12200, 16523, 25937, 55558};
+    const auto& below = month < 5 ? fromJanuary : fromMay;
+    const auto rank = std::upper_bound(std::begin(below), std::end(below), taxable) - below;
+    return rank < std::ssize(rates) ? rates[rank] : 43;
 }
 
 class LawfulYear {
@@ -83,20 +91,23 @@ public:
         int contract = 0;          // each has a general reduction of its own
         Overtime* month = nullptr; // when it has several payslips
         bool hasFund = false;      // which pays his leave: the reduction is higher (CSS, D241-10)
+        int of = 1;                // the month that it pays
+        int paidIn = 1;
     };
     MonthOfPay pay(double gross, const Work& work)
     {
         constexpr double health = 20;
         const Sums before = sums_;
         sums_.gross += gross;
-        sums_.ceiling += cents(4005 * work.ceiling);
+        const double ceiling = cents(ceilingOf(work.of) * work.ceiling);
+        sums_.ceiling += ceiling;
         const double first = sums_.upTo(1) - before.upTo(1);
         const double second = sums_.upTo(8) - before.upTo(8) - first;
         const double four = sums_.upTo(4) - before.upTo(4);
         const double cover = cents(health * work.part);
         const double csg = cents(gross - 0.0175 * four + cover);
 
-        MonthOfPay month{.gross = gross, .ceiling = cents(4005 * work.ceiling)};
+        MonthOfPay month{.gross = gross, .ceiling = ceiling};
         const auto add = [&](int item, double base, double employee, double employer) {
             if (base != 0)
                 month.lines.push_back({item, base, employee, cents(base * employee / 100), employer,
@@ -156,7 +167,8 @@ public:
         ForReduction& contract = contracts_[work.contract];
         const double given = reduction(contract, work.hasFund);
         contract.gross += gross;
-        // A year has 1820 hours of it (CSS, D241-7), where contracts say 151.67 a month.
+        // A year has 1820 hours of it (CSS, D241-7), where contracts say 151.67 a month. That
+        // article keeps the minimum wage of January 2026.
         contract.minimum += 12.02 * work.hours / 151.67 * 1820 / 12;
         const double relief = month.reduction = reduction(contract, work.hasFund) - given;
         const double ofPension = cents(relief * 0.0601 / 0.3981);
@@ -170,7 +182,8 @@ public:
                 month.taxable -= line.employee;
         }
         month.taxable = cents(month.taxable + gross + cover);
-        month.tax = cents(month.taxable * rates_.tax.value_or(usualTaxRate(month.taxable)) / 100);
+        month.tax = cents(month.taxable *
+                          rates_.tax.value_or(usualTaxRate(month.taxable, work.paidIn)) / 100);
         return month;
     }
 

@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/periods/advances.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/amounts.h"
@@ -568,8 +569,10 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     user.fill("SMIC horaire", "12,5");
     user.press(Qt::Key_Escape);
     user.click("Enregistrer");
-    ASSERT_TRUE(find("SMIC"));
-    EXPECT_EQ(constantes->CT_Constante1.value(), 12.5);
+    DonneesDePaie donnees;
+    EXPECT_EQ(valeurDeLaSociete(donnees, "SMIC"), 12.5);
+    const DayNumber january = JourDepuisDate(31, 1, 2026); // which is closed
+    EXPECT_EQ(valeurDeLaSociete(donnees, "SMIC", {january, january}), 12.02);
 }
 
 // January is closed, at 1 %.

@@ -82,7 +82,7 @@ void changeForJanuary()
 {
     addContribution(newItem, "Contribution de janvier", 0.5, january);
     setConstant("TP_FAMILLE", 5.45, true);
-    setConstant("PLAFOND", 4100, true);
+    setConstant("HS_PLAFOND", 8100, true);
 }
 
 void reword()
@@ -254,7 +254,7 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     EXPECT_EQ(constantOf(bakery, "MS_MUTUEL"), 0);
     EXPECT_EQ(constantOf(garage, "TP_MOBILIT"), 1.75);
     EXPECT_EQ(constantOf(late, "TP_AT"), 3.1);
-    EXPECT_EQ(constantOf(late, "PLAFOND"), 4005);
+    EXPECT_EQ(constantOf(late, "HS_PLAFOND"), 8037);
     EXPECT_EQ(wordingIn(late), "Dialogue social");
     EXPECT_EQ(wordingIn(garage), "Dialogue social");
     EXPECT_EQ(wordingIn(bakery), "Dialogue social et formation");

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"
@@ -225,7 +226,7 @@ TEST_F(PayslipEntry, AMonthOfTheLastYearIsPaidAloneAndNamesTheRatesThatHaveChang
 {
     user.run([] {
         const auto constantes = openFile<F_CST>();
-        BSEL_D_PoseCleConstante(*constantes, "PLAFOND", 0);
+        BSEL_D_PoseCleConstante(*constantes, "TP_AGS", 0);
         ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
         constantes->CT_DateModification = JourDepuisDate(5, 1, 2026);
         ASSERT_TRUE(written(SMODIFIER(constantes)));
@@ -236,7 +237,7 @@ TEST_F(PayslipEntry, AMonthOfTheLastYearIsPaidAloneAndNamesTheRatesThatHaveChang
     EXPECT_THAT(user.boxText(), Says("l'année de paie précédente"));
     user.click("Oui");
     user.press(Qt::Key_F9);
-    EXPECT_THAT(user.boxText(), Says("ceux-ci ont changé depuis : PLAFOND."));
+    EXPECT_THAT(user.boxText(), Says("ceux-ci ont changé depuis : TP_AGS."));
     user.press(Qt::Key_Return);
     EXPECT_GT(cumul(Cumul::Brut), 0);
 }

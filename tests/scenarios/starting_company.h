@@ -237,7 +237,8 @@ protected:
         if (user.shows("Continuer"))
             user.click("Continuer");
         user.click("Imprimer");
-        if (user.screenNumber() == Boite::Question)
+        // Whether to do without what is missing, then whether to keep it.
+        for (int asked = 0; asked < 2 && user.screenNumber() == Boite::Question; ++asked)
             user.click("Oui");
         return pdf.text().simplified();
     }

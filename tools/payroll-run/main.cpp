@@ -262,7 +262,9 @@ void setHeadcount(int effectif)
     check(written(SMODIFIER(constantes)), "the headcount cannot be stored");
 }
 
-int calculateStaff(const std::function<bool(const QString& matricule)>& wanted)
+// A remark stops the run, unless the cases are those of a year: the minimum wage may have risen
+// since.
+int calculateStaff(const std::function<bool(const QString& matricule)>& wanted, bool ofMonths)
 {
     FileOwner owner;
     ContexteLot lot;
@@ -270,7 +272,8 @@ int calculateStaff(const std::function<bool(const QString& matricule)>& wanted)
     for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
         if (!wanted(salarie.SA_Matricule))
             continue;
-        if (calcul.BCAL_G_CalculeSalarie() != IssueCalcul::Calcule)
+        const IssueCalcul issue = calcul.BCAL_G_CalculeSalarie();
+        if (issue != IssueCalcul::Calcule && !(ofMonths && issue == IssueCalcul::AvecAnomalies))
             throw RunError(QString("line %1: the payslip cannot be calculated. %2")
                                .arg(salarie.SA_Matricule.text().toInt())
                                .arg(lot.anomalies.join(' ')));
@@ -279,7 +282,7 @@ int calculateStaff(const std::function<bool(const QString& matricule)>& wanted)
 }
 
 // Everybody, with the headcount of each one's company. Who has no row has that of the last.
-void calculate(const std::vector<PayCase>& cases, int staff)
+void calculate(const std::vector<PayCase>& cases, int staff, bool ofMonths)
 {
     std::map<int, std::set<QString>> sizes;
     for (const PayCase& payCase : cases)
@@ -288,12 +291,13 @@ void calculate(const std::vector<PayCase>& cases, int staff)
     for (const auto& [effectif, matricules] : sizes) {
         setHeadcount(effectif);
         const bool isLast = effectif == sizes.rbegin()->first;
-        calculated += calculateStaff([&](const QString& matricule) {
+        const auto isHis = [&](const QString& matricule) {
             return matricules.contains(matricule) ||
                    (isLast && std::ranges::none_of(sizes, [&](const auto& size) {
                         return size.second.contains(matricule);
                     }));
-        });
+        };
+        calculated += calculateStaff(isHis, ofMonths);
     }
     check(calculated == staff, "the payslips cannot be stored");
 }
@@ -431,7 +435,7 @@ void run(QStringList arguments)
         hire(month.hired);
         staff += month.hired.size();
         enterMonth(month.rows);
-        step("calculation", [&] { calculate(month.rows, int(staff)); });
+        step("calculation", [&] { calculate(month.rows, int(staff), ofMonths); });
         // A closing empties the payslips, so they are read before it.
         if (ofMonths || mois == last) {
             closeCompany();

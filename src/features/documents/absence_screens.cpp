@@ -69,10 +69,15 @@ public:
         declareTable(6, zones.Am_Regul5_, backPay);
         declareTable(7, zones.AM_Regul6_, backPay);
         onValidate(DernierJour, [this, &zones](FieldCall& call) {
+            noteSaisie(call);
             if (!call.changed())
                 return Answer::Yes;
             document_.corrige({typedDate(call), zones.AM_JourReprise});
             document_.proposePeriodes();
+            return Answer::YesRedisplay;
+        });
+        onValidate(document_.image.FM_DateAttestation, [this](FieldCall& call) {
+            document_.signeLe(typedDate(call));
             return Answer::YesRedisplay;
         });
         onValidate(zones.AM_JourReprise, [this, &zones](FieldCall& call) {
@@ -125,6 +130,7 @@ private:
 
     int masque() const override { return prolongation_ ? 18 : 11; }
     void prolonge() override { prolongation_ = true; }
+    bool ditLaPaie() const override { return !prolongation_; }
     QString dateManquante() const override
     {
         const auto& zones = document_.image.FM_;
@@ -224,6 +230,8 @@ public:
         });
         for (const int champ : {TypePaie, DernierJour}) {
             onValidate(champ, [this, champ, &zones](FieldCall& call) {
+                if (champ == DernierJour)
+                    noteSaisie(call);
                 if (!call.changed())
                     return Answer::Yes;
                 if (champ == TypePaie) {
@@ -237,6 +245,10 @@ public:
         }
         onValidate(zones.AAT_DateRepriseTravail, [this, &zones](FieldCall& call) {
             document_.corrige({zones.AAT_DernierJourTravaille, typedDate(call)});
+            return Answer::YesRedisplay;
+        });
+        onValidate(document_.image.AAT_DateAttestation, [this](FieldCall& call) {
+            document_.signeLe(typedDate(call));
             return Answer::YesRedisplay;
         });
         onValidate(zones.AAT_DemandeSubrogation, [this, &zones](FieldCall& call) {

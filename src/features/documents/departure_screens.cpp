@@ -1,6 +1,5 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
-#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
@@ -9,6 +8,9 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/fund_slots.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -17,17 +19,6 @@
 
 namespace ravo {
 namespace {
-
-// Without a written end it is permanent (article L1242-12), as the annual declaration has it.
-QString libelleDuContrat(const F_RENSSAL& fiche)
-{
-    const auto& contrat = fiche.FP_Contrat_;
-    const bool permanent = contrat.Nature.isBlank() && contrat.DateFint == 0;
-    return libelleCode(NatureCode::CodeTable,
-                       permanent ? codeDeTableComplet(TypeTable::NatureContrat, "CDI")
-                                 : contrat.Nature.text(),
-                       TypeTable::NatureContrat);
-}
 
 class EcranChomage : public EcranDuDocument<AttestationChomage> {
 public:
@@ -48,6 +39,10 @@ public:
         declareHours();
         declareChoices();
         bindComputed();
+        onValidate(zones.DernierJour, [this](FieldCall& call) {
+            noteSaisie(call);
+            return Answer::Yes;
+        });
     }
 
 private:
@@ -114,20 +109,26 @@ private:
                 zones.CodeCaisseCongesPayes};
     }
 
-    // An establishment may have its own address and number at a fund, and the employee his own
-    // number at a special one.
+    // An establishment may have its own address and number at a fund, and the employee a number of
+    // his own.
     void readFunds()
     {
         funds_.clear();
+        const std::vector<F_RATTACHEMENTCAISSE> attached = rattachementsDuSalarie(dossier_.fiche());
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
             const std::optional<F_KES> fund =
                 caisseDeLEtablissement(dossier_.etablissement().ET_Code, code);
             const QString genre = LibelleCodeTable(tableCaisses, rank);
-            const QString sienne =
-                rank == caisseSpeciale
-                    ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
-                    : QString();
+            const auto attachment =
+                std::ranges::find_if(attached, [code = code](const F_RATTACHEMENTCAISSE& each) {
+                    return code != 0 && each.KE_Caisse == code;
+                });
+            QString sienne = rank == caisseSpeciale
+                                 ? document_.image.FA_.NoAffiliaCaisseSSSpeciale.text().trimmed()
+                                 : QString();
+            if (sienne.isEmpty() && attachment != attached.end())
+                sienne = attachment->RC_NumRattachement.text().trimmed();
             if (!fund && !sienne.isEmpty())
                 funds_.push_back({genre, {}, {}, sienne});
             if (!fund)
@@ -163,7 +164,8 @@ private:
         const DayNumber depart = sejour.FP_Societe_.DateDepart;
         if (employedUntil_ == 0 || employedUntil_ < hired || employedUntil_ == depart)
             employedUntil_ = finDeSonContrat(sejour);
-        if (hired != 0 && employedFrom_ < hired)
+        const bool isOfAnother = employedFrom_ < hired || employedFrom_ > employedUntil_;
+        if (hired != 0 && isOfAnother)
             employedFrom_ = hired;
     }
 
@@ -324,7 +326,9 @@ private:
                             : LibelleCodeTable(tableMotifsHoraire, zones.MotifDifferenceB + 1);
         motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
                                    TypeTable::MotifDepart);
-        contrat_ = libelleDuContrat(fiche);
+        contrat_ =
+            libelleCode(NatureCode::CodeTable, natureDuContrat(fiche), TypeTable::NatureContrat);
+        dossier_.readEtablissement(fiche.FP_Etab_.Code);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
         const auto& company = parametresSociete().PS_Telephone;
@@ -401,6 +405,12 @@ public:
         declareTable(5, image.periodes, [](auto& period) {
             return std::array<ValueRef, 3>{period.debut, period.fin, period.emploi};
         });
+        for (const FieldKey& jour : {FieldKey(image.entree), FieldKey(image.sortie)})
+            onValidate(jour, [this](FieldCall& call) {
+                if (call.changed() && call.field.donnee.setNumber(call.value.number()))
+                    document_.followDates();
+                return Answer::YesRedisplay;
+            });
         bind("dateAttestation", image.date);
         bind("contact", image.CodeContact);
         bind("NomSoussigne", image.NomSoussigne);
@@ -422,6 +432,8 @@ public:
                          lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
     }
 
+    void setAuPlusTard(DayNumber jour) override { document_.auPlusTard = jour; }
+
 private:
     int masque() const override { return 12; }
     QStringList manques() const override
@@ -432,18 +444,19 @@ private:
         return hasJobs ? QStringList() : QStringList(programText(u"DOCMEP"));
     }
     bool seConserve() const override { return false; }
+    bool nommeLAssure() const override { return false; }
     // It says that he leaves.
     bool check() override
     {
         constexpr int questionSansDepart = 6220;
-        return dossier_.fiche().FP_Societe_.DateDepart != 0 ||
+        return document_.sejour().FP_Societe_.DateDepart != 0 ||
                MAIN_AfficheMessage(Boite::Question, questionSansDepart) == Reponse::Oui;
     }
     void prepareMasque() override
     {
         keepLignes(document_.image.periodes, held_,
                    [](const auto& period) { return period.debut == 0; });
-        const F_RENSSAL& fiche = dossier_.fiche();
+        const F_RENSSAL fiche = document_.sejour();
         const bool woman = isWoman(fiche);
         accord_ = woman ? "e" : "";
         free_ = isDead(fiche) ? QString() : programText(u"DOCLIB").arg(woman ? "Elle" : "Il");
@@ -482,6 +495,10 @@ public:
         declareTable(5, zones.SomPercues_, [](auto& line) {
             return std::array<ValueRef, 2>{line.Nature, line.Montant};
         });
+        onValidate(zones.SC_DernierJour, [this](FieldCall& call) {
+            noteSaisie(call);
+            return Answer::Yes;
+        });
         onValidate(zones.NetAPayer, [this](FieldCall& call) {
             if (call.changed())
                 document_.setNet(call.value.number());
@@ -497,6 +514,7 @@ private:
     enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
     int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }
+    bool nommeLAssure() const override { return false; }
     QString dateManquante() const override
     {
         return document_.image.SC_.SC_DernierJour == 0 ? programText(u"DOCJOU") : QString();
@@ -522,7 +540,7 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
-    const F_RENSSAL& fiche = dossier_.fiche();
+    const F_RENSSAL fiche = sejourDu(dossier_.fiche(), document_.image.SC_.SC_DernierJour);
     const bool byHeirs = isDead(fiche);
     const QString name = fiche.FP_Identite_.Prenom.text() + ' ' + fiche.FP_Identite_.Nom.text();
     accord_ = byHeirs ? "(e)" : isWoman(fiche) ? "e" : "";
@@ -536,8 +554,9 @@ void EcranSolde::prepareMasque()
     if (home_.isEmpty() && !enFichier())
         home_ = QString(lineToFillIn, '.');
     contractEnd_ = document_.image.SC_.SC_DernierJour;
-    if (contractEnd_ == dossier_.fiche().FP_Societe_.DateDepart)
-        contractEnd_ = finDeSonContrat(dossier_.fiche());
+    if (contractEnd_ == fiche.FP_Societe_.DateDepart)
+        contractEnd_ = finDeSonContrat(fiche);
+    dossier_.readEtablissement(fiche.FP_Etab_.Code);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);

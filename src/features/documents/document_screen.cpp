@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/platform/switches.h"
@@ -109,19 +110,19 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     const bool kept = document().load();
     if (!kept)
         document().propose();
-    else
-        avertissement_ = perime();
-    keep();
+    begin();
+    const QStringList outdated = kept ? perime() : QStringList();
+    avertissement_ = outdated.join('\n');
     const DayNumber proposed = document().jourDemande();
     const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
     const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
     if (choice != Continuer && choice != Recalculer && choice != Nouveau)
         return false;
 
-    // Unless he has just typed another date there. A new one is seldom about the same stoppage.
-    if (kept && choice == Nouveau && !isModified())
+    // Unless he has just typed a date there. A new one is seldom about the same stoppage.
+    if (kept && choice == Nouveau && !isModified() && !dateSaisie_)
         document().propose();
-    else if (choice != Continuer && document().jourDemande() == proposed)
+    else if (choice != Continuer && document().jourDemande() == proposed && !dateSaisie_)
         document().followFiche();
 
     const Sablier busy;
@@ -131,10 +132,10 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         document().compute(fresh);
     else
         document().load(); // its amounts go with the dates that it was kept with
-    keep();
+    begin();
     QStringList said = doutes(kept);
-    if (!aConserver_ && !avertissement_.isEmpty())
-        said << avertissement_;
+    if (!aConserver_)
+        said << outdated;
     avertissement_ = said.join('\n');
     return true;
 }
@@ -152,40 +153,88 @@ QStringList EcranDocument::doutes(bool kept)
         said << programText(u"DOCPUR").arg(FormateDate(debut));
     if (const DayNumber fin = document().sansHeuresJusquAu(); aConserver_ && fin != 0)
         said << programText(u"DOCHEM").arg(FormateDate(fin));
-    if (const DayNumber suite = document().payeEnsuite(); aConserver_ && suite != 0)
+    if (const DayNumber suite = document().payeEnsuite().date; aConserver_ && suite != 0)
         said << programText(u"DOCENS").arg(FormateDate(suite));
     if (const DayNumber seul = document().seulementApres(); aConserver_ && seul != 0)
         said << programText(u"DOCSEU").arg(FormateDate(seul));
     if (const std::optional<Periode> arret = document().arretCorrige(); kept && arret)
         said << programText(u"DOCARR").arg(FormateDate(arret->debut),
                                            arret->fin != 0 ? FormateDate(arret->fin) : "…");
+    if (const QStringList gardes = document().gardes(); aConserver_ && !gardes.isEmpty())
+        said << programText(u"DOCGAR").arg(gardes.join(", "));
     return said;
 }
 
-// Months that no payslip tells of were completed by hand: then only the end of the contract counts.
-QString EcranDocument::perime()
+QStringList EcranDocument::perime()
 {
-    double kept = document().paie();
-    const double keptEnd = document().sommesDeFin();
-    if (kept == 0 || dossier_.attendUnBulletin(document().jusquAu()))
+    constexpr std::size_t mostNamed = 4;
+    // Its amounts are still to come: doutes() says it.
+    if (!ditLaPaie() || dossier_.attendUnBulletin(document().jusquAu()))
         return {};
-    document().compute(false);
-    double now = document().paie();
-    if (document().incompletAvant() != 0) {
-        now = document().sommesDeFin();
-        kept = keptEnd;
+    const auto [ecarts, suite] = controle();
+    QStringList said;
+    for (const EcartDePaie& each : ecarts | std::views::take(mostNamed))
+        said << programText(u"DOCECA").arg(formatAmount(each.bulletins), formatAmount(each.ici),
+                                           each.nom);
+    if (!said.isEmpty())
+        said = {
+            programText(u"DOCVIE").arg(said.join(", ") + (ecarts.size() > mostNamed ? ", …" : ""))};
+    if (suite != 0)
+        said << programText(u"DOCENS").arg(FormateDate(suite));
+    return said;
+}
+
+bool EcranDocument::acceptPerime()
+{
+    QStringList news = perime();
+    news.removeIf([this](const QString& each) { return avertissement_.contains(each); });
+    if (news.isEmpty())
+        return true;
+    if (!avertissement_.isEmpty())
+        avertissement_ += '\n';
+    avertissement_ += news.join('\n');
+    return MAIN_AfficheBoite(Boite::Question, news.join('\n'), programText(u"DOCIQM")) ==
+           Reponse::Oui;
+}
+
+// Whose payslip is still to be calculated has amounts that may change.
+bool EcranDocument::acceptPerimes()
+{
+    constexpr int mostNamed = 8;
+    const Sablier busy;
+    QStringList named;
+    int others = 0;
+    for (const int numero : serie_) {
+        if (!ditLaPaie() || !dossier_.readNumero(numero) || !document().load())
+            continue;
+        begin();
+        QStringList said = perime();
+        if (dossier_.attendUnBulletin(document().jusquAu()))
+            said << programText(u"DOCBUL").replace("%1", duMoisDePaie());
+        if (said.isEmpty())
+            continue;
+        if (named.size() < mostNamed)
+            named << identiteSalarie(dossier_.salarie()) + " : " + said.front();
+        else
+            ++others;
     }
-    document().load();
-    return now != 0 && formatAmount(now) != formatAmount(kept)
-               ? programText(u"DOCVIE").arg(formatAmount(now), formatAmount(kept))
-               : QString();
+    if (others != 0)
+        named << programText(u"DOCAUS").arg(others);
+    return named.isEmpty() || MAIN_AfficheBoite(Boite::Question, named.join('\n'),
+                                                programText(u"DOCIQS")) == Reponse::Oui;
+}
+
+void EcranDocument::noteSaisie(const FieldCall& call)
+{
+    dateSaisie_ |= call.validating() && call.key == Qt::Key_Insert;
 }
 
 void EcranDocument::commenceConserve()
 {
-    if (document().load())
-        avertissement_ = perime();
-    keep();
+    const bool kept = document().load();
+    begin();
+    if (kept)
+        avertissement_ = (doutes(true) + perime()).join('\n');
 }
 
 bool EcranDocument::save()
@@ -217,7 +266,7 @@ ScreenAnswer EcranDocument::print()
 
 Check EcranDocument::prepareImpression(CommandCall& call)
 {
-    if (!isSigned() || !acceptManques() || !check())
+    if (!isSigned() || !acceptManques() || !acceptPerime() || !check())
         return call.stay();
     if (!enFichier())
         document().compacte();
@@ -232,7 +281,9 @@ Check EcranDocument::prepareImpression(CommandCall& call)
 
 bool EcranDocument::acceptManques() const
 {
-    const QStringList missing = manques();
+    QStringList missing = manques();
+    if (nommeLAssure() && numeroDAssure().isEmpty())
+        missing << programText(u"DOCMNS");
     return missing.isEmpty() ||
            MAIN_AfficheBoite(Boite::Question, programText(u"DOCMNQ").arg(missing.join(", "))) ==
                Reponse::Oui;
@@ -248,8 +299,7 @@ bool EcranDocument::isSigned()
 
 QString EcranDocument::numeroDAssure() const
 {
-    const auto& secu = dossier_.fiche().FP_Secu_;
-    return secu.Numero.text() + ' ' + secu.Cle.text();
+    return numeroSecuEtCle(dossier_.fiche());
 }
 
 void EcranDocument::prepare()
@@ -292,6 +342,8 @@ void EcranDocument::printSerie(std::vector<int> salaries)
         MAIN_AfficheMessage(Boite::Information, messageSansResponsable);
         return;
     }
+    if (seConserve() && !acceptPerimes())
+        return;
     setMasque();
     edition_.execute();
 }

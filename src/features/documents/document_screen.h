@@ -29,6 +29,8 @@ public:
     void printSerie(std::vector<int> salaries);
     // On the form for a stoppage that goes on, if it has one.
     virtual void prolonge() {}
+    // Of a departure by that day, if it is about one and isn't kept.
+    virtual void setAuPlusTard(DayNumber /*jour*/) {}
 
     virtual DocumentSalarie& document() = 0;
 
@@ -39,6 +41,8 @@ protected:
     virtual QString dateManquante() const { return {}; }
     virtual int masque() const = 0;
     virtual QString numeroDAssure() const;
+    // His number is needed there.
+    virtual bool nommeLAssure() const { return true; }
     // Computes what the mask shows beside the image.
     virtual void prepareMasque() {}
     // What its reader needs and nobody has typed, in French. It may be printed without.
@@ -51,6 +55,14 @@ protected:
     virtual std::vector<Blocs> parties() const { return {}; }
     virtual bool isModified() const = 0;
     virtual void keep() = 0;
+    // The same once it was loaded or worked out.
+    virtual void begin() = 0;
+    // The document as it then was, beside his payslips: what is typed on the screen is known.
+    virtual ControleDePaie controle() = 0;
+    // The form for a stoppage that goes on has no amounts.
+    virtual bool ditLaPaie() const { return true; }
+    // On the dates that it starts from: one that is typed again holds, whatever his record says.
+    void noteSaisie(const FieldCall& call);
 
     template <typename Zones>
     void declareSignataire(Zones& zones, ShortString<10>& contact);
@@ -85,8 +97,11 @@ private:
     void declareCommands();
     // What its user is to know: the sentences that stand above it.
     QStringList doutes(bool kept);
-    // That his payslips have changed since the one that was loaded was kept.
-    QString perime();
+    // Where his payslips say something else than the one that was kept.
+    QStringList perime();
+    // Whatever changed while it was on the screen is said before it is printed.
+    bool acceptPerime();
+    bool acceptPerimes();
     ScreenAnswer print();
     int documentSuivant(DemandeFiche demande);
 
@@ -98,7 +113,8 @@ private:
     std::function<QStringList()> signe_; // by whom: his names, then his title
     QString signataire_;
     bool aConserver_ = false; // worked out, and not kept yet
-    std::vector<int> serie_;  // employees; none: the document on the screen
+    bool dateSaisie_ = false;
+    std::vector<int> serie_; // employees; none: the document on the screen
     std::size_t rang_ = 0;
     std::size_t partie_ = 0;
 };
@@ -117,11 +133,23 @@ public:
 protected:
     bool isModified() const override { return !(document_.image == gardee_); }
     void keep() override { gardee_ = document_.image; }
+    void begin() override
+    {
+        lue_ = document_.image;
+        keep();
+    }
+    ControleDePaie controle() override
+    {
+        std::swap(document_.image, lue_);
+        const ControleDePaie result = document_.controle();
+        std::swap(document_.image, lue_);
+        return result;
+    }
 
     D document_{dossier_};
 
 private:
-    decltype(D::image) gardee_{};
+    decltype(D::image) gardee_{}, lue_{};
 };
 
 std::optional<F_CONTACT> readContact(const QString& code);

@@ -113,14 +113,16 @@ void ImprimeDocumentSalarie(int genre, const F_SAL& salarie, ModeDocument mode)
     OuvreEcran(impression->ecrans.document, screen);
 }
 
-void printDocumentsConserves(int genre, const std::vector<int>& salaries, bool prolongation)
+void printDocumentsConserves(int genre, const std::vector<int>& salaries,
+                             const SerieDeDocuments& serie)
 {
     const Impression* impression = findImpression(genre);
     if (!impression)
         return;
     const std::shared_ptr<EcranDocument> screen = impression->cree({});
-    if (prolongation)
+    if (serie.prolongation)
         screen->prolonge();
+    screen->setAuPlusTard(serie.auPlusTard);
     screen->printSerie(salaries);
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/employee/administrative_documents.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/runtime/dates.h"
 
 #include <vector>
 
@@ -33,9 +34,13 @@ enum class ModeDocument {
 // The rights are checked here, at the employee's confidentiality level.
 void ImprimeDocumentSalarie(int genre, const F_SAL& salarie,
                             ModeDocument mode = ModeDocument::Demande);
+struct SerieDeDocuments {
+    bool prolongation = false;          // on the form for a stoppage that goes on
+    DayNumber auPlusTard = DernierJour; // the last day of the departures that they are about
+};
 // In one go, those that were kept for these employees.
 void printDocumentsConserves(int genre, const std::vector<int>& salaries,
-                             bool prolongation = false);
+                             const SerieDeDocuments& serie = {});
 // 0 for what is no document.
 int droitDuDocument(int genre);
 // Where it is kept; the work certificate is not.

@@ -59,6 +59,7 @@ private:
 
     int masque() const override { return 16; }
     QStringList manques() const override { return zonesManquantes(document_.image); }
+    QString numeroDAssure() const override { return document_.image.EM_.DUE_SecuSociale; }
     void prepareMasque() override { valeurs_ = ValeursDeclaration(document_); }
     Check prepareImpression(CommandCall& call) override;
 

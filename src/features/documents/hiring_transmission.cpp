@@ -11,12 +11,14 @@
 #include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 #include "features/documents/document_screen.h"
 
 #include <QBuffer>
 #include <QDomDocument>
 #include <QFile>
+#include <QTime>
 
 namespace ravo {
 namespace {
@@ -95,6 +97,9 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
     duree = QString("%1 h %2").arg(heures).arg(LibelleCodeTable(6203, choice + 1));
     heure = clock(zones.DUE_HeurePrevisibleEmbauche);
     salaire = declaration.salaireMensuel();
+    etablieLe = DonneDateDeTravail();
+    const QTime now = QTime::currentTime();
+    etablieA = clock(now.hour() * 60 + now.minute());
 }
 
 void declareValeurs(ValeursDeclaration& valeurs,
@@ -117,6 +122,8 @@ void declareValeurs(ValeursDeclaration& valeurs,
     declare("declarant", valeurs.declarant);
     declare("typeDeclarant", valeurs.typeDeclarant);
     declare("mandataire", valeurs.mandataire);
+    declare("etablieLe", valeurs.etablieLe);
+    declare("etablieA", valeurs.etablieA);
 }
 
 QString texteDPAE(DeclarationEmbauche& declaration)

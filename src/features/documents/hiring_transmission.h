@@ -28,6 +28,8 @@ struct ValeursDeclaration {
     QString declarant;
     QString typeDeclarant;
     QString mandataire; // none when the employer declares himself
+    Day etablieLe;      // the day and the hour of the text, as the portal dates the declaration
+    QString etablieA;
 };
 
 // Calls `declare` with each name and value.

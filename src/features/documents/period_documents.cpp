@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/employees/stays.h"
 #include "core/session/rights.h"
 #include "features/documents/employee_prints.h"
 #include "toolkit/launcher/launcher.h"
@@ -60,7 +61,8 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
         for (bool more = PasseAuPremierSalarie(traitement); more;
              more = PasseAuSalarieSuivant(traitement))
             salaries.push_back(salarie->SA_No_Salarie);
-        printDocumentsConserves(genres[genre_], salaries, prolongation_);
+        printDocumentsConserves(genres[genre_], salaries,
+                                {.prolongation = prolongation_, .auPlusTard = fin_});
     });
 }
 
@@ -77,8 +79,11 @@ bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
         PrepareCleFichePersonnel(personnel, numero);
         if (!found(SCHERCHER(personnel, 1)))
             return false;
-        const DayNumber left = personnel->FP_Societe_.DateDepart;
-        return left != 0 && left >= debut_ && left <= fin_;
+        return std::ranges::any_of(presencesDe(*personnel),
+                                   [this](const TPresenceSociete& presence) {
+                                       const DayNumber left = presence.DateDepart;
+                                       return left != 0 && left >= debut_ && left <= fin_;
+                                   });
     }
     const File<TEnteteDocument> documents = SALIV_PrepareCle(files(), numero, kept);
     return hasRecord(SCHERCHER(documents, 1)) && documents->SA_No_Salarie == numero &&

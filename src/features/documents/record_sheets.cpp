@@ -6,7 +6,7 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/record_lines.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/printing/output/printers.h"
 #include "core/report-objects/record_rows.h"
@@ -264,14 +264,9 @@ LectureFiche EditionFiches::lectureDesSejours()
             for (int answer = read(demande); answer != ReponseFiche::Fin;
                  answer = read(DemandeFiche::Suivante)) {
                 dossier_.read(*salarie);
-                F_RENSSAL fiche = dossier_.fiche();
-                const auto siens = std::ssize(sejours);
                 // Whoever was never hired, or didn't come, has none.
-                while (fiche.FP_Societe_.DateDEmbauche != 0) {
-                    sejours.insert(sejours.begin() + siens,
-                                   {fiche.FP_Societe_, salarie.recordNumber()});
-                    fiche = avantSonRetour(fiche);
-                }
+                for (const TPresenceSociete& presence : presencesDe(dossier_.fiche()))
+                    sejours.push_back({presence, salarie.recordNumber()});
             }
             if (genre_ == Registre)
                 std::ranges::stable_sort(sejours, isBefore, [](const Sejour& sejour) {
@@ -364,13 +359,9 @@ void EditionFiches::loadEmployee()
     dossier_.read(*salarie);
     ancienSalaire_.reset();
     F_RENSSAL& fiche = dossier_.fiche();
-    if (parSejour() && sejour_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche) {
-        // As he was on his last day. A job that was typed since was missing.
-        const auto emploi = fiche.FP_Affectation_.EmploiOccupe;
-        HST_RestaureALaDate(dossier_, fiche, addDays(sejour_.DateDepart, -1));
-        if (fiche.FP_Affectation_.EmploiOccupe.isBlank())
-            fiche.FP_Affectation_.EmploiOccupe = emploi;
-        fiche.FP_Societe_ = sejour_;
+    if (parSejour()) {
+        fiche = sejourDu(fiche, sejour_.DateDEmbauche);
+        dossier_.readEtablissement(fiche.FP_Etab_.Code);
     } else if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.
         ValeursSalaire values;

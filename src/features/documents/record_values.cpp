@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/generated.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -11,6 +12,7 @@
 #include "core/forms/field_text.h"
 #include "core/forms/lists/column_definitions.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/trade_category.h"
 #include "core/payroll/letters/employee_entities.h"
@@ -147,7 +149,7 @@ constexpr Zone zones[] = {
     {EtatCivil, "FP_.Etranger_.NoCarte"},
     {EtatCivil, "FP_.Etranger_.DateExpiration"},
     {EtatCivil, "FP_.Etranger_.CarteDelivre"},
-    {EtatCivil, "FP_Secu_.Numero", TEXTE(joined({d.fiche().FP_Secu_.Numero, d.fiche().FP_Secu_.Cle}))},
+    {EtatCivil, "FP_Secu_.Numero", TEXTE(numeroSecuEtCle(d.fiche()))},
     {EtatCivil, "FP_Secu_.Centre"},
     {EtatCivil, "FP_NumeroDeBadge"},
     {EtatCivil, "FP_Armee_.Situation", TEXTE(d.fiche().FP_Identite_.Civilite == 0 && d.fiche().FP_Armee_.DateDebut != 0
@@ -204,7 +206,7 @@ constexpr Zone zones[] = {
     {Poste, "FP_Affectation_.Unite", UNITE(2, FP_Affectation_.Unite)},
     {Poste, "FP_Affectation_.Categorie", UNITE(3, FP_Affectation_.Categorie)},
     {Poste, "FP_MatriculeSuperieurHie", TEXTE(named(NatureCode::Salarie, d.fiche().FP_MatriculeSuperieurHie))},
-    {Poste, "FP_Contrat_.Nature", CODE(NatureContrat, FP_Contrat_.Nature)},
+    {Poste, "FP_Contrat_.Nature", TEXTE(inTable(TypeTable::NatureContrat, natureDuContrat(d.fiche())))},
     {Poste, "FP_Contrat_.DateDebutt"},
     {Poste, "FP_Contrat_.DateFint"},
     {Poste, "FP_Contrat_.FinPeriodeEssai"},

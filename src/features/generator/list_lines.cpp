@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
@@ -206,15 +207,40 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
             types.set(each.champ->CR_Historique - 1);
         }
     }
+    const auto valuesUntil = [&](DayNumber jour) {
+        std::vector<ValeurGA> values;
+        OptionsGA options;
+        options.setOccurrence(jour);
+        for (const F_CRT* champ : kept)
+            values.push_back(champs_.value(champDe(*champ), options));
+        return values;
+    };
     readSalarie(LireSal::Fiche);
-    const auto& presence = TObjetEditionGA::fiche->FP_Societe_;
-    Periode jours = colonne.periode;
-    jours.debut = std::max(jours.debut, presence.DateDEmbauche.get());
-    if (presence.DateDepart != 0)
-        jours.fin = std::min(jours.fin, presence.DateDepart.get());
-    if (jours.debut > jours.fin)
-        return {};
-    // A change is dated on the last day of the values that it ended.
+    std::vector<FicheGA> lines;
+    for (const TPresenceSociete& presence : presencesDe(*TObjetEditionGA::fiche, colonne.periode)) {
+        Periode jours{std::max(colonne.periode.debut, presence.DateDEmbauche.get()),
+                      colonne.periode.fin};
+        if (presence.DateDepart != 0)
+            jours.fin = std::min(jours.fin, presence.DateDepart.get());
+        // Whoever came back starts a line, though nothing may have changed.
+        std::optional<std::vector<ValeurGA>> before;
+        for (const DayNumber jour : finsDesValeurs(types, jours)) {
+            const std::vector<ValeurGA> values = valuesUntil(jour);
+            if (values != before)
+                lines.push_back(
+                    {.periode = {before ? DayNumber(lines.back().periode.fin + 1) : jours.debut,
+                                 jour}});
+            lines.back().periode.fin = lines.back().jour = jour;
+            before = values;
+        }
+    }
+    return lines;
+}
+
+// A change is dated on the last day of the values that it ended.
+std::set<DayNumber> TObjetEditionGAHistoriques::finsDesValeurs(const EnsembleHistoriques& types,
+                                                               const Periode& jours)
+{
     std::set<DayNumber> ends{jours.fin};
     FileOwner apart;
     for (int type = 0; type < int(types.size()); ++type) {
@@ -230,30 +256,7 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
             ends.insert(head.Date);
         }
     }
-
-    const auto valuesUntil = [&](DayNumber jour) {
-        std::vector<ValeurGA> values;
-        OptionsGA options;
-        options.setOccurrence(jour);
-        for (const F_CRT* champ : kept)
-            values.push_back(champs_.value(champDe(*champ), options));
-        return values;
-    };
-    std::vector<FicheGA> lines;
-    std::vector<ValeurGA> before;
-    for (const DayNumber jour : ends) {
-        const std::vector<ValeurGA> values = valuesUntil(jour);
-        const Periode until{lines.empty() ? jours.debut : DayNumber(lines.back().periode.fin + 1),
-                            jour};
-        if (lines.empty() || values != before) {
-            lines.push_back({.periode = until, .jour = jour});
-        } else {
-            lines.back().periode.fin = until.fin;
-            lines.back().jour = jour;
-        }
-        before = values;
-    }
-    return lines;
+    return ends;
 }
 
 std::optional<ValeurGA> TObjetEditionGAHistoriques::champDeLaFiche(const F_CRT& champ,

@@ -1,11 +1,14 @@
 // What the lines of a list may be: the class of each type.
 #pragma once
 
+#include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/report-objects/event_lines.h"
 #include "features/generator/list_report.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -62,6 +65,10 @@ class TObjetEditionGAHistoriques : public TObjetEditionGASimple {
 protected:
     std::vector<FicheGA> fichesDe(Colonne& colonne) override;
     std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
+
+private:
+    // The last days of these that some of his values held.
+    std::set<DayNumber> finsDesValeurs(const EnsembleHistoriques& types, const Periode& jours);
 };
 
 // His events that end in the period.

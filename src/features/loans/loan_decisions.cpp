@@ -30,6 +30,7 @@ constexpr struct {
     {DecisionPret::RemboursementTotal, 763, 1256},
     {DecisionPret::Deblocage, 759, 1251},
     {DecisionPret::Report, 765, 1252},
+    {DecisionPret::Reprise, 8390, 8391},
 };
 
 class SaisieDecision : public ContexteStandard {

@@ -30,6 +30,7 @@ constexpr std::pair<int, DecisionPret> decisions[] = {
     {23, DecisionPret::RemboursementTotal},
     {24, DecisionPret::Deblocage},
     {25, DecisionPret::Report},
+    {29, DecisionPret::Reprise},
 };
 
 enum EtatAffiche { ABloquer, EnCours, AuContentieux, Solde, Arrete, RembourseEnPartie, Reporte };

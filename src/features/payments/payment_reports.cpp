@@ -2,12 +2,12 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -408,7 +408,7 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
 void TObjetPaiements::display(const Paiement& paiement)
 {
     paiement_ = paiement;
-    iban_ = paiement.compte.iban;
+    iban_ = ibanEnGroupes(paiement.compte.iban);
     const auto label = [](int mode) { return LibelleCodeTable(tableDesModes, mode + 1).trimmed(); };
     modeEnLettres_ = label(paiement.mode);
     autreMode_ = paiement.mode == paiement.modeDeLaFiche
@@ -428,7 +428,7 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     FileOwner apart;
     const auto compte = readCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
-    ibanEmetteur_ = emetteur_.iban;
+    ibanEmetteur_ = ibanEnGroupes(emetteur_.iban);
     tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
                                                     : programText(u"PAITIR").arg(emetteur_.banque);
     readEtablissement(emetteur.etablissement);

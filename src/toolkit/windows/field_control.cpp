@@ -17,11 +17,14 @@ namespace {
 
 constexpr int longestText = 255;
 
-// An erased number reads as a zero, which a handler could not tell from a typed one.
-bool wasEmptied(const QWidget* editor)
+// An erased number reads as a zero, which a handler could not tell from a typed one, and a value
+// that is typed again as one that nobody touched. 0 for that.
+int keyOf(const QWidget* editor)
 {
     const auto* edit = qobject_cast<const QLineEdit*>(editor);
-    return edit && edit->isModified() && edit->text().trimmed().isEmpty();
+    if (!edit || !edit->isModified())
+        return 0;
+    return edit->text().trimmed().isEmpty() ? Qt::Key_Delete : Qt::Key_Insert;
 }
 
 template <class T>
@@ -264,8 +267,7 @@ Answer TEditChamps::PeutQuitter(int command)
     }
 
     FieldCall call{FieldEvent::Validate, descripteur_, candidate.ref(), command};
-    if (wasEmptied(editor_))
-        call.key = Qt::Key_Delete;
+    call.key = keyOf(editor_);
     const Answer answer = plainAnswer(AppelleProcedure(call));
     if (ecran_.closed())
         return Answer::No;

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/company_calendar.h"
@@ -242,6 +243,17 @@ void typesAConstant(const char* code, double value)
     BSEL_D_PoseCleConstante(*constantes, code, 0);
     ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
     constantes->CT_Constante1.setValue(value);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+// As in a company whose plan is older than these dates.
+void hasNoDates(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)) && deleteDetail(*constantes));
+    constantes->CT_TypeCst = ConstanteValeur;
+    constantes->CT_Constante1 = Operand::ofValue(value);
     ASSERT_TRUE(written(SMODIFIER(constantes)));
 }
 
@@ -1459,16 +1471,18 @@ TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
     typed(Cumul::HeuresPeriode, 151.67)(him);
     leavesOn(day(31))(him);
     runMonths(1);
-    typesAConstant("SMIC", 12.31);
+    constantIs("SMIC", 12.31);
     furtherPayslip(true)(him);
     typed(Cumul::HeuresPeriode, 3)(him);
     EXPECT_THAT(said(), Not(HasSubstr("moins que le SMIC")));
 }
 
-// Whoever is hired in December, and is known in January.
+// Whoever is hired in December, and is known in January. Older companies have no dates for the
+// ceiling.
 TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
 {
     constexpr auto late = "0002";
+    hasNoDates("PLAFOND", 4005);
     hired(day(1))(him);
     runMonths(12);
     const auto changes = [](const char* code, double value, DayNumber jour) {
@@ -1484,7 +1498,7 @@ TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
     periodIs({day(1, 12), day(31, 12)})(late);
     const auto atFormerRates = HasSubstr("aux taux d'aujourd'hui");
     EXPECT_THAT(said(), Not(atFormerRates));
-    for (const char* code : {"PLAFOND", "SMIC", "TP_VIEIL_D"}) {
+    for (const char* code : {"PLAFOND", "SMIC_REDUC", "TP_VIEIL_D"}) {
         changes(code, 0.1, JourDepuisDate(4, 1, 2027));
         EXPECT_THAT(said(), AllOf(atFormerRates, HasSubstr(code)));
         changes(code, -0.1, JourDepuisDate(5, 1, 2027));
@@ -1645,19 +1659,26 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
         DonneesDePaie donnees;
         return valeursDeLAnPasse(donnees).toStdString();
     };
-    const auto changedOn = [](const char* code, DayNumber jour) {
+    const auto isDated = [](const char* code, Day F_CST::*date, DayNumber jour) {
         const auto constantes = openFile<F_CST>();
         BSEL_D_PoseCleConstante(*constantes, code, 0);
         ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-        constantes->CT_DateModification = jour;
+        (*constantes).*date = jour;
         ASSERT_TRUE(written(SMODIFIER(constantes)));
     };
+    const auto changedOn = [&](const char* code, DayNumber jour) {
+        isDated(code, &F_CST::CT_DateModification, jour);
+    };
+    hasNoDates("PLAFOND", 4005);
+    hasNoDates("SMIC", 12.02);
     for (const char* code : {"PLAFOND", "SMIC"})
         changedOn(code, day(5));
     runMonths(11);
     EXPECT_EQ(said(), "");
     runMonths(1);
-    EXPECT_THAT(said(), HasSubstr("Plafond"));
+    EXPECT_THAT(said(), AllOf(HasSubstr("Plafond"), HasSubstr("Barème par défaut")));
+    // The scale of income tax stays until the finance law changes it.
+    isDated("PAS_BAREME", &F_CST::CT_DateDeDebutDApplication, JourDepuisDate(1, 1, 2027));
     changedOn("PLAFOND", day(20, 12));
     EXPECT_THAT(said(), AllOf(HasSubstr("SMIC"), Not(HasSubstr("Plafond"))));
     changedOn("SMIC", JourDepuisDate(4, 1, 2027));
@@ -1667,9 +1688,10 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));
     sites->ET_TaxeSurSalaire = 0; // it owes the tax on wages
     ASSERT_TRUE(written(SMODIFIER(sites)));
-    for (const char* code : {"TXS_SEUIL1", "TXS_SEUIL2"})
-        changedOn(code, day(5));
     EXPECT_THAT(said(), AllOf(HasSubstr("premier seuil"), HasSubstr("second seuil")));
+    for (const char* code : {"TXS_SEUIL1", "TXS_SEUIL2"})
+        constantIs(code, 10000);
+    EXPECT_EQ(said(), "");
 }
 
 // Every other week of the year has 22 hours; next year has only the usual one, of 48.

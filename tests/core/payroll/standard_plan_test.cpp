@@ -13,6 +13,7 @@
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
@@ -304,7 +305,7 @@ TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
         const double above = brut + overtime - 911.52;
         ASSERT_GT(overtime, 0);
         EXPECT_NEAR(value(CSG, Element::Base) + value(7120, Element::Base),
-                    std::max(above > 0 ? above * 0.9825 + 20 : above + 20, 0.0), 0.011)
+                    above > 0 ? above * 0.9825 + 20 : 0, 0.011)
             << brut;
         EXPECT_GE(value(CSG, Element::Base), 0) << brut;
     }

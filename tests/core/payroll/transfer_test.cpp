@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/paths.h"
 #include "core/runtime/amounts.h"
@@ -323,6 +324,38 @@ TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
     EXPECT_EQ(readConstante("SEUIL")->CT_Constante1.value(), 50) << "its own";
     EXPECT_EQ(readConstante("PART")->CT_Constante1.value(), 5);
     EXPECT_FALSE(readConstante("AUTRE"));
+    reopen();
+}
+
+// An older company has one minimum wage, without dates.
+TEST_F(Transfer, TheFiguresOfTheLawComeWithTheirDates)
+{
+    const QString path = target("ANCIENNE.RVB", [this] {
+        for (const char* code : {"SMIC", "SMIC_REDUC"}) {
+            const auto constantes = openFile<F_CST>();
+            BSEL_D_PoseCleConstante(*constantes, code, 0);
+            ASSERT_TRUE(found(SCHERCHER(constantes, 1)) && deleteDetail(*constantes) &&
+                        written(SDETRUIRE(constantes)));
+        }
+        defineConstant("SMIC", ConstanteValeur,
+                       [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(12.02); });
+    });
+    const auto inDecember = [](const char* code) {
+        DonneesDePaie donnees;
+        const DayNumber day = JourDepuisDate(31, 12, 2026);
+        return valeurDeLaSociete(donnees, code, {day, day});
+    };
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(inDecember("SMIC"), 12.02);
+    reopen();
+    markConstant("SMIC");
+    markConstant("RG_SMIC");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(inDecember("SMIC"), 12.51);
+    EXPECT_EQ(inDecember("SMIC_REDUC"), 12.02);
     reopen();
 }
 

@@ -402,7 +402,7 @@ TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
         user.run([] { runCommand(127); });
         user.fill("Constantes", decimals);
         user.click("Enregistrer");
-        modify("SMIC");
+        modify("SMIC_REDUC");
         EXPECT_EQ(user.text("Valeur"), shown);
         user.press(Qt::Key_Escape);
     }

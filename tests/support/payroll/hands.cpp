@@ -4,13 +4,16 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
+#include "core/runtime/calendar.h"
 
 #include <gtest/gtest.h>
 
@@ -47,6 +50,17 @@ void enterPayslip(const QString& matricule, const std::function<void(BulletinEnS
     ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
     change(bulletin);
     ASSERT_TRUE(bulletin.save());
+}
+
+void constantIs(const char* code, double value)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    DetailConstante detail = readDetail(*constantes);
+    changeValeurDuMois(*constantes, detail, Operand::ofValue(value));
+    constantes->CT_DateModification = DonneDateDuJour();
+    ASSERT_TRUE(written(SMODIFIER(constantes)) && writeDetail(*constantes, detail));
 }
 
 void onTime(const QString& matricule, const TravailDeTemps& work)

@@ -20,6 +20,9 @@ void closesAloneOn(const QString& matricule, DayNumber date);
 
 F_RUB itemOf(int code);
 
+// In Valeurs des constantes.
+void constantIs(const char* code, double value);
+
 // --- The same for a story that is told later
 
 using Geste = std::function<void(const QString& matricule)>;

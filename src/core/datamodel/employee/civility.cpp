@@ -41,6 +41,19 @@ QStringList contradictionsDuNIR(const F_RENSSAL& avant, const F_RENSSAL& apres)
     return remarks;
 }
 
+QString numeroSecuComplet(const F_RENSSAL& fiche)
+{
+    constexpr int complet = 13;
+    const QString nir = fiche.FP_Secu_.Numero.text().remove(u' ');
+    return nir.size() < complet ? QString() : nir;
+}
+
+QString numeroSecuEtCle(const F_RENSSAL& fiche)
+{
+    const QString nir = numeroSecuComplet(fiche);
+    return nir.isEmpty() ? nir : nir + ' ' + fiche.FP_Secu_.Cle.text();
+}
+
 QString departementDeNaissance(const F_RENSSAL& fiche)
 {
     constexpr int complet = 13, position = 5, length = 2;

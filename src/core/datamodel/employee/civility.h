@@ -16,6 +16,12 @@ bool contreditNaissance(DayNumber naissance, const QString& nir);
 // What was just typed and goes against the number, or the number against it, as remarks.
 QStringList contradictionsDuNIR(const F_RENSSAL& avant, const F_RENSSAL& apres);
 
+// His number once it is entered, without its key: until then his record has the first digits,
+// guessed from his civil status, which no paper is to show.
+QString numeroSecuComplet(const F_RENSSAL& fiche);
+// The same with its key.
+QString numeroSecuEtCle(const F_RENSSAL& fiche);
+
 // The one of his record, else that of his number; empty when neither tells it.
 QString departementDeNaissance(const F_RENSSAL& fiche);
 

@@ -98,14 +98,16 @@ QString SOMLET_MontantEnLettres(double montant, const MontantEnLettres& options)
     const long long whole = digits / scale;
     const int fraction = int(digits % scale);
 
-    const QString currency =
-        options.monnaies ? *options.monnaies : parametresPaie().PP_MonnaieTenuePaie.Intitule.text();
+    const QString currency = options.monnaies
+                                 ? *options.monnaies
+                                 : parametresPaie().PP_MonnaieTenuePaie.Intitule.text().toLower();
     QString text = wholeWords(whole) + ' ' + unitName(whole, currency, options.monnaie);
     text.replace(QRegularExpression("\\bde (?=[aeiou])", QRegularExpression::CaseInsensitiveOption),
                  "d'");
     if (fraction != 0) {
-        const QString cents =
-            options.centiemes ? *options.centiemes : parametresPaie().PP_CentiemeMonnaie.text();
+        const QString cents = options.centiemes
+                                  ? *options.centiemes
+                                  : parametresPaie().PP_CentiemeMonnaie.text().toLower();
         text += ' ' + beforeNoun(fraction) + ' ' + unitName(fraction, cents, options.centieme);
     }
 

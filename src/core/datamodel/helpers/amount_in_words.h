@@ -9,7 +9,8 @@ namespace ravo {
 
 struct MontantEnLettres {
     int decimales = 2; // 0 to 3
-    // By default the company's labels; a singular is its plural without the final "s".
+    // By default the company's labels, in small letters; a singular is its plural without the final
+    // "s".
     std::optional<QString> monnaies = {};
     std::optional<QString> monnaie = {};
     std::optional<QString> centiemes = {};

@@ -269,6 +269,9 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
         changed = HST_DetecteChangements(fiche, *changement.nouvelle);
         changed[TypeHistorique::Salaire] =
             changed[TypeHistorique::Salaire] || changement.salaire != changement.nouveauSalaire;
+        // A post has its day on the record of his job.
+        if (HST_JourCorrige(TypeHistorique::Poste, fiche, *changement.nouvelle))
+            changed.set(TypeHistorique::Poste);
         // Whatever changed when he came back has the day of that.
         if (isHiringCorrected(fiche, *changement.nouvelle))
             changed.set().reset(TypeHistorique::Commentaire);
@@ -311,6 +314,10 @@ std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
                                                            : std::nullopt;
     };
     switch (type) {
+    case TypeHistorique::Poste:
+        return ancienne.PCC_Poste == nouvelle.PCC_Poste
+                   ? HST_JourCorrige(TypeHistorique::Affectation, ancienne, nouvelle)
+                   : std::nullopt;
     case TypeHistorique::Affectation: {
         const auto& [avant, apres] = std::tie(ancienne.FP_Affectation_, nouvelle.FP_Affectation_);
         return corrected(avant.DateEntree, apres.DateEntree,

@@ -11,12 +11,12 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/periods/period_totals.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
 #include <QStringList>
@@ -62,9 +62,11 @@ SalaireDuMois salaireDuMois(HistoriqueDePaie& paie, const F_SAL& salarie, const 
 
 bool isOwed(DonneesDePaie& donnees, const Periode& mois)
 {
-    constexpr double effectifPossible = 11, heuresDuMois = 151.67, smicsExempts = 6;
+    constexpr double effectifPossible = 11, heuresDuMois = 1820 / 12.0, smicsExempts = 6;
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
-    const auto smic = valeurDeLaSociete(donnees, "SMIC");
+    // The minimum wage of 1 January counts all year (article L6241-1).
+    const DayNumber janvier = JourDepuisDate(31, 1, DateDepuisJour(mois.fin).annee);
+    const auto smic = valeurDeLaSociete(donnees, "SMIC", {janvier, janvier});
     if (!smic || !effectif || *effectif >= effectifPossible)
         return true;
     // Whoever has so many people pays more than that, and reading all their pay takes time.

@@ -1,7 +1,9 @@
 #include "core/payroll/calculation/company_remarks.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/apprenticeship_tax.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -18,8 +20,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -82,6 +84,21 @@ bool manqueUnCompte()
     return false;
 }
 
+// What has dates says for which year it is known. A plain value was given on a day, and a new
+// company has those of its plan.
+bool estDeLAnPasse(DonneesDePaie& donnees, const F_CST& constante, DayNumber mois)
+{
+    const DayNumber janvier = JourDepuisDate(1, 1, DateDepuisJour(mois).annee);
+    // Whoever is early gives them once December is paid.
+    const DayNumber decembre = AjouteMois(janvier, -1);
+    if (constante.CT_DateDeDebutDApplication >= decembre)
+        return false;
+    if (const std::optional<DayNumber> derniere = derniereDate(donnees, constante))
+        return *derniere < janvier;
+    return constante.CT_TypeCst == ConstanteValeur && !isPremierMois() &&
+           constante.CT_DateModification < decembre;
+}
+
 // The division of its activity in the national list; 0 for none.
 int divisionDActivite(const F_ETA* site)
 {
@@ -96,21 +113,41 @@ bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
     return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
 }
 
-// Neither a liberal practice nor an association owes the apprenticeship tax, unless it pays
-// corporation tax (article 1599 ter A of the tax code), as most companies do. Its legal form says
-// it, or its activity: law, veterinary care, health, social work and associations.
+QString formeJuridique()
+{
+    return foldText(parametresSociete().PS_FormeJuridique.text()).remove('.');
+}
+
+bool estUneAssociation(const F_ETA* principal)
+{
+    static const QRegularExpression formes("ASSOCIATION|LOI (DE )?1901|FONDATION|SYNDICAT");
+    constexpr int associations = 94; // division of activity
+    const QString forme = formeJuridique();
+    return forme.isEmpty() ? divisionDActivite(principal) == associations : forme.contains(formes);
+}
+
+// They owe the apprenticeship tax from that day on (law 2026-103).
+bool associationsTaxees()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().debut >= JourDepuisDate(1, 3, 2026);
+}
+
+// A liberal practice owes no apprenticeship tax, unless it pays corporation tax (article 1599 ter A
+// of the tax code), as most companies do. Its legal form says it, or its activity: law, veterinary
+// care, health and social work.
 bool compteLaTaxeDApprentissage(DonneesDePaie& donnees)
 {
     static const QRegularExpression companies(
         "\\b(SOCIETE (?!CIVILE)|(SAS|SASU|SARL|EURL|SNC|SA|SEL|SELARL|SELARLU|SELAS|SELASU)\\b)");
-    static const QRegularExpression others("LIBERAL|ASSOCIATION|LOI (DE )?1901");
-    constexpr std::array divisions{69, 75, 86, 87, 88, 94};
+    constexpr std::array divisions{69, 75, 86, 87, 88};
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
     if (!principal || !principal->ET_AssujTaxeProf)
         return false;
-    const QString forme = foldText(parametresSociete().PS_FormeJuridique.text()).remove('.');
+    if (estUneAssociation(principal))
+        return !associationsTaxees();
+    const QString forme = formeJuridique();
     return !forme.contains(companies) &&
-           (forme.contains(others) ||
+           (forme.contains(u"LIBERAL") ||
             std::ranges::find(divisions, divisionDActivite(principal)) != divisions.end());
 }
 
@@ -211,14 +248,6 @@ bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, Da
 
 } // namespace
 
-std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code)
-{
-    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
-    if (!constante || constante->CT_TypeCst != ConstanteValeur || constante->CT_Constante1.isCode())
-        return std::nullopt;
-    return constante->CT_Constante1.value();
-}
-
 QString etapesOubliees(DonneesDePaie& donnees, int payes)
 {
     if (!isPremierMois())
@@ -250,6 +279,14 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
 }
 
+QString taxeDesAssociations(DonneesDePaie& donnees)
+{
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const bool missing = principal && principal->ET_AssujTaxeProf == TaxeApprentissage::NonDue &&
+                         associationsTaxees() && estUneAssociation(principal);
+    return missing ? programText(u"CALTXM") : QString();
+}
+
 bool doitLaTaxeSurLesSalaires()
 {
     constexpr Byte exempted = 1;
@@ -262,23 +299,21 @@ bool doitLaTaxeSurLesSalaires()
 
 QString valeursDeLAnPasse(DonneesDePaie& donnees)
 {
-    const Class_PAI& pai = SocieteCourante->DonnePAI();
-    const DayNumber mois = pai.DonneMoisDePaie().debut;
-    if (isPremierMois() || DateDepuisJour(mois).mois != 1)
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (!isPremierMois() && DateDepuisJour(mois).mois != 1)
         return {};
-    // Whoever is early gives them once December is paid.
-    const DayNumber decembre = AjouteMois(mois, -1);
-    QStringList anciennes, codes{"PLAFOND", "SMIC"};
+    QStringList anciennes, codes{"PLAFOND", "SMIC", "PAS_BAREME"};
     if (doitLaTaxeSurLesSalaires())
         codes << "TXS_SEUIL1"
               << "TXS_SEUIL2";
     for (const QString& code : codes) {
         const F_CST* constante = donnees.BSEL_D_LitConstante(code);
-        if (constante && isBefore(std::max(constante->CT_DateModification.get(),
-                                           constante->CT_DateDeDebutDApplication.get()),
-                                  decembre))
-            anciennes << QString("%1 (%2)").arg(constante->CT_Intitule.text(),
-                                                formatAmount(constante->CT_Constante1.value()));
+        if (!constante || !estDeLAnPasse(donnees, *constante, mois))
+            continue;
+        const Operand* valeur = valeurDonnee(donnees, *constante, figuresDuMois());
+        anciennes << (valeur ? QString("%1 (%2)").arg(constante->CT_Intitule.text(),
+                                                      formatAmount(valeur->value()))
+                             : constante->CT_Intitule.text());
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
 }

@@ -8,7 +8,6 @@
 
 #include <array>
 #include <map>
-#include <optional>
 #include <set>
 
 namespace ravo {
@@ -16,18 +15,19 @@ namespace ravo {
 class Class_BulletinSalarie;
 class DonneesDePaie;
 
-// What the company gives a constant; none for one that is worked out, or that its plan lacks.
-std::optional<double> valeurDeLaSociete(DonneesDePaie& donnees, const QString& code);
-
 // Steps of the welcome page that were left out, and that payslips depend on: one line, with the way
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
 QString etapesOubliees(DonneesDePaie& donnees, int payes);
 
+// Of an association that still counts no apprenticeship tax, which it owes since March 2026.
+QString taxeDesAssociations(DonneesDePaie& donnees);
+
 // Whether an establishment owes the tax on wages, whose thresholds change each year.
 bool doitLaTaxeSurLesSalaires();
 
-// In the first month of a year, the social security ceiling, the minimum wage and the thresholds of
-// the tax on wages while they are those of the last one.
+// In the first month of a year, or of a company, the social security ceiling, the minimum wage, the
+// default scale of income tax and the thresholds of the tax on wages while they are those of the
+// last year.
 QString valeursDeLAnPasse(DonneesDePaie& donnees);
 
 // In the first month of a payroll year, the plannings whose weeks were typed for the last one

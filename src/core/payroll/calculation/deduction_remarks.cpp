@@ -230,6 +230,15 @@ void remarkLoans(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL28", formatAmount(prets.restent, decimals));
 }
 
+void remarkStoppedLoans(const BulletinCalcule& bulletin)
+{
+    if (bulletin.fiche().FP_Societe_.DateDepart != 0)
+        return;
+    for (const auto& [numero, due] : pretsRestesArretes(bulletin.contexte))
+        bulletin.say(u"CALPRA", QString::number(numero),
+                     formatAmount(due, bulletin.contexte.decimales.montant));
+}
+
 // An advance that his payslips of the month took back, until somebody emptied or lowered their
 // line.
 void remarkLostAdvance(const BulletinCalcule& bulletin)

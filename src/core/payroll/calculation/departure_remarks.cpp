@@ -11,6 +11,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/departure_items.h"
@@ -276,7 +277,7 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
         else if (isOver && !peutEtreDue(rubrique->RU_Rubrique, fiche))
             bulletin.say(u"CAL24", titre,
                          tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
-                         tableTitle(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
+                         tableTitle(TypeTable::NatureContrat, natureDuContrat(fiche)));
     }
 }
 

@@ -25,7 +25,10 @@ std::optional<Tarif> tarifDe(const std::function<double(Element)>& valeur)
 // What the closed payslips of a month had.
 class ValeursDuMois {
 public:
-    ValeursDuMois(ContexteEvaluation& contexte, Periode mois) : contexte_(contexte)
+    ValeursDuMois(ContexteEvaluation& contexte, Periode mois, const QStringList& changed)
+        : contexte_(contexte),
+          smicDeLaReduction_(contexte.donnees->BSEL_D_LitConstante("SMIC_REDUC") ? "SMIC_REDUC"
+                                                                                 : "SMIC")
     {
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
             HistoriqueDePaie paie;
@@ -35,6 +38,8 @@ public:
                     add(bulletin);
             }
         }
+        plafond_ |= any_ && !changed.contains("PLAFOND");
+        smic_ |= any_ && !changed.contains(smicDeLaReduction_);
     }
 
     bool haveAll() const { return plafond_ && smic_; }
@@ -49,6 +54,7 @@ private:
     void add(const BulletinPaye& bulletin)
     {
         constexpr double rounding = 0.02;
+        any_ = true;
         const auto cumul = [&](int numero) {
             const auto known = bulletin.cumuls.find(numero);
             return known == bulletin.cumuls.end() ? 0 : known->second;
@@ -61,8 +67,8 @@ private:
             return CALCCST_CalculUneConstante(contexte_, Operand::ofCode(code));
         };
         plafond_ |= std::abs(cumul(Cumul::PlafondSalarie) - value("PLAFOND")) < rounding;
-        smic_ |=
-            std::abs(cumulNomme("RG_SMICS") - cumulNomme("RG_H_VUES") * value("SMIC")) < rounding;
+        smic_ |= std::abs(cumulNomme("RG_SMICS") -
+                          cumulNomme("RG_H_VUES") * value(smicDeLaReduction_)) < rounding;
         for (const LignePayee& ligne : bulletin.lignes) {
             const auto tarif =
                 tarifDe([&](Element element) { return ligne.valeurs[std::size_t(element)]; });
@@ -72,15 +78,16 @@ private:
     }
 
     ContexteEvaluation& contexte_;
-    bool plafond_ = false, smic_ = false;
+    const QString smicDeLaReduction_; // older plans have one minimum wage
+    bool any_ = false, plafond_ = false, smic_ = false;
     std::map<int, std::set<Tarif>> tarifs_;
 };
 
 } // namespace
 
-bool estAuxTauxDuMois(ContexteEvaluation& contexte, Periode mois)
+bool estAuxTauxDuMois(ContexteEvaluation& contexte, Periode mois, const QStringList& changed)
 {
-    const ValeursDuMois valeurs(contexte, mois);
+    const ValeursDuMois valeurs(contexte, mois, changed);
     return valeurs.haveAll() &&
            std::ranges::all_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
                const LigneBulletin ligne(*contexte.bulletin, *rubrique);

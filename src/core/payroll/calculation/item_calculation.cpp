@@ -1,15 +1,17 @@
 // The pass over the items: operands, ceilings, formula, totals.
 #include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -201,8 +203,9 @@ private:
         const F_CST* named = given && given->isCode()
                                  ? contexte_.donnees->BSEL_D_LitConstante(given->code())
                                  : nullptr;
-        if (named && named->CT_TypeCst == ConstanteValeur)
-            given = &named->CT_Constante1;
+        if (const Operand* value =
+                named ? valeurDonnee(*contexte_.donnees, *named, figuresDe(contexte_)) : nullptr)
+            given = value;
         if (given && !given->isCode())
             ligne_.valeur(share.taux) = given->value();
     }
@@ -372,7 +375,7 @@ private:
         const F_CST* named =
             given.isCode() ? contexte_.donnees->BSEL_D_LitConstante(given.code()) : nullptr;
         return !given.isCode() ||
-               (named && named->CT_TypeCst == ConstanteValeur && !named->CT_Constante1.isCode());
+               (named && valeurDonnee(*contexte_.donnees, *named, figuresDe(contexte_)));
     }
 
     // Nothing was typed there since the last payslip.

@@ -2,9 +2,10 @@
 
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

@@ -4,10 +4,11 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/partial_instalments.h"
@@ -164,6 +165,22 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
     }
     total.restent = ArrondiDecimales(contexte.decimales.montant, total.restent);
     return total;
+}
+
+std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte)
+{
+    std::map<int, double> owed;
+    for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
+        if (!peutEtreRembourse(pret) || !pret.PR_Pretarrete || pret.PR_Pretcontentieux ||
+            !pret.TG_MotifArret.isBlank())
+            continue;
+        const double due =
+            situationDuPret(pret, echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret))
+                .due;
+        if (due > 0)
+            owed.emplace(pret.PR_NoPret, due);
+    }
+    return owed;
 }
 
 namespace {

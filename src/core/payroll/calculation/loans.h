@@ -3,6 +3,7 @@
 
 #include "core/runtime/stored_types.h"
 
+#include <map>
 #include <set>
 
 namespace ravo {
@@ -50,6 +51,10 @@ struct RemboursementDePrets {
     double restent = 0;
 };
 RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte);
+
+// Those that his departure stopped, by their numbers, with what he still owes: nothing withholds it
+// since he is back. One that the user stopped has its reason.
+std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte);
 
 // A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
 // (article L3251-3 of the labour code).

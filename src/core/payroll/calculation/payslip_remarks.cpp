@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/payslip_remarks.h"
 
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/former_rates.h"
@@ -8,34 +9,21 @@
 #include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/typed_numbers.h"
-#include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
-
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
-{
-    if (!contexte.donnees->BSEL_D_LitConstante(code))
-        return std::nullopt;
-    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
-}
-
-const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code)
-{
-    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(code);
-    return cumul && cumul->CT_TypeCst == ConstanteCumul
-               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
-               : nullptr;
-}
 
 namespace {
 
@@ -266,22 +254,24 @@ void remarkPeriod(const BulletinCalcule& bulletin)
         bulletin.remarques << remark;
 }
 
-// A month of the last year is paid at the rates that the company has now. Those that were given
-// back for it have a recent date too.
+// A closed month that is paid late has today's value of whatever keeps none of before. Those that
+// were given back for it have a recent date too.
 void remarkFormerRates(const BulletinCalcule& bulletin)
 {
     const DayNumber fin = bulletin.periode.fin;
-    if (situeFinDePaie(fin) != FinDePaie::AnneePrecedente)
+    const FinDePaie place = situeFinDePaie(fin);
+    const bool wasPaidHere = place == FinDePaie::AvantLeMois && fin >= premierMoisPaye();
+    if (place != FinDePaie::AnneePrecedente && !wasPaidHere)
         return;
     QStringList changed;
     for (const F_CST& constante : records(bulletin.contexte.donnees->file<F_CST>(), 1)) {
         const DayNumber since = std::max(constante.CT_DateModification.get(),
                                          constante.CT_DateDeDebutDApplication.get());
-        if (constante.CT_TypeCst == ConstanteValeur && since > fin)
+        if (since > fin && !gardeSesValeurs(*bulletin.contexte.donnees, constante))
             changed << constante.CT_Code.text().trimmed();
     }
     if (!changed.isEmpty() &&
-        !estAuxTauxDuMois(bulletin.contexte, {DonneDebutDeMois(fin), DonneFinDeMois(fin)}))
+        !estAuxTauxDuMois(bulletin.contexte, {DonneDebutDeMois(fin), DonneFinDeMois(fin)}, changed))
         bulletin.say(u"CAL64", FormateDate(fin), changed.join(", "));
 }
 
@@ -421,6 +411,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkDepartureSums,
                               remarkPeriod,
                               remarkFormerRates,
+                              remarkStoppedLoans,
                               remarkLostAdvance,
                               remarkPendingAdvance,
                               remarkApprenticeship,

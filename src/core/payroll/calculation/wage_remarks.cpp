@@ -268,17 +268,25 @@ void remarkDailyWage(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The agreement of hotels, cafés and restaurants, by its number: meals come on top of the minimum
-// wage there.
-bool estDansUnHotel(const BulletinCalcule& bulletin)
+// What the minimum wage counts of meals in kind: nothing by the agreement of hotels, cafés and
+// restaurants, where they come on top of it, and half of them in fast food and canteens (article
+// D3231-13), which their agreements tell or their activity.
+double partDesRepas(const BulletinCalcule& bulletin)
 {
-    constexpr QStringView hotels = u"1979";
+    constexpr QStringView hotels = u"1979", restaurationRapide = u"1501", collective = u"1266";
+    constexpr auto restauration = "56"; // division of activity
     DonneesDePaie& donnees = *bulletin.contexte.donnees;
     const F_RENSSAL& fiche = bulletin.fiche();
+    const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
     const auto conventions = donnees.file<F_COL>();
-    return UTILGA_ChercheCode(
-               conventions, codeDeConvention(fiche, donnees.etablissement(fiche.FP_Etab_.Code))) &&
-           conventions->CO_CodeDADSU.text().trimmed() == hotels;
+    const QString convention = UTILGA_ChercheCode(conventions, codeDeConvention(fiche, site))
+                                   ? conventions->CO_CodeDADSU.text().trimmed()
+                                   : QString();
+    if (convention == hotels)
+        return 0;
+    const bool half = convention == restaurationRapide || convention == collective ||
+                      (site && site->ET_CodeNAF2008.text().startsWith(restauration));
+    return half ? 0.5 : 1;
 }
 
 // What an employer can't take off an apprentice's wage of the benefits in kind that he gives him
@@ -308,7 +316,7 @@ double montantDe(const LigneBulletin& ligne, Bulletins bulletins)
            (bulletins == Bulletins::DuMois ? ligne.totaux(Element::MontantSalarial)->mois : 0);
 }
 
-// His benefits in kind, but for the meals that come on top of the minimum wage.
+// His benefits in kind, with the part of his meals that the minimum wage counts.
 double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
@@ -321,7 +329,7 @@ double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
         if (rubrique && LigneBulletin(*contexte.bulletin, *rubrique))
             repas += montantDe(LigneBulletin(*contexte.bulletin, *rubrique), bulletins);
     }
-    return repas != 0 && estDansUnHotel(bulletin) ? avantages - repas : avantages;
+    return repas != 0 ? avantages - repas * (1 - partDesRepas(bulletin)) : avantages;
 }
 
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/payroll/constants/constant_files.h"
+#include "core/runtime/calendar.h"
 
 #include <algorithm>
 
@@ -206,8 +207,12 @@ DetailConstante readDetail(const F_CST& constante, const TDescripteurBase* bases
 
 bool canBeMonetaire(const F_CST& constante, const Operand& operande)
 {
+    constexpr double firstDate = 19'200'101; // as constants hold dates
+    const auto isDate = [](double value) {
+        return value >= firstDate && ConvertitNombreEnDate(value).has_value();
+    };
     return constante.CT_TypeCst == ConstanteCumul || constante.CT_TypeCst == ConstantePredefinie ||
-           (!operande.isCode() && operande.value() != 0);
+           (!operande.isCode() && operande.value() != 0 && !isDate(operande.value()));
 }
 
 void markMonetaire(const F_CST& constante, Operand& operande, bool monetaire)

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/entry/question_kinds.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
@@ -200,6 +201,8 @@ double valueOfKind(ContexteEvaluation& contexte, const F_CST& constante)
     case ConstanteTest:
         return test(contexte, constante);
     case ConstanteBareme:
+        if (const Operand* figure = valeurDatee(*contexte.donnees, constante, figuresDe(contexte)))
+            return CALCCST_CalculUneConstante(contexte, *figure);
         return scale(contexte, constante);
     case ConstanteValeur:
         return CALCCST_CalculUneConstante(contexte, constante.CT_Constante1);

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/employees/salary_values.h"
 
 #include <QScopedValueRollback>
@@ -192,7 +193,12 @@ std::optional<double> valeurSurPeriode(ContexteEvaluation& contexte, const F_SAL
     // These values stand for the constants in this evaluation alone.
     const QScopedValueRollback evaluees(contexte.evaluees);
     SommesDePeriode sommes(contexte, salarie, demande);
+    const DayNumber fin = demande.periode.fin;
     for (const F_CST* each : citees) {
+        const Operand* figure =
+            fin != 0 ? valeurDatee(*contexte.donnees, *each, {fin, fin}) : nullptr;
+        if (figure && !figure->isCode())
+            contexte.evaluees.emplace_back(each, figure->value());
         if (const std::optional<double> value = sommes.valeur(*each, alone))
             contexte.evaluees.emplace_back(each, *value);
     }

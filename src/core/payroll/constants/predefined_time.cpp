@@ -14,6 +14,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -27,7 +28,10 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo {
 
@@ -118,6 +122,7 @@ enum SubTempsDeTravail {
     ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
     PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
+    SmicAnnuel,              // the sum of those of the year's months
 };
 
 // From the weekly model of the event's first day.
@@ -346,6 +351,21 @@ double untaxedPay(const DemandePredefinie& demande)
     return total;
 }
 
+double minimumWageOfTheYear(ContexteEvaluation& contexte)
+{
+    constexpr double hoursOfMonth = 1820 / 12.0;
+    const int year = DateDepuisJour(figuresDe(contexte).finPeriode).annee;
+    const QScopedValueRollback period(contexte.finPeriode);
+    double sum = 0;
+    for (int month = 1; month <= 12; ++month) {
+        contexte.finPeriode = DonneFinDeMois(JourDepuisDate(1, month, year));
+        const QScopedValueRollback known(contexte.evaluees, {});
+        const double hour = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"SMIC"));
+        sum += ArrondiDecimales(2, hour * hoursOfMonth);
+    }
+    return sum;
+}
+
 double workingTimeValue(const DemandePredefinie& demande)
 {
     const F_RENSSAL& f = demande.fiche;
@@ -391,6 +411,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
     case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case PaieSansTaxe:          return untaxedPay(demande);
+    case SmicAnnuel:            return minimumWageOfTheYear(demande.contexte);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);

@@ -8,15 +8,19 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
 
 using enum ZoneDeDocument::Cotisations;
 using LigneDeReference = F_SALIV_F::T_AAT_::T_AAT_TabSalRef_;
+using LigneDeRappel = F_SALIV_F::T_AAT_::T_AAT_TabRapSal_;
+using LigneDAbsence = F_SALIV_F::T_AAT_::T_AAT_TabPerRefNAcc_;
 
 struct ZoneDeReference {
     Real LigneDeReference::*zone;
@@ -72,6 +76,18 @@ double salairePerdu(const PaieDesDocuments& paie, const BulletinDeDocument& bull
                     : lost;
 }
 
+// On the first free line. False when there is none.
+template <typename Lines, typename Line>
+bool putBack(Lines& lines, const Line& typed, Day Line::*start)
+{
+    const auto free =
+        std::ranges::find_if(lines, [=](const Line& line) { return line.*start == 0; });
+    if (free == lines.end())
+        return false;
+    *free = typed;
+    return true;
+}
+
 // The last day of the last calendar quarter that ended before that month.
 DayNumber endOfQuarterBefore(DayNumber day)
 {
@@ -104,8 +120,8 @@ void AttestationAccident::corrige(const ArretAtteste& corrige)
 {
     auto& zones = image.AAT_;
     const Periode before = joursDArret(dossier, atteste());
-    if (zones.AAT_DateRepriseTravail == 0 && corrige.reprise != 0)
-        zones.AAT_TravailNonRepris = 0;
+    suitLaReprise(zones.AAT_TravailNonRepris, pasEncoreRepris(zones.AAT_DateRepriseTravail, date()),
+                  pasEncoreRepris(corrige.reprise, date()));
     zones.AAT_DernierJourTravaille = corrige.dernierJour;
     zones.AAT_DateRepriseTravail = corrige.reprise;
     if (zones.AAT_DemandeSubrogation)
@@ -116,12 +132,36 @@ void AttestationAccident::corrige(const ArretAtteste& corrige)
                    joursDArret(dossier, corrige));
 }
 
+void AttestationAccident::signeLe(DayNumber jour)
+{
+    auto& zones = image.AAT_;
+    suitLaReprise(zones.AAT_TravailNonRepris, pasEncoreRepris(zones.AAT_DateRepriseTravail, date()),
+                  pasEncoreRepris(zones.AAT_DateRepriseTravail, jour));
+    setDate(jour);
+}
+
 double AttestationAccident::paie() const
 {
     double total = 0;
     for (const LigneDeReference& line : image.AAT_.AAT_TabSalRef_)
         total += line.MtBrut;
     return total;
+}
+
+std::vector<SommeDite> AttestationAccident::sommes() const
+{
+    const auto& zones = image.AAT_;
+    double primes = 0, rappels = 0, absences = 0;
+    for (const LigneDeReference& line : zones.AAT_TabSalRef_)
+        primes += line.IndPrGrat + line.AvPourb;
+    for (const auto& line : zones.AAT_TabRapSal_)
+        rappels += line.MtBrut;
+    for (const auto& line : zones.AAT_TabPerRefNAcc_)
+        absences += line.MtBrut;
+    return {{programText(u"DOCSRF"), paie()},
+            {programText(u"DOCSPM"), primes},
+            {programText(u"DOCSRA"), rappels},
+            {programText(u"DOCSAB"), absences}};
 }
 
 void AttestationAccident::proposeReference()
@@ -176,7 +216,7 @@ void AttestationAccident::commence()
     zones.AAT_TypePaie = asked.AAT_TypePaie;
     zones.AAT_DernierJourTravaille = asked.AAT_DernierJourTravaille;
     zones.AAT_DateRepriseTravail = asked.AAT_DateRepriseTravail;
-    zones.AAT_TravailNonRepris = asked.AAT_DateRepriseTravail == 0;
+    zones.AAT_TravailNonRepris = pasEncoreRepris(asked.AAT_DateRepriseTravail, date());
     zones.AAT_Debut = asked.AAT_Debut;
     zones.AAT_Fin = asked.AAT_Fin;
     zones.AAT_DemandeSubrogation = asked.AAT_DemandeSubrogation;
@@ -218,6 +258,8 @@ void AttestationAccident::proposeSubrogation()
 
 void AttestationAccident::compute(bool nouveau)
 {
+    const Zones avant = image.AAT_;
+    forgetGardes();
     if (nouveau)
         commence();
     auto& zones = image.AAT_;
@@ -227,6 +269,11 @@ void AttestationAccident::compute(bool nouveau)
     sumReference(paie);
     sumBackPay(paie);
     proposeAbsences(paie);
+    if (!nouveau) {
+        keepReference(avant.AAT_TabSalRef_[0], paie);
+        keepBackPay(avant, paie);
+        keepAbsences(avant);
+    }
     compacte();
 }
 
@@ -317,6 +364,58 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
             line.Motif = motif->TA_Intitule;
         line.MtBrut = ArrondiDecimales(
             2, line.MtBrut + (all == 0 ? lost / absences.size() : lost * hoursOf(absence) / all));
+    }
+}
+
+void AttestationAccident::keepReference(const LigneDeReference& typed, const PaieDesDocuments& paie)
+{
+    auto& line = image.AAT_.AAT_TabSalRef_[0];
+    if (typed.PeriodeDu == 0)
+        return;
+    if (line.PeriodeDu != 0) {
+        for (const ZoneDeReference& each : reference) {
+            if (!paie.donne(each.source))
+                line.*each.zone = typed.*each.zone;
+        }
+    } else if (!dossier.attendUnBulletin(jusquAu())) {
+        line = typed;
+        incompletAvant_ = 0;
+        garde(programText(u"DOCSRF"), line.MtBrut);
+    }
+}
+
+void AttestationAccident::keepBackPay(const Zones& avant, const PaieDesDocuments& paie)
+{
+    for (const auto& typed : avant.AAT_TabRapSal_) {
+        const auto months =
+            std::ranges::find(monthsBack, MoisEcart(typed.PerVersDu, typed.PerVersAu));
+        const int periodicite = int(months - std::begin(monthsBack)) + 1;
+        const bool isGiven = months != std::end(monthsBack) && paie.donne(backPay, periodicite);
+        if (typed.PerVersDu != 0 && !isGiven &&
+            putBack(image.AAT_.AAT_TabRapSal_, typed, &LigneDeRappel::PerVersDu))
+            garde(programText(u"DOCSRA"), typed.MtBrut);
+    }
+}
+
+// An absence that nobody entered is the user's; payslips say what the others took.
+void AttestationAccident::keepAbsences(const Zones& avant)
+{
+    auto& zones = image.AAT_;
+    const std::vector<ArretConnu> known = arretsEtCongesSansSolde(dossier);
+    for (const auto& typed : avant.AAT_TabPerRefNAcc_) {
+        if (typed.PerDu == 0 || typed.PerDu < zones.AAT_Debut || typed.PerDu > zones.AAT_Fin)
+            continue;
+        const auto given =
+            std::ranges::find(zones.AAT_TabPerRefNAcc_, typed.PerDu, &LigneDAbsence::PerDu);
+        if (given != zones.AAT_TabPerRefNAcc_.end())
+            given->CotSal = typed.CotSal;
+        else if (std::ranges::none_of(known,
+                                      [&](const ArretConnu& each) {
+                                          return std::max(each.jours.debut,
+                                                          zones.AAT_Debut.get()) == typed.PerDu;
+                                      }) &&
+                 putBack(zones.AAT_TabPerRefNAcc_, typed, &LigneDAbsence::PerDu))
+            garde(typed.Motif.text().trimmed(), typed.MtBrut);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
 
 namespace ravo {

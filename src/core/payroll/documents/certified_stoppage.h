@@ -30,6 +30,18 @@ void suitLArret(Day& debut, Day& fin, const Periode& ancien, const Periode& corr
 // His last stoppage, when it shares days with the one that was certified and is another.
 std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste& atteste);
 
+// Whether he is still away on the day that the certificate is signed.
+inline bool pasEncoreRepris(DayNumber reprise, DayNumber signature)
+{
+    return reprise == 0 || (signature != 0 && reprise > signature);
+}
+// What the certificate says of it follows its dates, unless the user said otherwise.
+inline void suitLaReprise(Byte& nonRepris, bool avant, bool apres)
+{
+    if ((nonRepris != 0) == avant)
+        nonRepris = Byte(apres);
+}
+
 // Whether his payslips advance the allowances of that stoppage, which are then the employer's.
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
 // Whether they keep a part of his salary only.

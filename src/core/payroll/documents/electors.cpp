@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/stays.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
@@ -73,7 +74,7 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
     QString record = recordTemplate(u"TP200A", recordSize);
     placeText(record, 0, 14, identifier(site));
     placeText(record, 14, 2, site.ET_SuffixeIdentifiant);
-    placeText(record, 32, 13, fiche.FP_Secu_.Numero);
+    placeText(record, 32, 13, numeroSecuComplet(fiche));
     placeText(record, 45, 2, fiche.FP_Secu_.Cle);
     placeText(record, 47, 6, birth == 0 ? QString() : toQDate(birth).toString("ddMMyy"));
     placeText(record, 53, 2, departementDeNaissance(fiche));
@@ -92,10 +93,8 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
 bool isElecteur(const F_RENSSAL& fiche, DayNumber date)
 {
     constexpr int noCollege = 2;
-    const auto& presence = fiche.FP_Societe_;
-    return fiche.FP_Election_.College != noCollege && presence.DateDEmbauche <= date &&
-           (presence.DateDepart == 0 || presence.DateDepart >= date) &&
-           fiche.FP_Salaire_.EtaPaie != 0;
+    return fiche.FP_Election_.College != noCollege && fiche.FP_Salaire_.EtaPaie != 0 &&
+           estPresent(sejourDu(fiche, date).FP_Societe_, date);
 }
 
 QString identifiantPrudhommes(const F_ETA& etablissement)
@@ -125,8 +124,8 @@ void DeclarationPrudhommes::add(const DossierSalarie& dossier)
     add(electorRecord(site, fiche));
     sites_.back().electeurs.push_back(
         {fiche.SA_Matricule, fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom,
-         fiche.FP_Secu_.Numero.text() + ' ' + fiche.FP_Secu_.Cle, fiche.FP_Naissance_.Date,
-         fiche.FP_Election_.College, fiche.FP_Election_.Section});
+         numeroSecuEtCle(fiche), fiche.FP_Naissance_.Date, fiche.FP_Election_.College,
+         fiche.FP_Election_.Section});
 }
 
 void DeclarationPrudhommes::closeEstablishment()

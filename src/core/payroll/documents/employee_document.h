@@ -8,6 +8,9 @@
 //     attestation.compute(true);
 //     attestation.image.FA_.DernierJour     // what the screen and the mask show
 //     attestation.save();
+//
+// Working one that was kept out again replaces what payslips give, and leaves the rest as it was
+// typed. The image can't say which is which: the company's items and his payslips do.
 #pragma once
 
 #include "core/database/company/bases.h"
@@ -18,8 +21,34 @@
 #include "core/payroll/events/known_stoppages.h"
 
 #include <functional>
+#include <set>
 
 namespace ravo {
+
+// What a document says that he was paid, under a name of its own.
+struct SommeDite {
+    QString nom;
+    double montant = 0;
+};
+
+// Where a document and his payslips say different things.
+struct EcartDePaie {
+    QString nom;
+    double ici = 0;
+    double bulletins = 0;
+};
+
+// Pay that a document leaves out, since it comes after its last day.
+struct PayeEnsuite {
+    DayNumber date = 0; // of the first payslip that has some; 0 for none
+    double brut = 0;    // of all of them
+};
+
+// A document beside his payslips as they now are.
+struct ControleDePaie {
+    std::vector<EcartDePaie> ecarts;
+    DayNumber payeEnsuite = 0; // of the first payslip whose pay nobody has added to it; else 0
+};
 
 class DocumentSalarie {
 public:
@@ -36,6 +65,10 @@ public:
     virtual void followFiche() {}
     // Works the amounts out, from those dates; a new one also gets all its other zones.
     virtual void compute(bool nouveau) = 0;
+    // What the last calculation left as it was typed, as no payslip gives it, in French.
+    QStringList gardes() const;
+    // Whether working it out again would change an amount. The document stays as it is.
+    virtual ControleDePaie controle() { return {}; }
     // Closes up the empty lines of its tables, before it is printed.
     virtual void compacte() {}
     // In the caller's transaction, if any. False when nothing was written.
@@ -49,17 +82,28 @@ public:
     virtual DayNumber incompletAvant() const { return 0; }
     // The last day of the months that were imported without their hours; else 0.
     virtual DayNumber sansHeuresJusquAu() const { return 0; }
-    // The pay that it tells of, in one amount: it shows whether his payslips have changed since.
-    virtual double paie() const { return 0; }
-    // What the end of the contract gives, in it: no former month that is missing changes that.
-    virtual double sommesDeFin() const { return 0; }
-    // The date of a payslip that pays him after its last day, and is left out; else 0.
-    virtual DayNumber payeEnsuite() const { return 0; }
+    virtual PayeEnsuite payeEnsuite() const { return {}; }
     // The date of a payslip from after his departure, when it tells of that one alone; else 0.
     virtual DayNumber seulementApres() const { return 0; }
     // The stoppage that it is about, when its days are no longer those of the document.
     virtual std::optional<Periode> arretCorrige() const { return {}; }
+
+protected:
+    virtual std::vector<SommeDite> sommes() const { return {}; }
+    // Names an amount, or a month, that stays as it was typed.
+    void garde(const QString& nom, double montant);
+    void gardeMois(DayNumber jour);
+    // `avant` is what it said before it was worked out again.
+    ControleDePaie compare(const std::vector<SommeDite>& avant) const;
+    void forgetGardes();
+
+private:
+    QStringList sommesGardees_;
+    std::set<DayNumber> moisGardes_; // their first days
 };
+
+// "mars 2026"
+QString moisEnLettres(DayNumber jour);
 
 template <DictionaryRecord R, GenreDocument genre>
 class DocumentConserve : public DocumentSalarie {
@@ -90,6 +134,16 @@ public:
     }
 
     DayNumber date() const override { return head(const_cast<R&>(image)).DateAttestation; }
+
+    ControleDePaie controle() override
+    {
+        const R avant = image;
+        const std::vector<SommeDite> dites = sommes();
+        compute(false);
+        const ControleDePaie result = compare(dites);
+        image = avant;
+        return result;
+    }
 
 protected:
     void setDate(DayNumber date) { head(image).DateAttestation = date; }
@@ -127,6 +181,21 @@ void signeParContact(Zones& zones, const F_CONTACT& contact)
     zones.NomSoussigne = nomDuContact(contact);
     zones.PrenomSoussigne = contact.CNT_Prenom;
     zones.QualiteSoussigne = contact.CNT_Qualite;
+}
+
+// Since when a table knows each month, the last one below: from the first that a payslip gives,
+// back over those that were typed. 0 when it knows none.
+template <typename Lines>
+DayNumber connuSansTrouDepuis(const Lines& lines, DayNumber premierPaye)
+{
+    auto line = std::ranges::find_if(lines, [=](const auto& each) {
+        return each.PeriodeDebut != 0 && each.PeriodeDebut >= premierPaye;
+    });
+    if (line == lines.end())
+        return 0;
+    while (line != lines.begin() && std::prev(line)->PeriodeDebut != 0)
+        --line;
+    return line->PeriodeDebut;
 }
 
 // Moves the lines up over those that are empty.

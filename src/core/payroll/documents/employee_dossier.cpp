@@ -21,9 +21,14 @@ bool DossierSalarie::read(const F_SAL& salarie)
     const bool read = LIRE_SAL(files(), salarie.SA_No_Salarie, LireSal::Tout);
     if (!read)
         SVIDER(salarie_);
-    if (!ChercheEtablissement(etablissement_, fiche_->FP_Etab_.Code))
-        SVIDER(etablissement_);
+    readEtablissement(fiche_->FP_Etab_.Code);
     return read;
+}
+
+void DossierSalarie::readEtablissement(const QString& code)
+{
+    if (!ChercheEtablissement(etablissement_, code))
+        SVIDER(etablissement_);
 }
 
 bool DossierSalarie::readNumero(int numero)

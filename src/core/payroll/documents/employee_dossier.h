@@ -31,6 +31,9 @@ public:
     F_RENSSAL& fiche() const&& = delete;
     const F_ETA& etablissement() const&& = delete;
 
+    // Where he worked then, when a paper is about a former stay.
+    void readEtablissement(const QString& code);
+
     // The company's account that pays him; none when it is not a French one.
     std::optional<F_RIB> banqueEmployeur();
     // Whether a document that goes up to this day needs a payslip that is still to be calculated.

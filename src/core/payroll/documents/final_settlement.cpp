@@ -5,6 +5,8 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
+#include "core/payroll/employees/stays.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -27,7 +29,7 @@ QString titreDuMode(int mode)
 void SoldeDeToutCompte::propose()
 {
     const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;
-    const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
+    const DayNumber left = sejourQuitte(dossier.fiche()).FP_Societe_.DateDepart;
     image.SC_.SC_DernierJour = left != 0 ? left : end != 0 ? end : DonneDateDeTravail();
     // As his pay is: those modes are a transfer, a cheque, cash, then others.
     constexpr std::array usual{Virement, Cheque, Especes};
@@ -37,7 +39,8 @@ void SoldeDeToutCompte::propose()
 
 void SoldeDeToutCompte::followFiche()
 {
-    if (const DayNumber left = dossier.fiche().FP_Societe_.DateDepart)
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.SC_.SC_DernierJour);
+    if (const DayNumber left = sejour.FP_Societe_.DateDepart)
         image.SC_.SC_DernierJour = left;
 }
 
@@ -92,8 +95,39 @@ void SoldeDeToutCompte::setNet(double net)
     zones.SC_NetLettre2 = words.mid(cut).trimmed();
 }
 
+std::vector<SommeDite> SoldeDeToutCompte::sommes() const
+{
+    std::vector<SommeDite> dites{{programText(u"DOCSNP"), image.SC_.NetAPayer}};
+    for (const auto& line : image.SC_.SomPercues_)
+        dites.push_back({line.Nature.text().trimmed(), line.Montant});
+    return dites;
+}
+
+// The last payslip that it may settle, unless the one that was kept has the net of others, each
+// after the one before: it is still the receipt for these.
+std::span<const BulletinDeDocument>
+SoldeDeToutCompte::settled(const PaieDesDocuments& paie,
+                           std::span<const BulletinDeDocument> payslips, DayNumber left) const
+{
+    const double kept = image.SC_.NetAPayer;
+    const auto ofEnd = std::ranges::find_if(payslips, [=](const BulletinDeDocument& each) {
+        return left != 0 && each.HA_FinPaiement >= left;
+    });
+    const std::size_t first = ofEnd - payslips.begin();
+    for (std::size_t end = payslips.size(); kept != 0 && end > first; --end) {
+        double net = 0;
+        for (std::size_t start = end; start > first; --start) {
+            net += paie.cumul(Cumul::NetAPayer, payslips[start - 1]);
+            if (ArrondiDecimales(2, net - kept) == 0)
+                return payslips.subspan(start - 1, end - start + 1);
+        }
+    }
+    return payslips.last(std::min<std::size_t>(payslips.size(), 1));
+}
+
 void SoldeDeToutCompte::compute(bool nouveau)
 {
+    forgetGardes();
     const QString described = image.SC_.Paiement;
     if (nouveau)
         commence();
@@ -103,24 +137,53 @@ void SoldeDeToutCompte::compute(bool nouveau)
              }))
         describePaiement(); // he has chosen another
     // Whoever came back since has later payslips, which settle nothing of this stay.
-    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
     const DayNumber dernierJour = image.SC_.SC_DernierJour;
+    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber left = sejourDu(dossier.fiche(), dernierJour).FP_Societe_.DateDepart;
     const bool cameBack = embauche > dernierJour;
+    const DayNumber derniere = cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier);
     const PaieDesDocuments paie(dossier,
-                                cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier));
+                                left != 0 ? std::min(derniere, DonneDebutDeMois(left)) : derniere);
     std::vector<BulletinDeDocument> payslips = paie.bulletins();
     if (cameBack)
         std::erase_if(payslips, [=](const BulletinDeDocument& each) {
             return each.HA_FinPaiement >= embauche;
         });
-    const bool paid = !payslips.empty();
-    const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
-    const bool after = paid && left != 0 && payslips.back().HA_DebutPaiement > left;
-    seulementApres_ = after ? payslips.back().HA_Date.get() : DayNumber(0);
-    setNet(paid ? paie.cumul(Cumul::NetAPayer, payslips.back()) : 0);
-    for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
-        image.SC_.SomPercues_[line].Montant =
-            paid ? paie.somme({.element = firstElement + int(line)}, payslips.back()) : 0;
+    const auto last = std::span<const BulletinDeDocument>(payslips).last(
+        std::min<std::size_t>(payslips.size(), 1));
+    const auto settles = nouveau ? last : settled(paie, payslips, left);
+    const bool after = !settles.empty() && left != 0 && settles.front().HA_DebutPaiement > left;
+    seulementApres_ = after ? settles.back().HA_Date.get() : DayNumber(0);
+    payeEnsuite_ = {};
+    if (!settles.empty() && &settles.back() != &last.back())
+        payeEnsuite_.date = (&settles.back() + 1)->HA_Date;
+    sumPayslips(paie, settles, !nouveau);
+}
+
+void SoldeDeToutCompte::sumPayslips(const PaieDesDocuments& paie,
+                                    std::span<const BulletinDeDocument> payslips, bool keeps)
+{
+    // What was typed and no payslip gives stays.
+    const bool isPaid = !payslips.empty();
+    keeps &= isPaid || !dossier.attendUnBulletin(jusquAu());
+    double net = 0;
+    for (const BulletinDeDocument& each : payslips)
+        net += paie.cumul(Cumul::NetAPayer, each);
+    if (isPaid || !keeps)
+        setNet(ArrondiDecimales(2, net));
+    else
+        garde(programText(u"DOCSNP"), image.SC_.NetAPayer);
+    for (std::size_t rank = 0; rank < image.SC_.SomPercues_.size(); ++rank) {
+        auto& line = image.SC_.SomPercues_[rank];
+        const ZoneDeDocument source{.element = firstElement + int(rank)};
+        if (keeps && !(isPaid && paie.donne(source))) {
+            garde(line.Nature.text().trimmed(), line.Montant);
+            continue;
+        }
+        line.Montant = 0;
+        for (const BulletinDeDocument& each : payslips)
+            line.Montant += paie.somme(source, each);
+    }
 }
 
 } // namespace ravo

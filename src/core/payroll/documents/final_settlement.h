@@ -7,6 +7,9 @@
 
 namespace ravo {
 
+class PaieDesDocuments;
+struct BulletinDeDocument;
+
 class SoldeDeToutCompte : public DocumentConserve<F_SALIV_D, GenreDocument::SoldeDeToutCompte> {
 public:
     using DocumentConserve::DocumentConserve;
@@ -17,18 +20,27 @@ public:
     void followFiche() override;
     void compute(bool nouveau) override;
     DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
-    double paie() const override { return image.SC_.NetAPayer; }
     DayNumber seulementApres() const override { return seulementApres_; }
+    PayeEnsuite payeEnsuite() const override { return payeEnsuite_; }
 
     // One below 0 is what he owes.
     void setNet(double net);
 
+protected:
+    std::vector<SommeDite> sommes() const override;
+
 private:
     void commence();
+    std::span<const BulletinDeDocument> settled(const PaieDesDocuments& paie,
+                                                std::span<const BulletinDeDocument> payslips,
+                                                DayNumber left) const;
+    void sumPayslips(const PaieDesDocuments& paie, std::span<const BulletinDeDocument> payslips,
+                     bool keeps);
     // The words for the chosen way of paying.
     void describePaiement();
 
     Day seulementApres_;
+    PayeEnsuite payeEnsuite_;
 };
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -23,6 +24,7 @@ constexpr int cumulHoraireMensuel = 81;
 constexpr int heureParDefaut = 8 * 60;
 constexpr Byte dureeMensuelle = 1;
 constexpr Byte contratADureeDeterminee = 1;
+constexpr Byte etrangere = 2; // DUE_CatNationalite
 constexpr QStringView separateurs = u" \"'()*+,-./:;<=>[\\]_";
 
 QString capitals(const QString& text, int length)
@@ -99,6 +101,19 @@ TexteCoupe coupeAuMot(const QString& texte, int limit)
     return {debut, texte.mid(debut.size()).trimmed()};
 }
 
+bool DeclarationEmbauche::load()
+{
+    constexpr int complet = 13;
+    if (!DocumentConserve::load())
+        return false;
+    Zones& zones = image.EM_;
+    if (zones.DUE_CatNationalite != 0)
+        zones.DUE_CatNationalite = etrangere;
+    if (zones.DUE_SecuSociale.text().trimmed().size() < complet)
+        zones.DUE_SecuSociale.clear();
+    return true;
+}
+
 void DeclarationEmbauche::compute(bool nouveau)
 {
     if (!nouveau)
@@ -162,7 +177,7 @@ void DeclarationEmbauche::declareEmployee()
     if (hasBirthName)
         zones.DUE_NomMarital = capitals(identite.Nom, longueurDuNom);
     zones.DUE_Prenoms = foldText(joined(identite.Prenom, identite.Prenom2));
-    zones.DUE_SecuSociale = fiche.FP_Secu_.Numero.text() + fiche.FP_Secu_.Cle.text();
+    zones.DUE_SecuSociale = numeroSecuEtCle(fiche).remove(' ');
     zones.DUE_DateDeNaissance = birthDate(fiche);
     zones.DUE_PaysNaissance = fiche.FP_CodePays;
     zones.DUE_DepartementNais = ('0' + departementDeNaissance(fiche)).left(3);
@@ -171,7 +186,6 @@ void DeclarationEmbauche::declareEmployee()
 
     const QString nation = QString::number(fiche.FP_.Nation).rightJustified(3);
     if (const std::optional<F_TAB> nationality = tableEntry(TypeTable::Nationalite, nation)) {
-        constexpr Byte etrangere = 2;
         const bool french = nationality->TA_CodeBilanSocial == "L";
         zones.DUE_CatNationalite = french ? 0 : etrangere;
         if (!french)
@@ -192,8 +206,8 @@ void DeclarationEmbauche::declareContract()
         zones.DUE_DureePeriodeDEssai =
             std::max(0, daysBetween(zones.DUE_DatePrevisibleEmbauche, contrat.FinPeriodeEssai) + 1);
     zones.DUE_ChoixDureeDuTravail = dureeMensuelle;
-    zones.DUE_NatureContrat = contrat.Nature;
-    if (const auto nature = tableEntry(TypeTable::NatureContrat, contrat.Nature))
+    zones.DUE_NatureContrat = natureDuContrat(fiche);
+    if (const auto nature = tableEntry(TypeTable::NatureContrat, zones.DUE_NatureContrat))
         zones.DUE_ContratCDD = nature->TA_NatureDeContrat;
     if (zones.DUE_ContratCDD == contratADureeDeterminee)
         zones.DUE_DateFinContrat =
@@ -246,7 +260,7 @@ int DeclarationEmbauche::effectifAvantEmbauche() const
         const auto& presence = personnel->FP_Societe_;
         count += isBefore(presence.DateDEmbauche, hiring) &&
                  (presence.DateDepart == 0 || !isBefore(presence.DateDepart, hiring)) &&
-                 counted.contains(personnel->FP_Contrat_.Nature) &&
+                 counted.contains(natureDuContrat(*personnel)) &&
                  !excluded.contains(personnel->FP_CodeFctEntreprise);
     }
     return count;

@@ -13,6 +13,9 @@ public:
     // DUE_Version
     enum Etat { NonTransmise = 0, Transmise = 1, ATransmettre = 2 };
 
+    // Older ones may have another code for a foreigner, and a number of which only the first digits
+    // were known.
+    bool load() override;
     // A declaration that was kept is the user's: nothing of it is worked out again.
     void compute(bool nouveau) override;
 

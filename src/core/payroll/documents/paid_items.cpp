@@ -4,9 +4,9 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 
@@ -207,6 +207,14 @@ double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
 {
     return sum(zone, bulletin,
                [=](const F_RUB& item) { return item.RU_AATPeriodicite == periodicite; });
+}
+
+bool PaieDesDocuments::donne(const ZoneDeDocument& zone, int periodicite) const
+{
+    return std::ranges::any_of(rubriques_, [&](const F_RUB& item) {
+        return item.RU_activite && sensDeclare(item, zone.ensemble, zone.element) != 0 &&
+               (periodicite == 0 || item.RU_AATPeriodicite == periodicite);
+    });
 }
 
 double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) const

@@ -57,6 +57,9 @@ public:
     // first only the cumuls were imported.
     std::optional<double> brut(const ZoneDeDocument& zone,
                                const BulletinDeDocument& bulletin) const;
+    // Whether an item of the company feeds that zone: nothing else but its payslips tells it then.
+    // Of one periodicity, or of any.
+    bool donne(const ZoneDeDocument& zone, int periodicite = 0) const;
     // 0 when the company has named no such cumul.
     double cumul(int numero, const BulletinDeDocument& bulletin) const;
     // Those of his contract. They are the same in each month, and a payslip takes his absences from

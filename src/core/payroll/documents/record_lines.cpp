@@ -22,8 +22,8 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/sub_files.h"
-#include "core/payroll/letters/employee_entities.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -198,7 +198,7 @@ Lignes missing(DossierSalarie& dossier)
         identite.Civilite == civiliteMadame && identite.NomJeuneFille.isBlank(),
         departementDeNaissance(fiche).isEmpty(),
         fiche.FP_CodePays.isBlank(),
-        fiche.FP_Secu_.Numero.isBlank() || fiche.FP_Secu_.Cle.isBlank(),
+        numeroSecuComplet(fiche).isEmpty() || fiche.FP_Secu_.Cle.isBlank(),
         fiche.FP_Adr_.CodePostal.isBlank(),
         fiche.FP_Adr_.BureauDistributeur.isBlank() && fiche.FP_Adr_.Commune.isBlank(),
         fiche.FP_Affectation2_Convention.Convention.isBlank(),
@@ -256,8 +256,13 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
         return subRecords<F_DIP>(dossier, Annexe::Diplomes, [](const F_DIP& each) -> Ligne {
             return {each.DI_Intitule, each.DI_Ecole, FormateDate(each.DI_DateObtention)};
         });
-    case ListeDeFiche::Prevoyance:
-        return ownRecords<F_PREVOYANCESALARIE>(dossier, contract);
+    case ListeDeFiche::Prevoyance: {
+        Lignes lines = ownRecords<F_PREVOYANCESALARIE>(dossier, contract);
+        for (const F_RATTACHEMENTCAISSE& each : rattachementsDuSalarie(dossier.fiche()))
+            lines.push_back(
+                {each.RC_Intitule, nomDeLaCaisse(each.KE_Caisse), each.RC_NumRattachement});
+        return lines;
+    }
     case ListeDeFiche::Competences:
         return skills(dossier);
     case ListeDeFiche::Manques:
@@ -267,6 +272,16 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
     default:
         return answers(dossier);
     }
+}
+
+QString TextePratiqueLangue(int pratique)
+{
+    QStringList words;
+    for (const auto& [bit, word] : {std::pair(0, "lu"), {1, "écrit"}, {2, "parlé"}}) {
+        if (pratique >> bit & 1)
+            words << word;
+    }
+    return words.join(", ");
 }
 
 } // namespace ravo

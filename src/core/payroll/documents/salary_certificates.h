@@ -24,7 +24,6 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.FM_.AM_Fin; }
-    double paie() const override;
     std::optional<Periode> arretCorrige() const override
     {
         return ravo::arretCorrige(dossier, atteste());
@@ -35,6 +34,8 @@ public:
     ArretAtteste atteste() const { return {image.FM_.AM_DernierJour, image.FM_.AM_JourReprise}; }
     // The days of the allowances follow, unless the user typed others.
     void corrige(const ArretAtteste& atteste);
+    // Whether he is back follows the day of the signature, unless the user said otherwise.
+    void signeLe(DayNumber jour);
 
     // The three reference periods follow the last day of work and the kind of pay.
     void proposePeriodes();
@@ -42,8 +43,18 @@ public:
     // The days for which the employer, who keeps the salary, receives the allowances, and his bank.
     void proposeSubrogation();
 
+protected:
+    std::vector<SommeDite> sommes() const override;
+
 private:
+    using Zones = F_SALIV_B::T_FM_;
+
     void commence();
+    bool isPerPayslip() const;
+    void sumCases(const Zones& avant, const PaieDesDocuments& paie, bool nouveau);
+    // What was typed and no payslip gives, from the certificate as it was.
+    void keepLines(const Zones& avant, const PaieDesDocuments& paie);
+    int rankOf(const Periode& jours) const;
     void sumPayslips(const PaieDesDocuments& paie);
     void proposeDuree();
 
@@ -62,7 +73,8 @@ public:
     void compute(bool nouveau) override;
     void compacte() override;
     DayNumber jusquAu() const override { return image.AAT_.AAT_Fin; }
-    double paie() const override;
+    // The gross of the reference period.
+    double paie() const;
     std::optional<Periode> arretCorrige() const override
     {
         return ravo::arretCorrige(dossier, atteste());
@@ -75,17 +87,27 @@ public:
     }
     // The days of the allowances follow, unless the user typed others or receives none.
     void corrige(const ArretAtteste& atteste);
+    void signeLe(DayNumber jour);
 
     void proposeReference();
     // The days and the bank of an employer who receives the allowances, or neither.
     void proposeSubrogation();
 
+protected:
+    std::vector<SommeDite> sommes() const override;
+
 private:
+    using Zones = F_SALIV_F::T_AAT_;
+
     void commence();
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);
     void proposeAbsences(const PaieDesDocuments& paie);
+    // What was typed and no payslip gives, from the certificate as it was.
+    void keepReference(const Zones::T_AAT_TabSalRef_& typed, const PaieDesDocuments& paie);
+    void keepBackPay(const Zones& avant, const PaieDesDocuments& paie);
+    void keepAbsences(const Zones& avant);
 
     Day incompletAvant_;
 };

@@ -7,10 +7,12 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -66,6 +68,15 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
                             (conges + cumul(Cumul::HeuresAbsence)) * cumul(Cumul::SalaireHoraire));
 }
 
+// Another program gave no hours of that month, or the company names none for the certificate.
+bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
+{
+    return parametresPaie().PP_EA_MALADIE_NbHReelles == 0 ||
+           std::ranges::any_of(
+               paie.entre(DonneDebutDeMois(jour), DonneFinDeMois(jour)),
+               [&](const BulletinDeDocument& bulletin) { return paie.sansHeures(bulletin); });
+}
+
 } // namespace
 
 void AttestationMaladie::propose()
@@ -91,12 +102,20 @@ void AttestationMaladie::corrige(const ArretAtteste& corrige)
 {
     auto& zones = image.FM_;
     const Periode before = joursDArret(dossier, atteste());
-    if (zones.AM_JourReprise == 0 && corrige.reprise != 0)
-        zones.AM_NonReprisCeJour = 0;
+    suitLaReprise(zones.AM_NonReprisCeJour, pasEncoreRepris(zones.AM_JourReprise, date()),
+                  pasEncoreRepris(corrige.reprise, date()));
     zones.AM_DernierJour = corrige.dernierJour;
     zones.AM_JourReprise = corrige.reprise;
     suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, before,
                joursDArret(dossier, corrige));
+}
+
+void AttestationMaladie::signeLe(DayNumber jour)
+{
+    auto& zones = image.FM_;
+    suitLaReprise(zones.AM_NonReprisCeJour, pasEncoreRepris(zones.AM_JourReprise, date()),
+                  pasEncoreRepris(zones.AM_JourReprise, jour));
+    setDate(jour);
 }
 
 void AttestationMaladie::proposeReference()
@@ -124,7 +143,7 @@ void AttestationMaladie::commence()
     zones.AM_TypePaie = asked.AM_TypePaie;
     zones.AM_DernierJour = asked.AM_DernierJour;
     zones.AM_JourReprise = asked.AM_JourReprise;
-    zones.AM_NonReprisCeJour = asked.AM_JourReprise == 0;
+    zones.AM_NonReprisCeJour = pasEncoreRepris(asked.AM_JourReprise, date());
     zones.AM_Debut = zones.AM_DebutCas = asked.AM_Debut;
     zones.AM_Fin = zones.AM_FinCas = asked.AM_Fin;
     zones.AM_DebutCasG = asked.AM_DebutCasG;
@@ -162,23 +181,114 @@ void AttestationMaladie::proposeSubrogation()
 
 void AttestationMaladie::compute(bool nouveau)
 {
+    const Zones avant = image.FM_;
+    forgetGardes();
     if (nouveau)
         commence();
     auto& zones = image.FM_;
-    sansHeuresJusquAu_ = 0;
     zones.AM_ = {};
-    zones.Am_Regul5_ = {};
-    zones.AM_Regul6_ = {};
     const PaieDesDocuments paie(dossier, std::min({zones.AM_Debut.get(), zones.AM_DebutCasG.get(),
                                                    zones.AM_DebutCasP.get()}));
-    zones.AM_MontantGeneral =
-        paie.somme(casGeneral, paie.entre(zones.AM_DebutCasG, zones.AM_FinCasG));
-    zones.AM_MontantParticulier =
-        paie.somme(casParticulier, paie.entre(zones.AM_DebutCasP, zones.AM_FinCasP));
+    sumCases(avant, paie, nouveau);
     sumPayslips(paie);
     incompletAvant_ = brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
     if (nouveau)
         proposeDuree();
+    else
+        keepLines(avant, paie);
+    sansHeuresJusquAu_ = 0;
+    for (const BulletinDeDocument& bulletin : paie.entre(zones.AM_Debut, zones.AM_Fin)) {
+        const int rank = rankOf({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
+        if (rank >= 0 && zones.AM_[rank].PeriodeDebut != 0 && zones.AM_[rank].NbHReelles == 0 &&
+            paie.sansHeures(bulletin))
+            sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
+    }
+}
+
+// What was typed for a period has the months that no payslip tells of.
+void AttestationMaladie::sumCases(const Zones& avant, const PaieDesDocuments& paie, bool nouveau)
+{
+    auto& zones = image.FM_;
+    const auto sum = [&](Real& montant, double typed, const ZoneDeDocument& source,
+                         const Periode& periode, const char* nom) {
+        montant = paie.somme(source, paie.entre(periode.debut, periode.fin));
+        const bool isWhole =
+            paie.donne(source) && brutConnuDepuis(dossier, paie, soumis, periode) == 0;
+        if (nouveau || isWhole || typed <= montant)
+            return;
+        montant = typed;
+        garde(programText(QString::fromLatin1(nom)), typed);
+    };
+    sum(zones.AM_MontantGeneral, avant.AM_MontantGeneral, casGeneral,
+        {zones.AM_DebutCasG, zones.AM_FinCasG}, "DOCRGE");
+    sum(zones.AM_MontantParticulier, avant.AM_MontantParticulier, casParticulier,
+        {zones.AM_DebutCasP, zones.AM_FinCasP}, "DOCRPA");
+}
+
+bool AttestationMaladie::isPerPayslip() const
+{
+    const int type = image.FM_.AM_TypePaie;
+    return type == ParBulletin || type == ParBulletinLong;
+}
+
+// Months have their own lines; payslips follow each other, up to the last line. -1 when none is
+// left.
+int AttestationMaladie::rankOf(const Periode& jours) const
+{
+    const auto& lines = image.FM_.AM_;
+    if (!isPerPayslip()) {
+        const int rank = int(lines.size()) - MoisEcart(jours.fin, image.FM_.AM_Fin);
+        return rank < int(lines.size()) ? rank : -1;
+    }
+    const auto rankWhere = [&](auto matches) {
+        return int(std::ranges::find_if(lines, matches) - lines.begin());
+    };
+    const int same = rankWhere([&](const auto& line) {
+        return line.PeriodeDebut != 0 && line.PeriodeDebut <= jours.fin &&
+               jours.debut <= line.PeriodeFin;
+    });
+    return same < int(lines.size())
+               ? same
+               : rankWhere([](const auto& line) { return line.PeriodeDebut != 0; }) - 1;
+}
+
+void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& paie)
+{
+    auto& zones = image.FM_;
+    const DayNumber paid = connuSansTrouDepuis(zones.AM_, 0);
+    std::vector<bool> isTyped(zones.AM_.size());
+    for (const auto& typed : avant.AM_ | std::views::reverse) {
+        const DayNumber jour = typed.PeriodeFin != 0 ? typed.PeriodeFin : typed.PeriodeDebut;
+        if (jour == 0 || jour < zones.AM_Debut || jour > zones.AM_Fin)
+            continue;
+        const int rank = rankOf({typed.PeriodeDebut != 0 ? typed.PeriodeDebut.get() : jour, jour});
+        if (rank < 0)
+            continue;
+        auto& line = zones.AM_[rank];
+        if (isTyped[rank]) { // a second pay of that month
+            line.PeriodeDebut = std::min(line.PeriodeDebut.get(), typed.PeriodeDebut.get());
+            line.MontantSoumis += typed.MontantSoumis;
+            line.MontantCot += typed.MontantCot;
+            line.NbHReelles += typed.NbHReelles;
+            line.SalBrutRetabli += typed.SalBrutRetabli;
+        } else if (line.PeriodeDebut != 0) {
+            line.MotifAbsence = typed.MotifAbsence;
+            if (line.NbHReelles == 0 && hasNoHours(paie, jour))
+                line.NbHReelles = typed.NbHReelles;
+            if (parametresPaie().PP_EA_MALADIE_NbHComplet == 0)
+                line.NbHComplet = typed.NbHComplet;
+        } else if (!dossier.attendUnBulletin(jour)) {
+            line = typed;
+            isTyped[rank] = true;
+            gardeMois(jour);
+        }
+    }
+    const DayNumber known = connuSansTrouDepuis(zones.AM_, paid);
+    if (incompletAvant_ == 0 || known == 0)
+        return;
+    const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
+    const DayNumber start = std::max(zones.AM_Debut.get(), embauche);
+    incompletAvant_ = known > DonneFinDeMois(start) ? known : DayNumber(0);
 }
 
 // Who works a few hours a week doesn't reach those of article R313-3 in three months. They are also
@@ -199,12 +309,14 @@ void AttestationMaladie::proposeDuree()
         zones.AM_Plus200H = 0;
 }
 
-double AttestationMaladie::paie() const
+std::vector<SommeDite> AttestationMaladie::sommes() const
 {
-    double total = 0;
-    for (const auto& line : image.FM_.AM_)
-        total += line.MontantSoumis;
-    return total;
+    std::vector<SommeDite> dites;
+    for (const auto& line : image.FM_.AM_) {
+        if (line.PeriodeFin != 0)
+            dites.push_back({moisEnLettres(line.PeriodeFin), line.MontantSoumis});
+    }
+    return dites;
 }
 
 // The most recent payslip, or month, is on the last line.
@@ -212,8 +324,7 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
 {
     const F_PAI& pai = parametresPaie();
     auto& zones = image.FM_;
-    const bool perPayslip =
-        zones.AM_TypePaie == ParBulletin || zones.AM_TypePaie == ParBulletinLong;
+    const bool perPayslip = isPerPayslip();
     const bool detailed = isDetailed(zones.AM_CerfaL);
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
     // Each payslip of a month has the same hours of a full month: those of his contract.
@@ -242,8 +353,6 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.NbHComplet =
                 agreed ? std::max(line.NbHComplet.get(), complet) : line.NbHComplet.get() + complet;
         }
-        if (paie.sansHeures(bulletin))
-            sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
         line.MontantSoumis += *brut;
         if (restored)
             line.MontantSoumis -= paie.somme(horsSoumis, bulletin);

@@ -10,9 +10,11 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 
@@ -87,6 +89,26 @@ constexpr IndemniteDeRupture indemnites[] = {
 bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
 {
     return paie.cumul(Cumul::HeuresPeriode, bulletin) < 0;
+}
+
+// Of a month that was typed, one of its dates may be missing.
+DayNumber dayOf(const ZonesChomage::T_Sal_12mois_& line)
+{
+    return line.PeriodeFin != 0 ? line.PeriodeFin : line.PeriodeDebut;
+}
+
+QString libelleDeLIndemnite(int rank)
+{
+    constexpr int tableIndemnites = 6224;
+    return LibelleCodeTable(tableIndemnites, rank);
+}
+
+double total(const ZonesChomage& zones)
+{
+    double sum = 0;
+    for (const IndemniteDeRupture& each : indemnites)
+        sum += zones.*each.zone;
+    return ArrondiDecimales(2, sum);
 }
 
 // Some payslips were kept in the other currency.
@@ -208,7 +230,11 @@ std::span<const IndemniteDeRupture> indemnitesDeRupture()
 
 void AttestationChomage::propose()
 {
-    const F_RENSSAL& fiche = dossier.fiche();
+    proposeFor(sejourQuitte(dossier.fiche()));
+}
+
+void AttestationChomage::proposeFor(const F_RENSSAL& fiche)
+{
     const Day& depart = fiche.FP_Societe_.DateDepart;
     Day& dernierJour = image.FA_.DernierJour;
     dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
@@ -229,8 +255,9 @@ DayNumber AttestationChomage::jusquAu() const
 
 void AttestationChomage::followFiche()
 {
-    if (dossier.fiche().FP_Societe_.DateDepart != 0)
-        propose();
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.FA_.DernierJour);
+    if (sejour.FP_Societe_.DateDepart != 0)
+        proposeFor(sejour);
 }
 
 void AttestationChomage::commence()
@@ -241,7 +268,7 @@ void AttestationChomage::commence()
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();
-    const F_RENSSAL& fiche = dossier.fiche();
+    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
     ZonesChomage& zones = image.FA_;
     zones.DernierJour = dernierJour;
     signe(zones, dossier);
@@ -260,18 +287,26 @@ void AttestationChomage::commence()
         zones.QualiteEmploi = qualificationParStatut[fiche.FP_CategorielConvention];
 }
 
-double AttestationChomage::paie() const
-{
-    double total = image.FA_.SalairesBruts + sommesDeFin();
-    for (const auto& line : image.FA_.Sal_12mois_)
-        total += line.SalaireBrut;
-    return total;
-}
-
-double AttestationChomage::sommesDeFin() const
+std::vector<SommeDite> AttestationChomage::sommes() const
 {
     const ZonesChomage& zones = image.FA_;
-    return zones.Indem_Preavis + zones.Indem_CongesPayes + zones.Total_IndemRupture;
+    std::vector<SommeDite> dites;
+    for (const auto& line : zones.Sal_12mois_) {
+        if (line.PeriodeDebut != 0)
+            dites.push_back({moisEnLettres(dayOf(line)), line.SalaireBrut});
+    }
+    dites.push_back({programText(u"DOCSDM"), zones.SalairesBruts});
+    dites.push_back({programText(u"DOCSPR"), zones.Indem_Preavis});
+    dites.push_back({programText(u"DOCSCP"), zones.Indem_CongesPayes});
+    double autres = zones.Total_IndemRupture;
+    for (int rank = 0; const IndemniteDeRupture& each : indemnites) {
+        dites.push_back({libelleDeLIndemnite(++rank), zones.*each.zone});
+        autres -= zones.*each.zone;
+    }
+    dites.push_back({programText(u"DOCSIR"), autres});
+    for (const auto& line : zones.Primes_)
+        dites.push_back({line.Nature.text().trimmed(), line.Montant});
+    return dites;
 }
 
 void AttestationChomage::clearAmounts()
@@ -291,10 +326,11 @@ void AttestationChomage::clearAmounts()
 
 void AttestationChomage::compute(bool nouveau)
 {
+    const ZonesChomage avant = image.FA_;
+    forgetGardes();
     if (nouveau)
         commence();
     clearAmounts();
-    sansHeuresJusquAu_ = 0;
     ZonesChomage& zones = image.FA_;
     const DayNumber dernierJour = zones.DernierJour;
     const auto presence = sejourDu(dossier.fiche(), dernierJour).FP_Societe_;
@@ -308,14 +344,16 @@ void AttestationChomage::compute(bool nouveau)
     if (presence.DateDepart != 0)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
     sumTwelveMonths(paie, end);
-    const auto first = std::ranges::find_if(
-        zones.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut != 0; });
+    const DayNumber paid = connuSansTrouDepuis(zones.Sal_12mois_, 0);
+    if (!nouveau)
+        keepMonths(avant, paie, {presence.DateDEmbauche, presence.DateDepart}, end);
+    sansHeuresJusquAu_ = lastWithoutHours(paie, end);
+    const DayNumber known = connuSansTrouDepuis(zones.Sal_12mois_, paid);
     const DayNumber wanted =
         std::max(AjouteMois(DonneDebutDeMois(end), 1 - int(zones.Sal_12mois_.size())),
                  presence.DateDEmbauche.get());
-    if (first != zones.Sal_12mois_.end())
-        incompletAvant_ =
-            first->PeriodeDebut > DonneFinDeMois(wanted) ? first->PeriodeDebut : Day();
+    if (known != 0)
+        incompletAvant_ = known > DonneFinDeMois(wanted) ? known : DayNumber(0);
     else if (presence.DateDEmbauche <= previousEnd && !paie.bulletins().empty())
         incompletAvant_ = paie.bulletins().front().HA_DebutPaiement; // none of them is known
     else
@@ -325,17 +363,24 @@ void AttestationChomage::compute(bool nouveau)
     const std::vector<BulletinDeDocument> settled =
         payslipsThatSettleIt(paie, presence.DateDepart, dossier.fiche().FP_Societe_.DateDEmbauche);
     sumLastMonth(paie, presence.DateDEmbauche, lastMonth, settled);
+    if (!nouveau && lastMonth.empty())
+        keepLastMonth(avant);
     if (nouveau && !paie.bulletins().empty())
         proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
     std::vector<BulletinDeDocument> untilHeLeft =
         payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
     std::ranges::copy(settled, std::back_inserter(untilHeLeft));
     sumEndOfContract(paie, untilHeLeft);
+    if (!nouveau)
+        keepIndemnities(avant, paie, !untilHeLeft.empty());
+    totalIndemnities();
     const auto lastOf = [=](const std::vector<BulletinDeDocument>& payslips) {
         return payslips.empty() ? previousEnd : payslips.back().HA_Date.get();
     };
     const DayNumber lastCounted = lastOf(untilHeLeft);
     sumBonuses(paie, lastCounted);
+    if (!nouveau)
+        keepBonuses(avant, paie, start);
     // What he was paid while he was ill is no pay of his work.
     const DayNumber lastMonthEnd = DonneFinDeMois(dernierJour);
     const bool wasIll =
@@ -343,8 +388,7 @@ void AttestationChomage::compute(bool nouveau)
         DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <= lastMonthEnd;
     const bool cameBack =
         presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
-    payeEnsuite_ =
-        firstLeftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
+    payeEnsuite_ = leftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -394,8 +438,6 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
         line.DatePaie = bulletin.HA_DatePaiement;
         line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
-        if (paie.sansHeures(bulletin))
-            sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
         line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
         zones.TabPeriodesDevise[rank] = currencyOf(bulletin);
@@ -445,14 +487,17 @@ void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
             zones.*each.zone = sommeDe(each, paie, bulletins);
     }
     separateWhatTheLawDoesntGive();
-    double legal = 0, parts = 0;
-    for (const IndemniteDeRupture& each : indemnites) {
+}
+
+void AttestationChomage::totalIndemnities()
+{
+    ZonesChomage& zones = image.FA_;
+    double legal = 0;
+    for (const IndemniteDeRupture& each : indemnites)
         legal += each.legale ? double(zones.*each.zone) : 0;
-        parts += zones.*each.zone;
-    }
     zones.Total_Indem_LegalOblig = legal;
     // Some items are only counted in a part of it.
-    zones.Total_IndemRupture = std::max(zones.Total_IndemRupture.get(), parts);
+    zones.Total_IndemRupture = std::max(zones.Total_IndemRupture.get(), total(zones));
     zones.TOTAL_BMoinsC = zones.Total_IndemRupture - legal;
 }
 
@@ -461,7 +506,7 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     constexpr int licenciement = 8050;
     constexpr double aEuro = 1;
     ZonesChomage& zones = image.FA_;
-    const F_RENSSAL& fiche = dossier.fiche();
+    F_RENSSAL fiche = sejourDu(dossier.fiche(), zones.DernierJour);
     const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
     Real ZonesChomage::*zone = due == licenciement ? &ZonesChomage::Indem_LegalLicenciement
                                : due == ruptureConventionnelle
@@ -470,6 +515,7 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     if (!zone || zones.*zone == 0)
         return;
     ContexteEvaluation contexte(dossier);
+    contexte.fiche = &fiche;
     const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
     const double above = zones.*zone - loi.montant;
     if (!loi.exacte || above <= aEuro)
@@ -498,27 +544,152 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
     }
 }
 
+void AttestationChomage::keepMonths(const Zones& avant, const PaieDesDocuments& paie,
+                                    const Periode& sejour, DayNumber fin)
+{
+    const F_PAI& pai = parametresPaie();
+    auto& lines = image.FA_.Sal_12mois_;
+    const int months = int(lines.size());
+    std::vector<bool> isTyped(lines.size());
+    for (const auto& typed : avant.Sal_12mois_) {
+        const DayNumber jour = dayOf(typed);
+        const int rank = jour != 0 ? months - MoisEcart(jour, fin) : months;
+        if (rank < 0 || rank >= months || jour < sejour.debut || dossier.attendUnBulletin(jour))
+            continue;
+        auto& line = lines[rank];
+        if (isTyped[rank]) { // a second pay of that month
+            line.PeriodeFin = std::max(line.PeriodeFin.get(), typed.PeriodeFin.get());
+            line.NbHeuresTrav += typed.NbHeuresTrav;
+            line.NbJours += typed.NbJours;
+            line.SalaireBrut += typed.SalaireBrut;
+            line.PrecompteASS += typed.PrecompteASS;
+            continue;
+        }
+        if (line.PeriodeDebut == 0) {
+            line = typed;
+            isTyped[rank] = true;
+            gardeMois(jour);
+            continue;
+        }
+        const std::vector<BulletinDeDocument> month =
+            paie.entre(DonneDebutDeMois(jour), DonneFinDeMois(jour));
+        line.Observations = typed.Observations;
+        if (pai.PP_EA_ASSEDIC_NbHeuresTrav == 0 ||
+            (line.NbHeuresTrav == 0 &&
+             std::ranges::any_of(month, [&](const auto& each) { return paie.sansHeures(each); })))
+            line.NbHeuresTrav = typed.NbHeuresTrav;
+        if (pai.PP_EA_ASSEDIC_NbJours == 0)
+            line.NbJours = typed.NbJours;
+        if (!paie.donne(precompte))
+            line.PrecompteASS = typed.PrecompteASS;
+    }
+}
+
+DayNumber AttestationChomage::lastWithoutHours(const PaieDesDocuments& paie, DayNumber fin) const
+{
+    const auto& lines = image.FA_.Sal_12mois_;
+    const int months = int(lines.size());
+    DayNumber last = 0;
+    for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+        const int rank = months - MoisEcart(bulletin.HA_Date, fin);
+        if (rank >= 0 && paie.sansHeures(bulletin) && lines[rank].PeriodeDebut != 0 &&
+            lines[rank].NbHeuresTrav == 0)
+            last = bulletin.HA_FinPaiement;
+    }
+    return last;
+}
+
+void AttestationChomage::keepLastMonth(const Zones& avant)
+{
+    ZonesChomage& zones = image.FA_;
+    const DayNumber fin = avant.DernierMois_.Fin;
+    if (fin == 0 || DonneFinDeMois(fin) != DonneFinDeMois(zones.DernierJour) ||
+        dossier.attendUnBulletin(fin))
+        return;
+    zones.DernierMois_ = avant.DernierMois_;
+    zones.MontantAssedic = avant.MontantAssedic;
+    zones.SalairesBruts = avant.SalairesBruts;
+    garde(programText(u"DOCSDM"), zones.SalairesBruts);
+}
+
+void AttestationChomage::keepIndemnities(const Zones& avant, const PaieDesDocuments& paie,
+                                         bool isPaid)
+{
+    ZonesChomage& zones = image.FA_;
+    if (!isPaid && dossier.attendUnBulletin(jusquAu()))
+        return;
+    const auto isGiven = [&](Real ZonesChomage::*zone) {
+        // It has what the law doesn't give of these.
+        if (zone == &ZonesChomage::IndConventionnelles &&
+            (zones.Indem_LegalLicenciement != 0 || zones.IndemniteSpecifDeRuptConv != 0))
+            return true;
+        const auto source = std::ranges::find(dernierMois, zone, &ZoneDuDernierMois::zone);
+        return isPaid && paie.donne({.ensemble = source->ensemble, .element = source->element});
+    };
+    const auto keep = [&](Real ZonesChomage::*zone, const QString& nom) {
+        if (isGiven(zone))
+            return;
+        zones.*zone = avant.*zone;
+        garde(nom, zones.*zone);
+    };
+    keep(&ZonesChomage::Indem_Preavis, programText(u"DOCSPR"));
+    if (!isGiven(&ZonesChomage::Indem_CongesPayes))
+        zones.Nb_JoursOuvrables = avant.Nb_JoursOuvrables;
+    keep(&ZonesChomage::Indem_CongesPayes, programText(u"DOCSCP"));
+    for (int rank = 0; const IndemniteDeRupture& each : indemnites)
+        keep(each.zone, libelleDeLIndemnite(++rank));
+    // Somebody may have divided what payslips pay in one amount.
+    if (total(zones) != total(avant))
+        return;
+    for (const IndemniteDeRupture& each : indemnites)
+        zones.*each.zone = avant.*each.zone;
+}
+
+void AttestationChomage::keepBonuses(const Zones& avant, const PaieDesDocuments& paie,
+                                     DayNumber depuis)
+{
+    // Payslips tell nothing of what was paid before the first one.
+    const DayNumber premier =
+        paie.bulletins().empty() ? DernierJour : paie.bulletins().front().HA_DebutPaiement.get();
+    for (std::size_t rank = 0; rank < avant.Primes_.size(); ++rank) {
+        const auto& typed = avant.Primes_[rank];
+        auto& line = image.FA_.Primes_[rank];
+        const bool isOlder = premier > DonneFinDeMois(depuis) && typed.Debut != 0 &&
+                             typed.Debut >= depuis && typed.Debut < premier;
+        if (line.Montant != 0 || typed.Montant == 0 ||
+            (paie.donne({.element = premierElementDePrime + int(rank)}) && !isOlder))
+            continue;
+        line = typed;
+        garde(line.Nature.text().trimmed(), line.Montant);
+    }
+}
+
 // Whoever came back since has another certificate for that stay.
-DayNumber AttestationChomage::firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires,
-                                           DayNumber indemnites, bool cameBack) const
+PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber salaires,
+                                        DayNumber indemnites, bool cameBack) const
 {
     const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    PayeEnsuite ensuite;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
         // What the end of his contract gives is counted up to `indemnites`, and so is what a
         // departure that was learnt late takes back.
         const bool isCounted = bulletin.HA_Date <= indemnites;
+        const double brut = isCounted ? paie.brut(salaireBrut, bulletin).value_or(0)
+                                      : paie.cumul(Cumul::Brut, bulletin);
         const bool pays =
             isCounted
                 ? !takesHoursBack(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
-                : paie.cumul(Cumul::Brut, bulletin) != 0 ||
-                      std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
-                          return paie.somme({.ensemble = each.ensemble, .element = each.element},
-                                            bulletin) != 0;
-                      });
-        if (pays && !(cameBack && bulletin.HA_FinPaiement >= embauche))
-            return bulletin.HA_Date;
+                : brut != 0 || std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                      return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                        bulletin) != 0;
+                  });
+        if (!pays || (cameBack && bulletin.HA_FinPaiement >= embauche))
+            continue;
+        if (ensuite.date == 0)
+            ensuite.date = bulletin.HA_Date;
+        ensuite.brut += brut;
     }
-    return 0;
+    return ensuite;
 }
 
 void AttestationChomage::corrigeIndemnite(const ValueRef& zone, double montant)

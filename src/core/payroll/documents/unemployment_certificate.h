@@ -30,11 +30,9 @@ public:
     // The end of the contract, months later when he was ill until then, pays its indemnities.
     DayNumber jusquAu() const override;
     DayNumber jourDemande() const override { return image.FA_.DernierJour; }
-    double paie() const override;
-    double sommesDeFin() const override;
     DayNumber incompletAvant() const override { return incompletAvant_; }
     DayNumber sansHeuresJusquAu() const override { return sansHeuresJusquAu_; }
-    DayNumber payeEnsuite() const override { return payeEnsuite_; }
+    PayeEnsuite payeEnsuite() const override { return payeEnsuite_; }
 
     // The totals follow an amount that the user corrects: `zone` is one of the image, and still
     // holds the former value.
@@ -46,9 +44,23 @@ public:
     // The company's next number when this one is taken; 0 when it is free.
     int numeroSuivant() const;
 
+protected:
+    std::vector<SommeDite> sommes() const override;
+
 private:
+    using Zones = F_SALIV_A::T_FA_;
+
     void commence();
     void clearAmounts();
+    // What was typed and no payslip gives, from the document as it was.
+    void keepMonths(const Zones& avant, const PaieDesDocuments& paie, const Periode& sejour,
+                    DayNumber fin);
+    void keepLastMonth(const Zones& avant);
+    void keepIndemnities(const Zones& avant, const PaieDesDocuments& paie, bool isPaid);
+    void keepBonuses(const Zones& avant, const PaieDesDocuments& paie, DayNumber depuis);
+    DayNumber lastWithoutHours(const PaieDesDocuments& paie, DayNumber fin) const;
+    void totalIndemnities();
+    void proposeFor(const F_RENSSAL& sejour);
     void proposeHours(double monthly);
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
@@ -60,12 +72,12 @@ private:
     void separateWhatTheLawDoesntGive();
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
     // After the last payslips whose wages and whose indemnities count.
-    DayNumber firstLeftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
-                           bool cameBack) const;
+    PayeEnsuite leftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
+                        bool cameBack) const;
 
     Day incompletAvant_;
     Day sansHeuresJusquAu_;
-    Day payeEnsuite_;
+    PayeEnsuite payeEnsuite_;
 };
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
 
@@ -26,9 +27,18 @@ bool gardeSaCouverture(const F_RENSSAL& fiche)
 
 } // namespace
 
+F_RENSSAL CertificatDeTravail::sejour() const
+{
+    for (const TPresenceSociete& presence : presencesDe(dossier.fiche()) | std::views::reverse) {
+        if (presence.DateDepart != 0 && presence.DateDepart <= auPlusTard)
+            return sejourDu(dossier.fiche(), presence.DateDEmbauche);
+    }
+    return dossier.fiche();
+}
+
 void CertificatDeTravail::compute(bool /*nouveau*/)
 {
-    const F_RENSSAL& fiche = dossier.fiche();
+    const F_RENSSAL fiche = sejour();
     const auto& identite = fiche.FP_Identite_;
     image = {};
     image.date = DonneDateDeTravail();
@@ -43,18 +53,44 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
                         .join(' ')
                         .simplified() +
                     ',';
-    const std::vector<PeriodeEmploi> held = periods();
+    findPeriodes();
+}
+
+// What the user has typed in the table stays.
+void CertificatDeTravail::followDates()
+{
+    if (sameBytes(image.periodes, proposees_))
+        findPeriodes();
+}
+
+void CertificatDeTravail::findPeriodes()
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    std::vector<TPresenceSociete> presences = presencesDe(fiche, {image.entree, image.sortie});
+    if (presences.empty())
+        presences.push_back(sejour().FP_Societe_);
+    std::vector<PeriodeEmploi> held;
+    for (std::size_t rang = 0; rang < presences.size(); ++rang) {
+        const F_RENSSAL sien = sejourDu(fiche, presences[rang].DateDEmbauche);
+        const Periode jours{rang == 0 ? image.entree.get() : presences[rang].DateDEmbauche.get(),
+                            rang + 1 == presences.size() ? image.sortie.get()
+                                                         : finDeSonContrat(sien)};
+        std::ranges::copy(periodesDuSejour(sien, jours), std::back_inserter(held));
+    }
     const std::size_t shown = std::min(held.size(), periodesAuPlus);
+    image.periodes = {};
     std::ranges::copy(std::span(held).last(shown), image.periodes.begin());
+    proposees_ = image.periodes;
 }
 
 // A history record holds what was true until its date. The dates of entry into a post and of exit
 // from it count where they leave a gap.
-std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
+std::vector<CertificatDeTravail::PeriodeEmploi>
+CertificatDeTravail::periodesDuSejour(const F_RENSSAL& sejour, Periode jours) const
 {
     constexpr int kind = TypeHistorique::Affectation;
     std::vector<PeriodeEmploi> held;
-    DayNumber start = image.entree;
+    DayNumber start = jours.debut;
     DayNumber left = 0;
     const auto add = [&](const TAffectation& post, DayNumber end) {
         DayNumber from = start;
@@ -66,7 +102,7 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
         DayNumber to = end;
         // He leaves his post with the company, and has it until his contract ends.
         if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end &&
-            post.DateSortie != dossier.fiche().FP_Societe_.DateDepart)
+            post.DateSortie != sejour.FP_Societe_.DateDepart)
             to = left = post.DateSortie;
         start = addDays(end, 1);
         if (to < from)
@@ -81,18 +117,18 @@ std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
             held.push_back({from, to, post.EmploiOccupe});
     };
 
-    const ShortString<10>& matricule = dossier.fiche().SA_Matricule;
+    const ShortString<10>& matricule = sejour.SA_Matricule;
     const RecordFile file = HST_PrepareCle(dossier, kind, matricule, Jour31Decembre1979);
     if (file) {
         for (const F_HST_AFFECTATION& past :
              recordsOf(file.as<F_HST_AFFECTATION>(), 1, &F_HST_AFFECTATION::SA_Matricule,
                        &F_HST_AFFECTATION::ZR_AO_Entite)) {
             // A change on the day of the hiring corrects it.
-            if (past.AO_Date > image.entree && past.AO_Date < image.sortie)
+            if (past.AO_Date > jours.debut && past.AO_Date < jours.fin)
                 add(past.AO_affectation_, past.AO_Date);
         }
     }
-    add(dossier.fiche().FP_Affectation_, image.sortie);
+    add(sejour.FP_Affectation_, jours.fin);
     return held;
 }
 

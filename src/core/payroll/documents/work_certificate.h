@@ -32,12 +32,21 @@ public:
         bool operator==(const Image& other) const { return sameBytes(*this, other); }
     };
     Image image{};
+    // It is about the last stay that he left by that day.
+    DayNumber auPlusTard = DernierJour;
 
     void compute(bool nouveau) override;
+    // The dates of the image were typed: he held other posts between them.
+    void followDates();
+    // The stay that it is about.
+    F_RENSSAL sejour() const;
     DayNumber date() const override { return image.date; }
 
 private:
-    std::vector<PeriodeEmploi> periods();
+    void findPeriodes();
+    std::vector<PeriodeEmploi> periodesDuSejour(const F_RENSSAL& sejour, Periode jours) const;
+
+    std::array<PeriodeEmploi, periodesAuPlus> proposees_{};
 };
 
 } // namespace ravo

@@ -91,6 +91,15 @@ QString cleIBAN(const QString& pays, const QString& compte)
     return zeroPadded(98 - remainder, 2);
 }
 
+QString ibanEnGroupes(const QString& iban)
+{
+    const QString packed = QString(iban).remove(u' ');
+    QStringList groups;
+    for (qsizetype start = 0; start < packed.size(); start += groupLength)
+        groups << packed.mid(start, groupLength);
+    return groups.join(' ');
+}
+
 TIBANClass::TIBANClass(TRib& rib, TRibCFONB& cfonb, int messageCle)
     : rib_(&rib), cfonb_(&cfonb), messageCle_(messageCle)
 {

@@ -12,6 +12,9 @@ namespace ravo {
 
 class FileOwner;
 
+// As it is written on paper: in groups of four.
+QString ibanEnGroupes(const QString& iban);
+
 // Also the field numbers that the two handlers expect.
 namespace ZoneBancaire {
 constexpr int CodeBanque = 1;

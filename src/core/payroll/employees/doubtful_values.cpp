@@ -1,7 +1,6 @@
 #include "core/payroll/employees/doubtful_values.h"
 
-#include "core/payroll/calculation/company_remarks.h"
-#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 

@@ -231,13 +231,6 @@ F_RENSSAL avantSonRetour(F_RENSSAL fiche)
     return fiche;
 }
 
-F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour)
-{
-    while (fiche.FP_Societe_.DateDEmbauche > jour)
-        fiche = avantSonRetour(fiche);
-    return fiche;
-}
-
 bool isFixedTerm(const F_RENSSAL& fiche)
 {
     constexpr int dureeDeterminee = 1;

@@ -107,8 +107,6 @@ bool embaucheSortDeLaPaie(const F_RENSSAL& avant, const F_RENSSAL& fiche);
 // His record with the dates of the departure that came before his last hiring; with none if he
 // never left.
 F_RENSSAL avantSonRetour(F_RENSSAL fiche);
-// His record with the dates of the stay that the day belongs to.
-F_RENSSAL sejourDu(F_RENSSAL fiche, DayNumber jour);
 
 // What his record says of his notice.
 enum class Preavis : Byte { Effectue, NonEffectuePaye, NonEffectueNonPaye, SansObjet };

@@ -99,6 +99,8 @@ void SaisieSalarie::commence(int copieDe)
     if (copieDe == 0)
         proposeUsages(fiche.FP_Etab_.Code);
     LIRE_SAL(set_, 0, LireSal::Tout);
+    if (fiche.FP_Contrat_.Nature.isBlank())
+        fiche.FP_Contrat_.Nature = natureDuContrat(fiche);
     *stockee_ = fiche;
     propose_ = {fiche.FP_Salaire_.Type,
                 valeurs.salaire.HoraireBase,
@@ -106,6 +108,7 @@ void SaisieSalarie::commence(int copieDe)
                 {},
                 propose_.usages};
     takeAsRead();
+    natureProposee_ = copieDe == 0 ? fiche.FP_Contrat_.Nature.text() : QString();
 }
 
 bool SaisieSalarie::load()
@@ -335,10 +338,13 @@ void SaisieSalarie::proposeTitulaire()
 void SaisieSalarie::proposeNature()
 {
     auto& nature = fiche.FP_Contrat_.Nature;
-    const bool isChosen =
-        creation_ || fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
-    if (nature.isBlank() || nature.text() == natureProposee_)
-        nature = natureProposee_ = isChosen ? natureDuModele(fiche) : QString();
+    const bool isChosen = fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
+    if (nature.isBlank() || nature.text() == natureProposee_) {
+        nature.clear();
+        nature = natureProposee_ = creation_  ? natureDuContrat(fiche)
+                                   : isChosen ? natureDuModele(fiche)
+                                              : QString();
+    }
     proposeCaisseDeConges();
 }
 
@@ -416,12 +422,13 @@ void SaisieSalarie::completeConges()
 
 void SaisieSalarie::completeFiche()
 {
-    // A certificate that told of another departure is to be sent again.
+    // A certificate that told of another departure is to be sent again. While he is back, it is
+    // that of his former stay.
     const auto& presence = fiche.FP_Societe_;
     const auto& avant = lue.FP_Societe_;
-    if (presence.DateDepart == 0 ||
-        (lue.FP_AEDTransmise &&
-         (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart)))
+    const bool comesBack = presence.DateDepart == 0 && HST_EstRetour(lue, presence.DateDEmbauche);
+    if (lue.FP_AEDTransmise && !comesBack &&
+        (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart))
         fiche.FP_AEDTransmise = 0;
     fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
     // Whoever takes another name by a marriage was born with the former one. A divorce may give the

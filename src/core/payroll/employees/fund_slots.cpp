@@ -1,6 +1,7 @@
 #include "core/payroll/employees/fund_slots.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/funds.h"
 
 namespace ravo {
@@ -14,6 +15,15 @@ void ChargeRattachementsCaisses(CasesRattachement& cases,
         const bool exists = identifiants[rang] != 0 && found(SCHERCHER(numeros, 2));
         cases[rang] = exists ? *numeros : F_RATTACHEMENTCAISSE();
     }
+}
+
+std::vector<F_RATTACHEMENTCAISSE> rattachementsDuSalarie(const F_RENSSAL& fiche)
+{
+    CasesRattachement cases;
+    ChargeRattachementsCaisses(cases, fiche.FP_IdRattachementCaisse);
+    std::vector<F_RATTACHEMENTCAISSE> siens(cases.begin(), cases.end());
+    std::erase_if(siens, [](const auto& each) { return each.IdRattachementCaisse == 0; });
+    return siens;
 }
 
 bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,

@@ -6,8 +6,11 @@
 
 #include <array>
 #include <span>
+#include <vector>
 
 namespace ravo {
+
+struct F_RENSSAL;
 
 // An empty slot has the identifier 0.
 constexpr int nbCasesRattachement = 5;
@@ -16,6 +19,8 @@ using CasesRattachement = std::array<F_RATTACHEMENTCAISSE, nbCasesRattachement>;
 // An attachment that was deleted leaves its slot empty.
 void ChargeRattachementsCaisses(CasesRattachement& cases,
                                 std::span<const Int32, nbCasesRattachement> identifiants);
+// Those that he has.
+std::vector<F_RATTACHEMENTCAISSE> rattachementsDuSalarie(const F_RENSSAL& fiche);
 // True when an identifier changed.
 bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
                                          std::span<Int32, nbCasesRattachement> identifiants);

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/given_value.h"
 #include "core/datamodel/tables/lookups.h"
@@ -372,6 +373,49 @@ QString natureDuModele(const F_RENSSAL& fiche)
             return code.TA_Code;
     }
     return {};
+}
+
+namespace {
+
+// A departure ends the contract on its own day, which says nothing of what had been agreed, unless
+// it was for that end. A dismissal pays the indemnity of a fixed term as well, and declares another
+// reason.
+bool sansTerme(const F_RENSSAL& fiche)
+{
+    constexpr QStringView avecIndemnite = u"1", finDeCDD = u"008";
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    if (fin == 0 || fin != fiche.FP_Societe_.DateDepart)
+        return fin == 0;
+    const F_TAB motif = codeDeTable(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart);
+    return motif.TA_CodeBilanSocial.text().trimmed() != avecIndemnite ||
+           motif.TA_CodeDADSU.text().trimmed() != finDeCDD;
+}
+
+// A company may have codes of its own.
+QString codeDureeIndeterminee()
+{
+    constexpr auto dureeIndeterminee = "01";
+    const QString usuel = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+    const auto tables = openFile<F_TAB>();
+    if (TABLE_ChercheCode(tables, TypeTable::NatureContrat, usuel))
+        return usuel;
+    for (const F_TAB& code : records(tables, 1)) {
+        if (code.TA_TypeTable == TypeTable::NatureContrat && code.TA_CodeDADSU == dureeIndeterminee)
+            return code.TA_Code;
+    }
+    return {};
+}
+
+} // namespace
+
+QString natureDuContrat(const F_RENSSAL& fiche)
+{
+    if (!fiche.FP_Contrat_.Nature.isBlank())
+        return fiche.FP_Contrat_.Nature;
+    const QString duModele = natureDuModele(fiche);
+    const bool isPermanent = duModele.isEmpty() && sansTerme(fiche) &&
+                             typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant;
+    return isPermanent ? codeDureeIndeterminee() : duModele;
 }
 
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche)

@@ -49,8 +49,12 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
 // Makes him the holder of his first account, unless either has one. `propose` is the holder that an
 // earlier call gave it, who follows his name.
 void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche, QString& propose);
-// The code of the apprenticeship contract when his payslip model is an apprentice's, else empty.
+// The code of an apprentice's contract, or of an officer's, when his payslip model is theirs; else
+// empty.
 QString natureDuModele(const F_RENSSAL& fiche);
+// The kind of his contract: a permanent one when nobody chose any and no end was agreed (article
+// L1242-12 of the labour code). Empty when it has an end, and for an officer.
+QString natureDuContrat(const F_RENSSAL& fiche);
 // As the returns to the funds count him: an apprentice by his contract or his payslip model, an
 // executive by the latter's title, a worker by his PCS code. Nothing for anybody else.
 std::optional<Byte> categorieDEffectif(const F_RENSSAL& fiche);

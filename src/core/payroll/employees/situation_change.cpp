@@ -168,16 +168,23 @@ DayNumber SuiviSituation::prisDePoste() const
 {
     const auto& avant = ancienne_.FP_Affectation_;
     const auto& apres = nouvelle_.FP_Affectation_;
-    if (detectes != EnsembleHistoriques().set(TypeHistorique::Affectation) ||
-        apres.DateEntree == avant.DateEntree)
+    const EnsembleHistoriques ofAPost =
+        EnsembleHistoriques().set(TypeHistorique::Affectation).set(TypeHistorique::Poste);
+    if ((detectes & ~ofAPost).any() || apres.DateEntree == avant.DateEntree)
         return 0;
-    const auto lastChange = [this](DayNumber date) {
-        return HST_ChercheALaDate(owner_, TypeHistorique::Affectation, ancienne_, date);
+    const auto lastChange = [this](int type, DayNumber date) {
+        return HST_ChercheALaDate(owner_, type, ancienne_, date);
     };
     const DayNumber veille = addDays(avant.DateEntree, -1);
-    const bool known = apres.EmploiOccupe != avant.EmploiOccupe
-                           ? apres.DateEntree > lastChange(DateSansFin - 1)
-                           : avant.DateEntree != 0 && lastChange(veille) == veille;
+    const bool isAnother =
+        apres.EmploiOccupe != avant.EmploiOccupe || nouvelle_.PCC_Poste != ancienne_.PCC_Poste;
+    const auto isLater = [&](int type) {
+        return apres.DateEntree > lastChange(type, DateSansFin - 1);
+    };
+    const bool known =
+        isAnother
+            ? isLater(TypeHistorique::Affectation) && isLater(TypeHistorique::Poste)
+            : avant.DateEntree != 0 && lastChange(TypeHistorique::Affectation, veille) == veille;
     return known ? apres.DateEntree.get() : DayNumber(0);
 }
 

@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/new_employee.h"
@@ -220,8 +221,13 @@ Operand* TGestionReponses::operandeDeLaConstante(const F_QUESTION& question, boo
     BSEL_D_PoseCleConstante(*constante, question.QUEST_Entite.text(), 0);
     if (!found(SCHERCHER(constante, 1)))
         return nullptr;
-    if (niveau_ == NiveauReponses::Societe)
-        return constante->CT_TypeCst == ConstanteValeur ? &constante->CT_Constante1 : nullptr;
+    if (niveau_ == NiveauReponses::Societe) {
+        // Of a figure that has dates, the last value.
+        DonneesDePaie donnees;
+        return constante->CT_TypeCst == ConstanteValeur ? &constante->CT_Constante1
+               : derniereDate(donnees, *constante)      ? &constante->CT_Constante3
+                                                        : nullptr;
+    }
 
     // For any other kind, the operand is not the number of a cumul.
     if (constante->CT_TypeCst != ConstanteCumul && constante->CT_TypeCst != ConstanteCumulBis)
@@ -348,6 +354,16 @@ bool TGestionReponses::EnregistreReponses(const QString& matricule)
     return std::ranges::all_of(lignes, [&](const LigneReponse& ligne) {
         return !ligne.modifiee() || (writeReponse(ligne, matricule) && writeLien(ligne));
     });
+}
+
+QStringList quiAChoisi(const QString& question, int choix)
+{
+    QStringList matricules;
+    for (const F_REPONSE& reponse : records(openFile<F_REPONSE>(), 1)) {
+        if (reponse.QUEST_Code == question && reponse.REP_REPONSE == choix)
+            matricules << reponse.SA_Matricule;
+    }
+    return matricules;
 }
 
 QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,

@@ -10,7 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
@@ -539,9 +539,9 @@ void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
     if (absence.nombre() < 0)
-        doubtWhatIsGivenBack(examen, absence);
+        return doubtWhatIsGivenBack(examen, absence);
     const bool isEmpty = isEmptyByMistake(examen, absence);
-    if ((absence.nombre() <= 0 && !isEmpty) || doubtHiring(examen, absence) ||
+    if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
         doubtPaidElsewhere(examen, absence))
         return;
     if (isEmpty)

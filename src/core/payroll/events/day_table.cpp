@@ -173,7 +173,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF
     int start = isFirst ? evenement.EV_HeureDebut.get() : 0;
     int last = isLast ? std::min(orMidnight(evenement.EV_HeureFin), MinutesInADay) : MinutesInADay;
     const bool whole = start == 0 && last == MinutesInADay;
-    const bool hired = jour >= contexte.fiche->FP_Societe_.DateDEmbauche;
+    const bool hired =
+        jour >= contexte.fiche->FP_Societe_.DateDEmbauche || prevues.dansUnAncienSejour(jour);
     const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
     F_PARFOR_GHR_PSEM modele;
     if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))

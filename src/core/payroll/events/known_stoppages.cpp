@@ -3,6 +3,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
@@ -174,11 +175,12 @@ DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
     const std::vector<ArretConnu> arrets =
         depart != 0 ? arretsEtCongesSansSolde(salarie) : std::vector<ArretConnu>();
     ContexteEvaluation contexte(salarie);
+    const DayNumber embauche = sejourDu(*contexte.fiche, depart).FP_Societe_.DateDEmbauche;
     for (const ArretConnu& arret : arrets) {
         const auto& [debut, fin] = arret.jours;
         const bool untilHeLeft =
             fin == 0 || fin >= depart || prolonge(contexte, arret, addDays(depart, 1));
-        if (debut <= depart && debut > contexte.fiche->FP_Societe_.DateDEmbauche && untilHeLeft &&
+        if (debut <= depart && debut > embauche && untilHeLeft &&
             !travailleEnPartie(contexte, fin == 0 ? depart : std::min(fin, depart)))
             return precedentJourTravaille(contexte, addDays(debut, -1));
     }

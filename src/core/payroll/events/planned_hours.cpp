@@ -128,6 +128,8 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
       sesSemaines_(semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
                                    contexte.fiche->SA_No_Salarie, jours))
 {
+    if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
+        anciensSejours_ = presencesDe(*contexte.fiche, jours);
     const ShortString<10>& code = contexte.fiche->FP_GHR_CodePAM;
     if (!code.isBlank())
         semainesDuModele_ =
@@ -250,7 +252,14 @@ double HeuresPrevues::employe(DayNumber jour, Fetes fetes) const
     const auto& presence = contexte_.fiche->FP_Societe_;
     const bool employed =
         jour >= presence.DateDEmbauche && (presence.DateDepart == 0 || jour <= presence.DateDepart);
-    return employed ? (*this)(jour, fetes) : 0;
+    return employed || dansUnAncienSejour(jour) ? (*this)(jour, fetes) : 0;
+}
+
+bool HeuresPrevues::dansUnAncienSejour(DayNumber jour) const
+{
+    return std::ranges::any_of(anciensSejours_, [=](const TPresenceSociete& presence) {
+        return estPresent(presence, jour);
+    });
 }
 
 double HeuresPrevues::somme(Periode jours, Fetes fetes) const

@@ -9,6 +9,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
 
 #include <functional>
@@ -37,8 +38,10 @@ public:
     enum Fetes { SansHeures, CommeLesAutresJours, MemeFermee };
     // Whether he is employed or not.
     double operator()(DayNumber jour, Fetes fetes = SansHeures) const;
-    // None before his hire or after his departure.
+    // None before his hire or after his departure. Days that all precede his hire may be of a
+    // former stay.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
+    bool dansUnAncienSejour(DayNumber jour) const;
     double somme(Periode jours, Fetes fetes = SansHeures) const;
     // What a day would have by the planning, or the contract, of another one.
     double selonLePlanDu(DayNumber autre, DayNumber jour) const;
@@ -78,6 +81,7 @@ private:
     ContexteEvaluation& contexte_;
     TableJours jours_;
     std::vector<F_GHRSAL> planning_;
+    std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRCAL> sesSemaines_;
     std::vector<F_GHRCAL> semainesDuModele_;
     Plan defaut_;

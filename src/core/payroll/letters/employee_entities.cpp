@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST.h"
@@ -16,7 +17,10 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/period_value.h"
+#include "core/payroll/documents/record_lines.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/fund_slots.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/amounts.h"
@@ -94,7 +98,7 @@ const Values fiche{
     {"Nationalite", [](DossierSalarie& d) {
          return inTable(TypeTable::Nationalite, text(d.fiche().FP_.Nation).rightJustified(3));
      }},
-    {"NoSecuriteSociale", FICHE(FP_Secu_.Numero)},
+    {"NoSecuriteSociale", [](DossierSalarie& d) { return numeroSecuComplet(d.fiche()); }},
     {"CleNoSecuriteSociale", FICHE(FP_Secu_.Cle)},
     {"NoCarteSejourTravail", FICHE(FP_.Etranger_.NoCarte)},
     {"DateExpiration", FICHE(FP_.Etranger_.DateExpiration)},
@@ -232,9 +236,18 @@ QString pay(DossierSalarie& dossier)
         .arg(formatAmount(*amount));
 }
 
+// The numbers under which the company has him at its funds.
+QString attachments(DossierSalarie& dossier)
+{
+    QStringList designations;
+    for (const F_RATTACHEMENTCAISSE& each : rattachementsDuSalarie(dossier.fiche()))
+        designations << designationDuRattachement(each);
+    return designations.join(", ");
+}
+
 const Values emploi{
     {"ConventionCollective", agreement},
-    {"NatureContrat", TABLE(TypeTable::NatureContrat, FP_Contrat_.Nature)},
+    {"NatureContrat", [](DossierSalarie& d) { return inTable(TypeTable::NatureContrat, natureDuContrat(d.fiche())); }},
     {"DateDebutContrat", FICHE(FP_Contrat_.DateDebutt)},
     {"DateFinContrat", FICHE(FP_Contrat_.DateFint)},
     {"DateFinPeriodeEssai", FICHE(FP_Contrat_.FinPeriodeEssai)},
@@ -277,6 +290,7 @@ const Values sante{
 };
 
 const Values divers{
+    {"RattachementsCaisses", attachments},
     {"NombreEmployeurs", FICHE(FP_Salaire_.NbMultiEmployeur)},
     {"CompteAuxiliaire", FICHE(FP_Salaire_.CompteAuxiliaire)},
     {"SituationMilitaire", CHOIX(23, FP_Armee_.Situation)},
@@ -469,20 +483,18 @@ private:
 
 } // namespace
 
+bool litLeBulletin(const QString& champ)
+{
+    const auto constante = namesConstants(champ.section('_', 0, 0).toUpper())
+                               ? readConstante(champ.section('_', 1))
+                               : std::nullopt;
+    return constante && readsPayslip(*constante);
+}
+
 bool estParti(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     return depart != 0 && isBefore(depart, DonneDateDuJour());
-}
-
-QString TextePratiqueLangue(int pratique)
-{
-    QStringList words;
-    for (const auto& [bit, word] : {std::pair(0, "lu"), {1, "écrit"}, {2, "parlé"}}) {
-        if (pratique >> bit & 1)
-            words << word;
-    }
-    return words.join(", ");
 }
 
 const std::vector<EntiteSalarie>& entitesSalarie()

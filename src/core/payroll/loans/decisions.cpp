@@ -210,13 +210,38 @@ RefusPret postpone(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const Demand
     return RefusPret::Aucun;
 }
 
+// He came back, or stays after all: the instalments that are left repay what he still owes.
+RefusPret resume(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
+{
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const SituationPret situation = situationDuPret(pret, echeances);
+    DayNumber date = d.premiere != 0 ? d.premiere : situation.restantes.front().AP_DateEcheance;
+    if (d.premiere != 0 && date < debut)
+        return RefusPret::PremiereEcheancePassee;
+    while (date < debut)
+        date = PRET_L_DecaleDateEcheance(date, mois);
+    if (!recomputeRestantes(pret, echeances, situation.restantes, situation.due))
+        return RefusPret::MontantInvalide;
+    for (const F_AMORTIS& restante : situation.restantes) {
+        F_AMORTIS& e = echeanceNumero(echeances, restante.AP_NoEcheance);
+        e.AP_DateEcheance = std::exchange(date, PRET_L_DecaleDateEcheance(date, mois));
+        e.AP_FlagagePret = EcheanceDue;
+    }
+    pret.PR_Pretarrete = 0;
+    pret.PR_DateArret = pret.PR_DateDecisionArret = 0;
+    pret.PR_NoDecisionArret.clear();
+    pret.TG_MotifArret.clear();
+    return RefusPret::Aucun;
+}
+
 RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
 {
     const RefusPret refus = decisionPossible(pret, echeances, d.decision, d.groupee);
     if (refus != RefusPret::Aucun)
         return refus;
     // Without one, the instalments repaid before it would count as due again.
-    if (d.effet == 0 && d.decision != DecisionPret::Report)
+    if (d.effet == 0 && d.decision != DecisionPret::Report && d.decision != DecisionPret::Reprise)
         return RefusPret::DateInvalide;
     switch (d.decision) {
     case DecisionPret::Arret:
@@ -231,6 +256,8 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
         return release(pret, echeances, d);
     case DecisionPret::Report:
         return postpone(pret, echeances, d);
+    case DecisionPret::Reprise:
+        return resume(pret, echeances, d);
     }
     return RefusPret::Aucun;
 }
@@ -291,8 +318,9 @@ private:
         const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
         std::vector<F_AMORTIS> apres = avant;
         F_PRET pret = *prets_;
-        if (demande_.decision == DecisionPret::Deblocage &&
-            estPartiLe(*contexte.fiche, demande_.effet))
+        const bool starts = demande_.decision == DecisionPret::Deblocage ||
+                            demande_.decision == DecisionPret::Reprise;
+        if (starts && estPartiLe(*contexte.fiche, demande_.effet))
             return RefusPret::SalarieParti;
         const RefusPret refus = apply(pret, apres, demande_);
         if (refus != RefusPret::Aucun)
@@ -381,6 +409,12 @@ RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& ech
                       {restantes.empty(), SansEcheance},
                       {!restantes.empty() && restantes.front().AP_NombreReports > 0 && !souple,
                        DejaReporte}});
+    case DecisionPret::Reprise:
+        return first({bloque,
+                      solde,
+                      {!pret.PR_Pretarrete, EnCours},
+                      {pret.PR_Pretcontentieux, Contentieux},
+                      {restantes.empty() || situation.due <= 0, SansEcheance}});
     }
     return Aucun;
 }

@@ -1,4 +1,4 @@
-// The six decisions of a loan's life, for one loan or for many: each loan is checked, then changed
+// The decisions of a loan's life, for one loan or for many: each loan is checked, then changed
 // whole, under its own lock and its employee's, or left as it was and named. A payslip that is
 // already calculated goes back to "to be calculated".
 #pragma once
@@ -21,6 +21,7 @@ enum class DecisionPret {
     RemboursementTotal,
     Deblocage,
     Report,
+    Reprise, // of one that was stopped
 };
 
 struct DemandeDecision {
@@ -31,7 +32,7 @@ struct DemandeDecision {
     ShortString<10> motif;
     Real montant;
     Byte modePaiement = 0;
-    Day premiere;       // its first instalment, when a release changes it
+    Day premiere;       // its first instalment, when a release changes it, or from which it goes on
     Int16 nombre;       // of instalments to postpone
     Byte franchise = 0; // the postponement costs no interest
     // A decision on many loans leaves out those that recompute themselves (PR_CalculAutomatique).
@@ -61,12 +62,13 @@ enum class RefusPret {
     RubriqueAbsente,
     Verrouille,
     EcheanceImpayee,
+    EnCours,
     SalarieParti,
 };
 QString texteDuRefus(RefusPret refus);
 
-// The first instalment of a loan that is released now: the one that it has, or else the same day of
-// the first month whose payslip can still withhold it.
+// The first instalment of a loan that is released or goes on now: the one that it has, or else the
+// same day of the first month whose payslip can still withhold it.
 DayNumber premiereEcheanceProposee(const F_PRET& pret, const F_SAL& salarie);
 
 // He leaves before that day, or has no payslip to come that could withhold anything.

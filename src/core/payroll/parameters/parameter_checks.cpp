@@ -10,7 +10,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
-#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -78,6 +78,8 @@ private:
             return {};
         if (named->CT_TypeCst == ConstanteValeur)
             return finer(named->CT_Constante1, level + 1);
+        if (const Operand* figure = valeurDatee(donnees_, *named, figuresDuMois()))
+            return finer(*figure, level + 1);
         if (named->CT_TypeCst == ConstanteTest) {
             const QString first = finer(named->CT_Constante3, level + 1);
             return first.isEmpty() ? finer(named->CT_Constante4, level + 1) : first;

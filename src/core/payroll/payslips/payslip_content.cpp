@@ -1,6 +1,7 @@
 #include "core/payroll/payslips/payslip_content.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -94,14 +95,9 @@ QString agreementOf(SalarieEnPaie& salarie, const F_ETA* site)
     return UTILGA_ChercheCode(conventions, code) ? conventions->CO_Intitule.text() : code.text();
 }
 
-// Until the number is entered, the record holds the digits that it guessed from the civil status.
 QString socialSecurityNumber(const F_RENSSAL& fiche)
 {
-    constexpr int fullLength = 13;
-    const QString number = fiche.FP_Secu_.Numero.text().remove(' ');
-    if (number.size() < fullLength)
-        return {};
-    return inGroups(number + fiche.FP_Secu_.Cle.text(), {1, 2, 2, 2, 3, 3});
+    return inGroups(numeroSecuEtCle(fiche).remove(' '), {1, 2, 2, 2, 3, 3});
 }
 
 void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F_ETA* site)
@@ -202,8 +198,6 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
     contenu.paiement = paymentOf(salarie.fiche, contenu.netAPayer);
     contenu.netEnLettres = SOMLET_MontantEnLettres(
         contenu.netAPayer, {.decimales = pai.PP_NbDecimales_Montant,
-                            .monnaies = pai.PP_MonnaieTenuePaie.Intitule.text().toLower(),
-                            .centiemes = pai.PP_CentiemeMonnaie.text().toLower(),
                             .prefixe = contenu.netAPayer < 0 ? programText(u"BULNEG") : QString()});
 
     const std::pair<QStringView, int> columns[] = {

@@ -6,15 +6,16 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/roundings.h"
-#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/amounts.h"
@@ -109,13 +110,6 @@ private:
 
     std::map<std::pair<int, QString>, QString> codes_;
 };
-
-double valeurDeConstante(const QString& code)
-{
-    const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(*constantes, code.leftJustified(10), 0);
-    return found(SCHERCHER(constantes, 1)) ? constantes->CT_Constante1.value() : 0;
-}
 
 } // namespace
 
@@ -313,18 +307,18 @@ private:
 
     bool present(const F_RENSSAL& personne) const
     {
-        const auto& dates = personne.FP_Societe_;
-        return !isBefore(periode_.fin, dates.DateDEmbauche) &&
-               (dates.DateDepart == 0 || !isBefore(dates.DateDepart, periode_.debut));
+        return personne.FP_Societe_.DateDEmbauche == 0 || !presencesDe(personne, periode_).empty();
     }
 
+    // Whoever leaves on the last day is no longer there.
     bool presentALaFin(const F_RENSSAL& personne) const
     {
-        const DayNumber entree = personne.FP_Societe_.DateDEmbauche;
-        const DayNumber sortie = personne.FP_Societe_.DateDepart;
-        return entree == 0 ||
-               !(isBefore(periode_.fin, entree) ||
-                 (sortie != 0 && !isBefore(periode_.fin, sortie) && !isBefore(sortie, entree)));
+        const TPresenceSociete presence = sejourDu(personne, periode_.fin).FP_Societe_;
+        const DayNumber entree = presence.DateDEmbauche;
+        const DayNumber sortie = presence.DateDepart;
+        return personne.FP_Societe_.DateDEmbauche == 0 ||
+               (entree != 0 &&
+                (sortie == 0 || isBefore(periode_.fin, sortie) || isBefore(sortie, entree)));
     }
 
     // The items that declare their amount, or their hours of training outside working time: found
@@ -353,6 +347,15 @@ private:
         smic_ = valeurDeConstante("SMIC");
     }
 
+    // Whoever came back in the period has several. One who was paid after he left has the last.
+    std::vector<F_RENSSAL> sejoursDe(const F_RENSSAL& personne) const
+    {
+        std::vector<F_RENSSAL> siens = sejoursEntre(personne, periode_);
+        if (siens.empty())
+            siens.push_back(ficheAuJour(personne, periode_.fin));
+        return siens;
+    }
+
     void addSalarie(const F_SAL& salarie)
     {
         constexpr int colonneNombre = 0;
@@ -368,33 +371,48 @@ private:
         if (present(personne))
             compteFormations(salarie, c, femme);
 
-        const HistoriqueDePaie& paie = paie_;
         paie_.read(salarie, periode_);
-        const auto somme = [&](const std::map<int, int>& rubriques, int colonne) {
+        const auto somme = [&](const std::map<int, int>& rubriques, int colonne,
+                               const HistoriqueDePaie::Filtre& filtre = {}) {
             double total = 0;
             for (const auto& [rubrique, sens] : rubriques)
-                total += sens * paie.rubrique(rubrique, colonne, periode_);
+                total += sens * paie_.rubrique(rubrique, colonne, periode_, filtre);
             return total;
         };
-        double masse = somme(masse_, colonneMontant);
-        for (const BulletinPaye& bulletin : paie.bulletins()) {
-            for (const auto& [numero, valeur] : bulletin.cumuls)
-                masse += sensNonDeduit(*das_, numero) * valeur;
+        const std::vector<F_RENSSAL> sejours = sejoursDe(personne);
+        bool manque = false;
+        for (std::size_t rang = 0; rang < sejours.size(); ++rang) {
+            // The last payslip of a stay may be closed after his return.
+            const auto paieCeSejour = [&](const F_HAFF& bulletin) {
+                const auto startsBy = [&](const F_RENSSAL& sejour) {
+                    return !isBefore(bulletin.HA_FinPaiement, sejour.FP_Societe_.DateDEmbauche);
+                };
+                return (rang == 0 || startsBy(sejours[rang])) &&
+                       (rang + 1 == sejours.size() || !startsBy(sejours[rang + 1]));
+            };
+            double masse = somme(masse_, colonneMontant, paieCeSejour);
+            for (const BulletinPaye& bulletin : paie_.bulletins()) {
+                if (!paieCeSejour(bulletin.affectation))
+                    continue;
+                for (const auto& [numero, valeur] : bulletin.cumuls)
+                    masse += sensNonDeduit(*das_, numero) * valeur;
+            }
+            const Periode manquants = joursSansBulletin(sejours[rang], periode_);
+            manque |= !isBefore(manquants.fin, manquants.debut);
+            addMasse(sejours[rang], masse, paieCeSejour);
         }
-        const Periode manquants = joursSansBulletin(personne, periode_);
-        sansBulletin_ += !isBefore(manquants.fin, manquants.debut);
-        addMasse(personne, masse, paie);
+        sansBulletin_ += manque;
         f_.CER_NbHeuresAllocation += somme(allocations_, colonneNombre);
         f_.CER_AllocationsFormationDIF += somme(allocations_, colonneMontant);
         f_.*heuresOuvertes[c] += difOuvert(salarie, personne);
     }
 
-    void addMasse(const F_RENSSAL& personne, double masse, const HistoriqueDePaie& paie)
+    void addMasse(const F_RENSSAL& sejour, double masse, const HistoriqueDePaie::Filtre& filtre)
     {
         const auto contrats = fichiers_.add<F_TAB>();
         QString code = "0";
         bool cdd = false;
-        if (TABLE_ChercheCode(contrats, TypeTable::NatureContrat, personne.FP_Contrat_.Nature)) {
+        if (TABLE_ChercheCode(contrats, TypeTable::NatureContrat, sejour.FP_Contrat_.Nature)) {
             const QString declare = contrats->TA_CodeCerfa2483.text().trimmed().left(2);
             code = declare.isEmpty() ? code : declare;
             cdd = contrats->TA_NatureDeContrat == 1;
@@ -411,27 +429,25 @@ private:
         const int numero = code.toInt();
         if ((numero >= 1 && numero <= 3) || (numero >= 5 && numero <= 11))
             return;
-        const int emploi = personne.FP_DAS_.Cipdz;
+        const int emploi = sejour.FP_DAS_.Cipdz;
         if (emploi == 0 || emploi == 2)
-            f_.CER_NbSalariesMensuelMoyen += effectif(personne, paie);
+            f_.CER_NbSalariesMensuelMoyen += effectif(sejour, filtre);
         else if (emploi == 1 || emploi == 3)
-            intermittents_ += effectif(personne, paie);
+            intermittents_ += effectif(sejour, filtre);
     }
 
     // His part of a full-time employee over the period.
-    double effectif(const F_RENSSAL& personne, const HistoriqueDePaie& paie)
+    double effectif(const F_RENSSAL& sejour, const HistoriqueDePaie::Filtre& filtre)
     {
         constexpr int tempsPartiel = 2;
-        if (!present(personne))
+        const TPresenceSociete& dates = sejour.FP_Societe_;
+        if (dates.DateDEmbauche != 0 && !estPresent(dates, periode_))
             return 0;
         double base = 1;
-        if (personne.FP_DAS_.Cipdz == tempsPartiel) {
-            const double sien =
-                paie.bulletins().empty() ? 0 : paie.cumul(Cumul::HoraireContrat, dernierMois(paie));
-            const double collectif = horaireCollectif(personne.FP_Etab_.Code);
-            base = collectif == 0 ? 0 : sien / collectif;
+        if (sejour.FP_DAS_.Cipdz == tempsPartiel) {
+            const double collectif = horaireCollectif(sejour.FP_Etab_.Code);
+            base = collectif == 0 ? 0 : heuresDuContrat(filtre) / collectif;
         }
-        const auto& dates = personne.FP_Societe_;
         const DayNumber debut = isBefore(periode_.debut, dates.DateDEmbauche)
                                     ? dates.DateDEmbauche.get()
                                     : periode_.debut;
@@ -442,10 +458,23 @@ private:
         return jours <= 0 ? 0 : base * daysBetween(debut, fin) / jours;
     }
 
-    static Periode dernierMois(const HistoriqueDePaie& paie)
+    // Those of the last month that the payslips pay.
+    double heuresDuContrat(const HistoriqueDePaie::Filtre& filtre) const
     {
-        const CalendarDate date = DateDepuisJour(paie.bulletins().back().affectation.HA_Date);
-        return periodOfMonths(date.mois, date.annee, 1);
+        double heures = 0;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            if (!filtre(bulletin.affectation))
+                continue;
+            const CalendarDate date = DateDepuisJour(bulletin.affectation.HA_Date);
+            heures = paie_.cumul(Cumul::HoraireContrat, periodOfMonths(date.mois, date.annee, 1),
+                                 filtre);
+        }
+        return heures;
+    }
+
+    double valeurDeConstante(const QString& code)
+    {
+        return valeurDeLaSociete(donnees_, code, {periode_.fin, periode_.fin}).value_or(0);
     }
 
     double horaireCollectif(const ShortString<5>& code)
@@ -548,6 +577,7 @@ private:
     std::map<int, int> allocations_;
     double horaire_ = 0;
     double smic_ = 0;
+    DonneesDePaie donnees_;
     double masseTotale_ = 0;
     double intermittents_ = 0;
 };

@@ -34,8 +34,10 @@ Periode periodeAttestation(SalarieEchange& salarie, DayNumber derniereDeclaratio
     if (societe.DernierJTravEtPaye != 0) {
         periode = douzeMoisJusquAu(DonneFinMoisPrecedent(societe.DernierJTravEtPaye, 1));
     } else if (const DayNumber mois = dernierMoisPaye(salarie); mois != 0) {
-        const bool duDepart = societe.DateDepart != 0 && DonneFinDeMois(societe.DateDepart) == mois;
-        periode = douzeMoisJusquAu(duDepart ? DonneFinMoisPrecedent(mois, 1) : mois);
+        const DayNumber dernier = salarie.estRevenu ? DonneFinDeMois(societe.DateDepart) : mois;
+        const bool duDepart =
+            societe.DateDepart != 0 && DonneFinDeMois(societe.DateDepart) == dernier;
+        periode = douzeMoisJusquAu(duDepart ? DonneFinMoisPrecedent(dernier, 1) : dernier);
     }
     if (societe.DateDepart != 0 && periode.fin < societe.DateDepart)
         periode.fin = DonneFinDeMois(societe.DateDepart);

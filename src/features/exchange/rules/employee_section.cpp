@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 
@@ -81,8 +82,7 @@ void SectionSalaries::writeIdentite()
          {"SecondPays", codes.pays(f.FP_Adr2_.Pays)},
          {"SirenLieu", sirenDe(siretLieu)},
          {"NicLieu", nicDe(siretLieu)},
-         {"NatureContrat",
-          codes.entree(TypeTable::NatureContrat, f.FP_Contrat_.Nature).TA_CodeDADSU},
+         {"NatureContrat", codes.entree(TypeTable::NatureContrat, natureDuContrat(f)).TA_CodeDADSU},
          {"Convention",
           Exter_ValeurOuVide(codes.convention(f.FP_Affectation2_Convention.Convention))},
          {"StatutConventionnel", Exter_CodeTable(467, f.FP_CategorielConvention)},

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "features/exchange/rules/certificates.h"
@@ -88,8 +89,12 @@ private:
                 periode = reference->second;
             }
             if (salarie_.read(salarie, periode)) {
-                if (demande_.genre == GenreEchange::Attestations)
+                if (demande_.genre == GenreEchange::Attestations) {
+                    const DayNumber embauche = salarie_.fiche.FP_Societe_.DateDEmbauche;
+                    salarie_.fiche = sejourQuitte(salarie_.fiche);
+                    salarie_.estRevenu = salarie_.fiche.FP_Societe_.DateDEmbauche != embauche;
                     salarie_.periode = periodeAttestation(salarie_, demande_.derniereDeclaration);
+                }
                 if (std::exchange(premier, false))
                     donnees_.lignes.write(section);
                 traite();
@@ -112,7 +117,7 @@ private:
     void writeOneAttestation()
     {
         const Periode jours = joursAttestes(salarie_);
-        if (attendSonBulletin(salarie_.salarie, salarie_.fiche))
+        if (!salarie_.estRevenu && attendSonBulletin(salarie_.salarie, salarie_.fiche))
             ecrit_.sansDernierBulletin << nomComplet(salarie_.salarie);
         else
             ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);

@@ -34,7 +34,8 @@ struct SalarieEchange {
     FileOwner owner;
     F_SAL salarie;
     F_RENSSAL fiche;
-    Periode periode; // that counts for him
+    Periode periode;        // that counts for him
+    bool estRevenu = false; // since the stay that it is about: the open payslip is of another
 };
 
 // The hours of an establishment are its own, or else those of the company.

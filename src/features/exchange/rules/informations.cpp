@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/histories/history_kinds.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
@@ -129,7 +130,7 @@ const InformationSalarie informations[] = {
     {30, DADSU, "EXTENSION_CNBF", [](S s) { return Exter_ValeurOuVide(Exter_CodeTable(468, s.fiche.FP_CodeExtension)); }},
     {31, aucun, "FIN_PREAVIS", [](S s) { return Exter_DateTexte(s.fiche.FP_DateFinTypeDePreavis); }},
     {32, Affectation, "INDICE", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_Affectation_.Indice); }},
-    {33, Contrat, "INTITULE_CONTRAT", [](S s) { return s.codes.entree(TypeTable::NatureContrat, s.fiche.FP_Contrat_.Nature).TA_Variable.CodeMotifDebutPer.text(); }},
+    {33, Contrat, "INTITULE_CONTRAT", [](S s) { return s.codes.entree(TypeTable::NatureContrat, natureDuContrat(s.fiche)).TA_Variable.CodeMotifDebutPer.text(); }},
     {34, DADSU, "LIEN_PARENTE", [](S s) { return Exter_CodeTable(503, s.fiche.FP_CodeLienDeParente); }},
     {35, DADSU, "METIER_BTP", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_InfosDADSUBTP_.CodeMetier); }},
     {36, Salaire, "MODALITE_ACTIVITE", [](S s) { return Exter_CodeTable(543, s.fiche.FP_ModaliteDeLActivite); }},
@@ -183,7 +184,7 @@ const InformationSalarie informations[] = {
     {0, Etablissement, "CodePostal", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_Etab_.AL_.CodePostal); }},
     {0, Etablissement, "CodePays", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_Etab_.AL_.Pays); }},
     {0, Affectation, "Emploi", [](S s) { return s.fiche.FP_Affectation_.EmploiOccupe.text(); }},
-    {0, Contrat, "CodeContrat", [](S s) { return s.codes.entree(TypeTable::NatureContrat, s.fiche.FP_Contrat_.Nature).TA_CodeDADSU.text(); }},
+    {0, Contrat, "CodeContrat", [](S s) { return s.codes.entree(TypeTable::NatureContrat, natureDuContrat(s.fiche)).TA_CodeDADSU.text(); }},
     {0, Contrat, "DEBUT_CONTRAT_TRAVAIL", [](S s) { return Exter_DateTexte(s.fiche.FP_Contrat_.DateDebutt); }},
     {0, Contrat, "DateFinContrat", [](S s) { return dateOuVide(s.fiche.FP_Contrat_.DateFint); }},
     {0, InfosSociete, "DateEntree", [](S s) { return Exter_DateTexte(s.fiche.FP_Societe_.DateDEmbauche); }},

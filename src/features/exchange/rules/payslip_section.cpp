@@ -49,7 +49,7 @@ void SectionBulletins::writeBulletins(const SalarieEchange& salarie)
 bool SectionBulletins::ouvertDemande(const SalarieEchange& salarie) const
 {
     const auto& salaire = salarie.fiche.FP_Salaire_;
-    return donnees_.demande.bulletinEnCours &&
+    return donnees_.demande.bulletinEnCours && !salarie.estRevenu &&
            (donnees_.demande.genre == GenreEchange::Attestations ||
             (salaire.DebutPeriodePaie <= salarie.periode.fin &&
              salaire.FinPeriodePaie >= salarie.periode.debut));

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/forms/pushed_end.h"
 #include "core/online/deposit_folder.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/parameters/declared_amounts.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"
@@ -384,7 +385,9 @@ bool EcranEchange::isConcerned(const F_SAL& candidat)
     PrepareCleFichePersonnel(fiches_, numero);
     if (!found(SCHERCHER(fiches_, 1)))
         return false;
-    const DayNumber depart = fiches_->FP_Societe_.DateDepart;
+    const DayNumber depart = genre_ == GenreEchange::Attestations
+                                 ? sejourQuitte(*fiches_).FP_Societe_.DateDepart
+                                 : fiches_->FP_Societe_.DateDepart;
     if (genre_ == GenreEchange::Attestations)
         return depart != 0 &&
                (mode_ == NonTransmises

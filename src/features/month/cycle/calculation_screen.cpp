@@ -252,6 +252,7 @@ private:
         QStringList lines{libelle(libelleFin, QString::number(bilan.calcules)),
                           etapesOubliees(*donnees, bilan.calcules),
                           valeursDeLAnPasse(*donnees),
+                          taxeDesAssociations(*donnees),
                           semainesDeLAnPasse(),
                           declarationsDepassees(bilan.cotisationsChangees),
                           bilan.taxe};

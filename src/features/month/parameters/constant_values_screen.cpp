@@ -9,8 +9,8 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/company_remarks.h"
-#include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -34,9 +34,8 @@ public:
     EcranValeurs()
     {
         for (int n = 1; n <= dernierChamp; ++n) {
-            if (findConstant(n))
-                values_[n].stored = values_[n].typed =
-                    Operand::ofValue(constantes_->CT_Constante1.value());
+            if (const auto enVigueur = findConstant(n))
+                values_[n].stored = values_[n].typed = *enVigueur;
         }
         bindGroup(200, [this](int n) {
             return values_.contains(n) ? ValueRef(values_[n].typed) : ValueRef(nothing_);
@@ -66,13 +65,16 @@ private:
         bool changed() const { return typed.value() != stored.value(); }
     };
 
-    // A constant that has become a formula has no value to type.
-    bool findConstant(int field)
+    // Its value in the open month. A constant that has become a formula has no value to type.
+    std::optional<Operand> findConstant(int field)
     {
         const QString code = programText(textKey(u"VAL", field, 3));
         BSEL_D_PoseCleConstante(*constantes_, code, 0);
-        return !code.isEmpty() && found(SCHERCHER(constantes_, 1)) &&
-               constantes_->CT_TypeCst == ConstanteValeur && !constantes_->CT_Constante1.isCode();
+        if (code.isEmpty() || !found(SCHERCHER(constantes_, 1)))
+            return std::nullopt;
+        DonneesDePaie donnees;
+        const Operand* given = valeurDonnee(donnees, *constantes_, figuresDuMois());
+        return given ? std::optional(Operand::ofValue(given->value())) : std::nullopt;
     }
 
     // What others have changed since it was read stands, unless the user changed it too.
@@ -80,10 +82,11 @@ private:
     {
         Clashes clashes;
         for (auto& [field, value] : values_) {
-            if (!findConstant(field) || constantes_->CT_Constante1.value() == value.stored.value())
+            const auto enVigueur = findConstant(field);
+            if (!enVigueur || *enVigueur == value.stored)
                 continue;
             const bool mine = value.changed();
-            value.stored = Operand::ofValue(constantes_->CT_Constante1.value());
+            value.stored = *enVigueur;
             if (!mine)
                 value.typed = value.stored;
             if (value.changed())
@@ -108,9 +111,10 @@ private:
             if (!findConstant(field))
                 return code;
             const RecordLock lock(constantes_);
-            constantes_->CT_Constante1.setValue(value.typed.value());
+            DetailConstante detail = readDetail(*constantes_);
+            changeValeurDuMois(*constantes_, detail, value.typed);
             dateLaModification(constantes_->CT_DateModification, constantes_->CT_DateEffet);
-            if (!lock || !written(SMODIFIER(constantes_)))
+            if (!lock || !written(SMODIFIER(constantes_)) || !writeDetail(*constantes_, detail))
                 return code;
         }
         return transaction.commit() ? std::nullopt : std::optional(QString());

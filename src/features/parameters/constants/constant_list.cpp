@@ -6,6 +6,7 @@
 #include "core/forms/user_settings.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/parameters/constant_usage.h"
 #include "core/payroll/parameters/cumul_sets.h"
 #include "core/payroll/parameters/item_usage.h"
@@ -196,6 +197,11 @@ private:
         definition_.clear();
         if (constante->CT_TypeCst == ConstanteValeur)
             definition_ = LibelleOperande(constante->CT_Constante1);
+        if (constante->CT_TypeCst == ConstanteBareme) {
+            DonneesDePaie donnees;
+            if (const Operand* given = valeurDonnee(donnees, *constante, figuresDuMois()))
+                definition_ = LibelleOperande(*given);
+        }
         QStringList etats;
         for (const Indicateur& indicateur : indicateurs) {
             if (has(indicateur.marque))

@@ -3,6 +3,7 @@
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/items/item_record.h"
 
@@ -24,9 +25,9 @@ QString describe(const Operand& operand)
     if (!constante)
         return {};
     const QString title = constante->CT_Intitule;
-    const bool plain =
-        constante->CT_TypeCst == ConstanteValeur && !constante->CT_Constante1.isCode();
-    return plain ? title + " = " + LibelleOperande(constante->CT_Constante1) : title;
+    DonneesDePaie donnees;
+    const Operand* given = valeurDonnee(donnees, *constante, figuresDuMois());
+    return given ? title + " = " + LibelleOperande(*given) : title;
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
@@ -273,7 +274,9 @@ private:
                 return std::nullopt;
             const F_CUMSAL* cumul =
                 CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files()), constante->CT_Operande1);
-            return ofCompany ? literal(constante->CT_Constante1)
+            DonneesDePaie donnees;
+            const Operand* given = valeurDonnee(donnees, *constante, figuresDuMois());
+            return ofCompany ? literal(given ? *given : constante->CT_Constante1)
                    : cumul   ? double(cumul->VB_.ValeurCum_.Intermediaire)
                              : 0.0;
         }

@@ -18,6 +18,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/trade_category.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -67,6 +68,27 @@ int monthsBetween(DayNumber from, DayNumber to)
     const CalendarDate first = DateDepuisJour(from);
     const CalendarDate last = DateDepuisJour(to);
     return 12 * (last.annee - first.annee) + last.mois - first.mois + 1;
+}
+
+// Those of the period when he was there.
+Periode joursDe(const TPresenceSociete& presence, Periode jours)
+{
+    const DayNumber left = presence.DateDepart;
+    return {std::max(jours.debut, presence.DateDEmbauche.get()),
+            left != 0 ? std::min(jours.fin, left) : jours.fin};
+}
+
+// The last day whose payslips tell of the stay of that one: he may be paid after he left, until he
+// comes back.
+DayNumber dernierJourRegle(const F_RENSSAL& personne, DayNumber jour)
+{
+    const DayNumber left = sejourDu(personne, jour).FP_Societe_.DateDepart;
+    if (left == 0 || isBefore(jour, left))
+        return jour;
+    const std::vector<TPresenceSociete> next =
+        presencesDe(personne, {addDays(left, 1), DernierJour});
+    return next.empty() ? DayNumber(DateSansFin - 1)
+                        : std::max(jour, addDays(next.front().DateDEmbauche, -1));
 }
 
 // An officer without a contract of employment, whom no fund knows.
@@ -158,6 +180,12 @@ void TObjetBTPEtatsSimples::EnregistreGestionnaires()
     TObjetEditionRien::EnregistreGestionnaires();
     bindComputed("presenceDebut", [this] { return Day(presence_.debut); });
     bindComputed("presenceFin", [this] { return Day(presence_.fin); });
+    bindComputed("presences", [this] {
+        QStringList stays;
+        for (const Periode& jours : presences_)
+            stays << programText(u"EDIDU").arg(FormateDate(jours.debut), FormateDate(jours.fin));
+        return stays.join(", ").toLower();
+    });
     const auto column = [this](int handler, const CompteursBTP& compteurs) {
         onField(handler, [&compteurs](FieldCall& call) {
             call.value.setNumber(compteurs.colonne(DeuxChiffresEnNombre(call.field.Code)));
@@ -197,10 +225,8 @@ CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jo
                                                 bool apresLeDepart)
 {
     LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
-    const DayNumber left = apart_.add<F_RENSSAL>()->FP_Societe_.DateDepart;
-    const DayNumber last = apresLeDepart && left != 0 && !isBefore(jours.fin, left)
-                               ? DayNumber(DateSansFin - 1)
-                               : jours.fin;
+    const DayNumber last =
+        apresLeDepart ? dernierJourRegle(*apart_.add<F_RENSSAL>(), jours.fin) : jours.fin;
     const DemandeCumul demande{.periode = {jours.debut, last},
                                .sansBulletinEnCours = !avecBulletinEnCours_ ||
                                                       !EstDansMoisDePaie(jours.debut, jours.fin)};
@@ -229,10 +255,13 @@ CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jo
 
 void TObjetBTPEtatsSimples::AvantColonneSalarie(Colonne& colonne)
 {
-    const DayNumber hired = fiche->FP_Societe_.DateDEmbauche;
-    const DayNumber left = fiche->FP_Societe_.DateDepart;
-    presence_ = {hired != 0 && isBefore(debut, hired) ? hired : debut.get(),
-                 left != 0 && isBefore(left, fin) ? left : fin.get()};
+    presences_.clear();
+    for (const TPresenceSociete& presence : presencesDe(*fiche, periode()))
+        presences_.push_back(joursDe(presence, periode()));
+    presence_ =
+        presences_.empty() ? Periode() : Periode{presences_.front().debut, presences_.back().fin};
+    // What he was on the last of these days.
+    *fiche = ficheAuJour(*fiche, presence_.fin != 0 ? presence_.fin : fin.get());
     compteurs_ = compteursDe(colonne.ligne.salarie, periode());
     totaux_ += compteurs_;
     *caisse_ =
@@ -360,10 +389,7 @@ int TObjetBTPCongesPayes::present(Periode jours)
 {
     int count = 0;
     for (const F_RENSSAL& personne : records(apart_.add<F_RENSSAL>(), 1)) {
-        const DayNumber hired = personne.FP_Societe_.DateDEmbauche;
-        const DayNumber left = personne.FP_Societe_.DateDepart;
-        count += hired != 0 && !isBefore(jours.fin, hired) &&
-                 (left == 0 || !isBefore(left, jours.debut));
+        count += !presencesDe(personne, jours).empty();
     }
     return count;
 }
@@ -432,9 +458,8 @@ QStringList TObjetBTPCongesPayes::manques()
 bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
 {
     LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
-    const auto& presence = apart_.add<F_RENSSAL>()->FP_Societe_;
-    if (presence.DateDEmbauche == 0 || estSansConges(*apart_.add<F_RENSSAL>()) ||
-        (presence.DateDepart != 0 && isBefore(presence.DateDepart, debut)))
+    const F_RENSSAL& personne = *apart_.add<F_RENSSAL>();
+    if (presencesDe(personne, periode()).empty() || estSansConges(personne))
         return false;
     // A leaver needs it before his last month is closed.
     if (isCalculated(candidat) && EstDansMoisDePaie(debut, fin))
@@ -584,10 +609,15 @@ bool TObjetEditionHistoriqueBTP::ValideEvenement(const F_SAL& candidat, bool)
 std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& personne)
 {
     std::vector<F_HST_BTP> slices;
-    const DayNumber hired = personne.FP_Societe_.DateDEmbauche;
-    const DayNumber left = personne.FP_Societe_.DateDepart;
-    DayNumber from = isBefore(debut, hired) ? hired : debut.get();
-    const DayNumber to = left != 0 && isBefore(left, fin) ? left : fin.get();
+    for (const F_RENSSAL& sejour : sejoursEntre(personne, periode()))
+        std::ranges::move(tranchesDuSejour(sejour), std::back_inserter(slices));
+    return slices;
+}
+
+std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDuSejour(const F_RENSSAL& personne)
+{
+    std::vector<F_HST_BTP> slices;
+    auto [from, to] = joursDe(personne.FP_Societe_, periode());
     const auto add = [&](F_HST_BTP values, DayNumber last) {
         if (isBefore(to, last))
             last = to;
@@ -608,9 +638,6 @@ std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& p
         slices.push_back(values);
     };
     const auto category = [&personne](Byte kept) { return ancienneCategorieBTP(kept, personne); };
-    if (hired == 0)
-        return slices;
-
     const auto history = apart_.add<F_HST_BTP>();
     SVIDER(history);
     history->SA_Matricule = personne.SA_Matricule;

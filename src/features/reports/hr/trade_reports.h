@@ -45,7 +45,9 @@ protected:
     // The leave fund that an item of his payslip is for; 0 without such an item.
     int caisseDesConges(TBaseF& employee);
 
-    Periode presence_;                          // the days of the period when he was employed
+    // The days of the period when he was employed, and from the first to the last.
+    std::vector<Periode> presences_;
+    Periode presence_;
     File<F_KES> caisse_ = files().add<F_KES>(); // the leave fund
     TBaseF apart_;
 
@@ -124,6 +126,7 @@ protected:
 
 private:
     std::vector<F_HST_BTP> tranchesDe(const F_RENSSAL& personne);
+    std::vector<F_HST_BTP> tranchesDuSejour(const F_RENSSAL& personne);
 
     std::vector<F_HST_BTP> tranches_; // their dates are their first and last days
     std::size_t rang_ = 0;

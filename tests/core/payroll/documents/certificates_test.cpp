@@ -265,7 +265,7 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     attestation.compute(true);
     EXPECT_EQ(zones.DernierMois_.NbHTrav, 54.6); // 7 days of 7.8 hours
     EXPECT_EQ(zones.Indem_LegalLicenciement, 900);
-    EXPECT_EQ(attestation.payeEnsuite(), 0);
+    EXPECT_EQ(attestation.payeEnsuite().date, 0);
     EXPECT_EQ(zones.MotifDifferenceS, "Heures supplémentaires");
 
     // Whoever types the end of the contract has the month without any work.
@@ -293,7 +293,7 @@ TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
     AttestationChomage attestation(dossier);
     attestation.propose();
     attestation.compute(true);
-    EXPECT_EQ(attestation.payeEnsuite(), JourDepuisDate(31, 3, 2026));
+    EXPECT_EQ(attestation.payeEnsuite().date, JourDepuisDate(31, 3, 2026));
 }
 
 // A birth, then a parental leave, in which she resigns.
@@ -602,6 +602,7 @@ TEST_F(PapersOfAStay, NameNoPaymentInASettlementThatHeOwes)
     DossierSalarie dossier(*files().file<F_SAL>());
     SoldeDeToutCompte solde(dossier);
     auto& zones = solde.image.SC_;
+    solde.propose();
     solde.compute(true);
     const auto paid = zones.Paiement;
     EXPECT_FALSE(paid.isBlank());
@@ -610,6 +611,104 @@ TEST_F(PapersOfAStay, NameNoPaymentInASettlementThatHeOwes)
     EXPECT_TRUE(zones.NetLettre.text().startsWith("Soit trois cent"));
     solde.compute(false);
     EXPECT_EQ(zones.Paiement, paid);
+}
+
+// Only January and February have payslips here.
+TEST_F(PapersOfAStay, KeepWhatNoPayslipGivesAndTakeWhatTheyGiveNow)
+{
+    constexpr auto him = "0001";
+    constexpr int bonus = 310;
+    const DayNumber november = JourDepuisDate(1, 11, 2025), left = JourDepuisDate(28, 2, 2026);
+    hirePaid(him, 3000);
+    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(3, 11, 2025)); });
+    runMonths(1);
+    leavesOn(left, "DEM")(him);
+    EXPECT_EQ(calculateAll().calcules, 1);
+    select(him);
+    DossierSalarie before(*files().file<F_SAL>());
+    AttestationChomage kept(before);
+    kept.propose();
+    kept.compute(true);
+    EXPECT_NE(kept.incompletAvant(), 0);
+    auto& typed = kept.image.FA_;
+    for (const int rank : {8, 9}) {
+        auto& month = typed.Sal_12mois_[rank];
+        month.PeriodeDebut = AjouteMois(november, rank - 8);
+        month.PeriodeFin = DonneFinDeMois(month.PeriodeDebut);
+        month.SalaireBrut = 2900;
+    }
+    typed.Sal_12mois_[10].Observations = "Mi-temps";
+    kept.corrigeIndemnite(typed.IndTransactionnelles, 900);
+    typed.IndTransactionnelles = 900;
+    kept.compacte();
+    ASSERT_TRUE(kept.save());
+    SoldeDeToutCompte receipt(before);
+    receipt.propose();
+    receipt.compute(true);
+    ASSERT_TRUE(receipt.save());
+    EXPECT_TRUE(kept.controle().ecarts.empty());
+    EXPECT_TRUE(receipt.controle().ecarts.empty());
+
+    test::typed(bonus, Element::MontantSalarial, 350)(him);
+    EXPECT_EQ(calculateAll().calcules, 1);
+    select(him);
+    DossierSalarie after(*files().file<F_SAL>());
+    AttestationChomage again(after);
+    ASSERT_TRUE(again.load());
+    const std::vector<EcartDePaie> ecarts = again.controle().ecarts;
+    ASSERT_EQ(ecarts.size(), 1u);
+    EXPECT_EQ(ecarts[0].bulletins, 350);
+    again.compute(false);
+    const auto& zones = again.image.FA_;
+    EXPECT_EQ(zones.Sal_12mois_[8].SalaireBrut, 2900);
+    EXPECT_EQ(zones.Sal_12mois_[10].Observations, "Mi-temps");
+    EXPECT_EQ(zones.Primes_[0].Montant, 350);
+    EXPECT_EQ(zones.Total_IndemRupture, 900);
+    EXPECT_EQ(again.incompletAvant(), 0);
+    EXPECT_EQ(again.gardes(), QStringList({"novembre 2025 à décembre 2025", "Transaction 900,00"}));
+    SoldeDeToutCompte newer(after);
+    ASSERT_TRUE(newer.load());
+    EXPECT_FALSE(newer.controle().ecarts.empty());
+
+    AttestationMaladie maladie(after);
+    maladie.propose();
+    maladie.compute(true);
+    maladie.image.FM_.Am_Regul5_[0].Montant = 120;
+    maladie.compute(false);
+    EXPECT_EQ(maladie.image.FM_.Am_Regul5_[0].Montant, 120);
+}
+
+// A bonus of the month after he left: whoever adds it to his certificate is not told again.
+TEST_F(PapersOfAStay, NameALaterPayslipUntilItsPayIsAdded)
+{
+    constexpr auto him = "0001";
+    const DayNumber left = JourDepuisDate(31, 1, 2026);
+    hirePaid(him, 3000);
+    leavesOn(left, "DEM")(him);
+    runMonths(1);
+    select(him);
+    DossierSalarie before(*files().file<F_SAL>());
+    AttestationChomage certificate(before);
+    certificate.propose();
+    certificate.compute(true);
+    SoldeDeToutCompte receipt(before);
+    receipt.propose();
+    receipt.compute(true);
+    furtherPayslip(true)(him);
+    typed(305, Element::MontantSalarial, 200)(him);
+    runMonths(1);
+    const DayNumber later = JourDepuisDate(28, 2, 2026);
+    for (DocumentSalarie* each :
+         {static_cast<DocumentSalarie*>(&certificate), static_cast<DocumentSalarie*>(&receipt)}) {
+        each->dossier.readNumero(each->dossier.salarie().SA_No_Salarie);
+        const ControleDePaie controle = each->controle();
+        EXPECT_TRUE(controle.ecarts.empty());
+        EXPECT_EQ(controle.payeEnsuite, later);
+    }
+    certificate.image.FA_.Sal_12mois_[11].SalaireBrut += 200;
+    const ControleDePaie controle = certificate.controle();
+    EXPECT_TRUE(controle.ecarts.empty());
+    EXPECT_EQ(controle.payeEnsuite, 0);
 }
 
 TEST(HiringDeclaration, CutsALongNameBetweenWords)

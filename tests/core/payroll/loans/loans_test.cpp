@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -11,6 +12,7 @@
 #include "core/session/rights.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -260,6 +262,41 @@ TEST_F(Loans, ALeaverStillOwesWhatHisLastPayslipMayNotWithhold)
     calculateAndPrint();
     ASSERT_TRUE(closeMois().moisCloture);
     EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, owed);
+}
+
+TEST_F(Loans, ThatOfALeaverGoesOnOnceHeIsBack)
+{
+    constexpr double repaid = 400;
+    const int numero = lend("0002", [](F_PRET& pret) { pret.PR_TauxInteret = 0; }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage);
+    runMonths(1);
+    leavesOn(date(28, 2))("0002");
+    typed(remboursement, Element::MontantSalarial, repaid)("0002");
+    runMonths(1);
+    EXPECT_TRUE(stored(numero).PR_Pretarrete);
+
+    // He stays after all.
+    leavesOn(0)("0002");
+    calculateAll();
+    EXPECT_THAT(lot.anomalies, ElementsAre(Says(formatAmount(3000 - repaid))));
+    const auto resume = [&](DayNumber premiere) {
+        return decide({numero}, DecisionPret::Reprise,
+                      [=](DemandeDecision& d) { d.premiere = premiere; });
+    };
+    EXPECT_THAT(resume(date(28, 2)), ElementsAre(Says("précède le mois de paie")));
+    EXPECT_THAT(resume(0), IsEmpty());
+    EXPECT_THAT(resume(0), ElementsAre(Says("n'est pas arrêté")));
+    calculateAll();
+    EXPECT_THAT(lot.anomalies, IsEmpty());
+    select("0002");
+    EXPECT_GT(value(remboursement), 0);
+    double due = 0;
+    for (const F_AMORTIS& e : situationDuPret(stored(numero), schedule(numero)).restantes)
+        due += e.AP_Annuite;
+    EXPECT_NEAR(due, 3000 - repaid, 1e-9);
+    runMonths(12);
+    EXPECT_TRUE(stored(numero).PR_Pretsolde);
+    EXPECT_EQ(situationDuPret(stored(numero), schedule(numero)).due, 0);
 }
 
 TEST_F(Loans, OneThatIsReleasedLateIsRepaidFromTheFirstMonthThatCanWithholdIt)

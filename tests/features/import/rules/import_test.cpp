@@ -50,6 +50,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/record_pages.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/payslips/closed_payslips.h"

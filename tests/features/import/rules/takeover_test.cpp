@@ -8,7 +8,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
@@ -590,7 +590,7 @@ TEST_F(Takeover, AnApprenticeHasHisContractByItsShortNameOrByHisModel)
     QStringList natures;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
         natures << fiche.FP_Contrat_.Nature.text().trimmed();
-    EXPECT_EQ(natures, QStringList({"APPRENTI", "APPRENTI", "", "PRO"}));
+    EXPECT_EQ(natures, QStringList({"APPRENTI", "APPRENTI", "CDI", "PRO"}));
 }
 
 // The car that he keeps on leave was in the gross pay of the former months too.

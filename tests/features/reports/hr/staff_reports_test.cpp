@@ -14,6 +14,7 @@
 #include "features/reports/hr/trade_reports.h"
 #include "support/core/recorded_interaction.h"
 #include "support/features/report_sheet.h"
+#include "support/payroll/hands.h"
 #include "support/print/printed_pdf.h"
 #include "support/sample/sample_fixture.h"
 
@@ -196,6 +197,37 @@ TEST_F(TradeReports, ACertificateTakesFromTheRecordWhatWasNotTypedForTheTrade)
         EXPECT_THAT(sheet.row("SIRET").join(' ').toStdString(), HasSubstr("0775544 R"))
             << c.matricule;
     }
+}
+
+// He has another post since.
+TEST_F(TradeReports, TellOfBothStaysOfSomebodyWhoCameBack)
+{
+    const DayNumber left = JourDepuisDate(6, 2, 2026), back = JourDepuisDate(23, 2, 2026);
+    fiche("0006").PCC_Poste = "MENUI1";
+    ASSERT_TRUE(bool(saveSalarie(files, LireSal::Fiche)));
+    leavesOn(left)("0006");
+    closesAloneOn("0006", left);
+    editEmployee("0006", [=](SaisieSalarie& his) {
+        his.changeEmbauche(back);
+        his.fiche.PCC_Poste = "MAGAS1";
+        his.fiche.FP_Affectation_.EmploiOccupe = "Magasinier";
+    });
+
+    const auto of = [&](int genre, Periode days) {
+        const auto edition = report(genre, days);
+        Critere& matricules = edition->traitement.criteres().SE_Ventil[0];
+        matricules.BorneInf = matricules.BorneSup = "0006";
+        return sheetOf(*edition);
+    };
+    const Periode until{year.debut, JourDepuisDate(15, 2, 2026)};
+    EXPECT_EQ(of(CertificatBTP, year).row("Présent")[1],
+              "du 01/10/2025 au 06/02/2026, du 23/02/2026 au 30/11/2026");
+    EXPECT_EQ(of(CertificatBTP, until).row("Présent")[1], "du 01/10/2025 au 06/02/2026");
+    EXPECT_EQ(of(CertificatBTP, until).row("Sécurité sociale")[3], "Menuisier");
+    EXPECT_EQ(of(CertificatBTP, year).row("Sécurité sociale")[3], "Magasinier");
+    const Sheet posts = of(HistoriqueDesPostes, year);
+    EXPECT_THAT(posts.row("MENUI1").mid(2, 2), ElementsAre("02/09/2019", "06/02/2026"));
+    EXPECT_THAT(posts.row("MAGAS1").mid(2, 2), ElementsAre("23/02/2026", ""));
 }
 
 TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)

@@ -58,18 +58,6 @@ QString classification(const auto& poste)
     return classement.isEmpty() ? LibelleCodeC(SansClassement) : classement.trimmed();
 }
 
-// A departure ends the contract on its own day, which says nothing of what had been agreed, unless
-// it was for that end.
-bool sansTerme(const F_RENSSAL& fiche, const F_TAB* motif)
-{
-    // A dismissal pays the indemnity of a fixed term as well, and declares another reason.
-    constexpr QStringView avecIndemnite = u"1", finDeCDD = u"008";
-    const DayNumber fin = fiche.FP_Contrat_.DateFint;
-    return fin == 0 || (fin == fiche.FP_Societe_.DateDepart && motif &&
-                        (motif->TA_CodeBilanSocial.text().trimmed() != avecIndemnite ||
-                         motif->TA_CodeDADSU.text().trimmed() != finDeCDD));
-}
-
 } // namespace
 
 QString familyCode(int situation)
@@ -98,14 +86,10 @@ void Generateur::describeJob(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     if (emploi && !emploi->TA_CodeEmploiInsee.isBlank())
         p.CodePCS = emploi->TA_CodeEmploiInsee;
     p.ComplementPCS = fiche.FP_ComplementsPCS;
-    if (const F_TAB* nature = code(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature)) {
+    if (const F_TAB* nature = code(TypeTable::NatureContrat, natureDuContrat(fiche))) {
         p.NatureContrat = nature->TA_CodeDADSU.text().left(2);
         if (nature->TA_NatureDeContrat)
             p.FinContrat = fiche.FP_Contrat_.DateFint;
-    } else if (fiche.FP_Contrat_.Nature.isBlank() &&
-               sansTerme(fiche, code(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart)) &&
-               typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant) {
-        p.NatureContrat = "01"; // without a written end it is permanent (article L1242-12)
     }
     p.Activite = UGENUTIL_CodeListe(Activites, infos.CaractActivite);
     p.StatutProfessionnel = professionalStatus(fiche);

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/ducs_organisms.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_payments.h"
@@ -117,9 +118,7 @@ void DeclarationDue::countEmployee(const PaieDUCS& paie, const QString& organism
     enum { Apprenti, Ouvrier, Employe, Cadre, AgentDeMaitrise };
     const int categorie = paie.fiche.FP_DUCS_CategorieEffectifs;
     const DayNumber fin = PeriodeDUCS(partie.entete).fin;
-    const auto& societe = paie.fiche.FP_Societe_;
-    const bool present = !isBefore(fin, societe.DateDEmbauche) &&
-                         (societe.DateDepart == 0 || !isBefore(societe.DateDepart, fin));
+    const bool present = estPresent(sejourDu(paie.fiche, fin).FP_Societe_, fin);
     const bool counted =
         present && (!rattachement.EC_PDUCS_.ExclureApprenti || categorie != Apprenti);
     const bool woman = paie.salarie.SA_Civilite != 0;

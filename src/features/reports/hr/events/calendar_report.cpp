@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
@@ -112,9 +113,7 @@ bool TObjetCalendrier::ValideEvenement(const F_SAL& candidat, bool)
 {
     LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
     const F_RENSSAL& personne = *apart_.add<F_RENSSAL>();
-    const auto& presence = personne.FP_Societe_;
-    return presence.DateDEmbauche != 0 && !isBefore(fin, presence.DateDEmbauche) &&
-           (presence.DateDepart == 0 || !isBefore(presence.DateDepart, debut)) &&
+    return !presencesDe(personne, periode()).empty() &&
            (tousLesPlannings_ ||
             personne.FP_GHR_CodePAM.text().trimmed() == planning_.text().trimmed());
 }
@@ -125,14 +124,16 @@ void TObjetCalendrier::AvantColonneSalarie(Colonne&)
     jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), salarie->SA_No_Salarie,
                                    {.type = type_}, &prevues);
     ++salaries_;
-    const auto& presence = fiche->FP_Societe_;
+    const std::vector<TPresenceSociete> presences = presencesDe(*fiche, periode());
     for (std::size_t rank = 0; rank < jours_.size(); ++rank) {
         JourDessine& day = jours_[rank];
         const DayNumber date = addDays(debut, int(rank));
-        if (isBefore(date, presence.DateDEmbauche) ||
-            (presence.DateDepart != 0 && isBefore(presence.DateDepart, date)))
+        const bool isThere = std::ranges::any_of(presences, [=](const TPresenceSociete& presence) {
+            return estPresent(presence, date);
+        });
+        if (!isThere)
             day.code = CodeJour::HorsEmploi;
-        presents_[rank] += prevues.employe(date) > 0 && !day.absent;
+        presents_[rank] += isThere && prevues(date) > 0 && !day.absent;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
@@ -107,9 +108,7 @@ bool TObjetEditionEvt::ValideEvenement(const F_SAL& candidat, bool force)
 {
     if (candidat.SA_Etat_Paie == EtatPaie::HorsPaie) {
         LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
-        const auto& presence = apart_.add<F_RENSSAL>()->FP_Societe_;
-        if (presence.DateDEmbauche == 0 || isBefore(periode().fin, presence.DateDEmbauche) ||
-            (presence.DateDepart != 0 && isBefore(presence.DateDepart, periode().debut)))
+        if (presencesDe(*apart_.add<F_RENSSAL>(), periode()).empty())
             return false;
     }
     return TObjetEditionEvenements::ValideEvenement(candidat, force);
@@ -324,9 +323,8 @@ Lancement TObjetEvtTaBor::LanceImpression()
 
 bool TObjetEvtTaBor::jourRetenu(DayNumber jour, const ParJour&, const ParJour&) const
 {
-    const auto& presence = fiche->FP_Societe_;
-    return !isBefore(jour, presence.DateDEmbauche) &&
-           (presence.DateDepart == 0 || !isBefore(presence.DateDepart, jour));
+    return std::ranges::any_of(
+        presences_, [=](const TPresenceSociete& presence) { return estPresent(presence, jour); });
 }
 
 // The hours of his weekly model, but for the days off that it names.
@@ -342,6 +340,7 @@ double TObjetEvtTaBor::valeurPrevue(DayNumber jour, const ParJour& prevu)
 
 std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
 {
+    presences_ = presencesDe(*fiche, periode());
     std::vector<LigneEvenement> days = TObjetEditionEvt::lignesDe(salarie);
     if (!vueHebdomadaire_)
         return days;

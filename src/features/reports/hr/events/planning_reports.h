@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/employees/stays.h"
 #include "features/reports/hr/events/event_reports.h"
 
 namespace ravo {
@@ -84,6 +85,7 @@ private:
     bool afficheRealise_ = true;
     bool ecarts_ = false;
     Source sourcePrevu_ = ModelesHebdo;
+    std::vector<TPresenceSociete> presences_; // of the employee, in the period
 };
 
 } // namespace ravo

@@ -3,13 +3,13 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -98,7 +98,7 @@ void TObjetMouvements::EnregistreGestionnaires()
     });
     bindComputed("entree", [this, move] {
         return Day(move().periode.debut ? move().periode.debut
-                                        : sejourDeLaLigne().FP_Societe_.DateDEmbauche.get());
+                                        : ficheDeLaLigne().FP_Societe_.DateDEmbauche.get());
     });
     bindComputed("sortie", [move] { return Day(move().periode.fin); });
     bindComputed("payeDu", [this] { return Day(joursPayes().debut); });
@@ -107,7 +107,7 @@ void TObjetMouvements::EnregistreGestionnaires()
         if (move().libellePeriode == arriveeParTransfert)
             return QString("TE");
         return move().libellePeriode.isEmpty()
-                   ? codeMouvement(TypeTable::NatureContrat, sejourDeLaLigne().FP_Contrat_.Nature)
+                   ? codeMouvement(TypeTable::NatureContrat, natureDuContrat(ficheDeLaLigne()))
                    : QString();
     });
     bindComputed("motifSortie", [this, move] {
@@ -116,7 +116,7 @@ void TObjetMouvements::EnregistreGestionnaires()
         return move().libellePeriode == departParTransfert
                    ? QString("TS")
                    : codeMouvement(TypeTable::MotifDepart,
-                                   sejourDeLaLigne().FP_Societe_.MotifDepart);
+                                   ficheDeLaLigne().FP_Societe_.MotifDepart);
     });
 }
 
@@ -124,7 +124,7 @@ void TObjetMouvements::EnregistreGestionnaires()
 Periode TObjetMouvements::joursPayes()
 {
     Periode paid;
-    const auto stay = sejourDeLaLigne().FP_Societe_;
+    const auto stay = ficheDeLaLigne().FP_Societe_;
     const auto count = [&](DayNumber first, DayNumber last) {
         if (isBefore(last, stay.DateDEmbauche) ||
             (stay.DateDepart != 0 && isBefore(stay.DateDepart, first)))
@@ -219,48 +219,25 @@ std::vector<TObjetMouvements::Sejour> TObjetMouvements::sejoursDe(const LigneSel
     return sejours;
 }
 
-F_RENSSAL TObjetMouvements::sejourPrecedent(F_RENSSAL personne)
-{
-    personne = avantSonRetour(std::move(personne));
-    const auto presence = personne.FP_Societe_;
-    if (presence.DateDEmbauche != 0) {
-        FileOwner historiques;
-        HST_RestaureALaDate(historiques, personne, addDays(presence.DateDepart, -1));
-    }
-    personne.FP_Societe_ = presence;
-    return personne;
-}
-
-F_RENSSAL TObjetMouvements::sejourDeLaLigne()
+F_RENSSAL TObjetMouvements::ficheDeLaLigne()
 {
     const Periode& move = colonnes.front().ligne.periode;
     const DayNumber jour = move.debut != 0 ? move.debut : move.fin;
-    F_RENSSAL personne = *fiche;
-    while (jour != 0 && isBefore(jour, personne.FP_Societe_.DateDEmbauche))
-        personne = sejourPrecedent(std::move(personne));
-    // His contract may have become permanent since.
-    if (jour != 0) {
-        FileOwner historiques;
-        HST_RestaureALaDate(historiques, personne, addDays(jour, -1),
-                            EnsembleHistoriques().set(TypeHistorique::Contrat));
-    }
-    return personne;
+    return jour != 0 ? ficheAuJour(*fiche, jour) : F_RENSSAL(*fiche);
 }
 
 // Whoever came back has moves of each of his stays.
 std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection& ligne)
 {
     LIRE_SAL(apart_, ligne.salarie.SA_No_Salarie, LireSal::Fiche);
-    F_RENSSAL personne = *apart_.add<F_RENSSAL>();
-    std::vector<LigneSelection> moves = mouvementsDuSejour(ligne, personne);
-    while (isBefore(debut, personne.FP_Societe_.DateDEmbauche)) {
-        personne = sejourPrecedent(std::move(personne));
-        if (personne.FP_Societe_.DateDEmbauche == 0)
-            break;
-        LigneSelection former = ligne;
-        former.salarie.ET_Etablissement = personne.FP_Etab_.Code;
-        const std::vector<LigneSelection> before = mouvementsDuSejour(former, personne);
-        moves.insert(moves.begin(), before.begin(), before.end());
+    const F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+    std::vector<LigneSelection> moves;
+    for (const TPresenceSociete& presence : presencesDe(personne, periode())) {
+        const F_RENSSAL sejour = sejourDu(personne, presence.DateDEmbauche);
+        LigneSelection sienne = ligne;
+        if (presence.DateDEmbauche != personne.FP_Societe_.DateDEmbauche)
+            sienne.salarie.ET_Etablissement = sejour.FP_Etab_.Code;
+        std::ranges::move(mouvementsDuSejour(sienne, sejour), std::back_inserter(moves));
     }
     return moves;
 }
@@ -305,8 +282,8 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDuSejour(const LigneSele
             }
         }
     }
-    if (!moves.empty() && codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
-                              contratSansMouvement)
+    if (!moves.empty() &&
+        codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) == contratSansMouvement)
         moves.clear();
     return moves;
 }
@@ -359,13 +336,11 @@ std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuDebut()
     std::map<QString, Comptes> presents;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
-        F_RENSSAL personne = *apart_.add<F_RENSSAL>();
-        while (isBefore(veille, personne.FP_Societe_.DateDEmbauche))
-            personne = sejourPrecedent(std::move(personne));
+        const F_RENSSAL personne = ficheAuJour(*apart_.add<F_RENSSAL>(), veille);
         const auto& presence = personne.FP_Societe_;
         if (presence.DateDEmbauche == 0 ||
             (presence.DateDepart != 0 && !isBefore(veille, presence.DateDepart)) ||
-            codeMouvement(TypeTable::NatureContrat, personne.FP_Contrat_.Nature) ==
+            codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) ==
                 contratSansMouvement)
             continue;
         Comptes& place = presents[placeLe(veille, {.salarie = salarie}).salarie.ET_Etablissement];

@@ -55,10 +55,8 @@ private:
     std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
     std::vector<LigneSelection> mouvementsDuSejour(const LigneSelection& ligne,
                                                    const F_RENSSAL& personne);
-    // His record as it was at the end of the stay before this one; no hiring date without any.
-    static F_RENSSAL sejourPrecedent(F_RENSSAL personne);
-    // The stay that the row is about.
-    F_RENSSAL sejourDeLaLigne();
+    // As he was on the day of the row.
+    F_RENSSAL ficheDeLaLigne();
     static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
     // The earlier months of the year whose moves are in no statement, so that its counts lack them.

@@ -11,7 +11,8 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/report.h"
@@ -85,13 +86,15 @@ public:
                 continue;
             }
             LIRE_SAL(files_, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls);
-            const F_RENSSAL& fiche = *fiche_;
-            category_ = categorieProfessionnelle(fiche);
+            const std::vector<F_RENSSAL> stays = staysOf(*fiche_);
+            category_ = categorieProfessionnelle(stays.empty() ? *fiche_ : stays.back());
             if (category_ >= categories)
                 category_ = 0;
-            if (isPresent(fiche))
-                count(fiche);
-            addAmounts(salarie, fiche);
+            if (!stays.empty())
+                count(stays.back());
+            for (const F_RENSSAL& stay : stays)
+                countDeparture(stay.FP_Societe_);
+            addAmounts(salarie, *fiche_);
         }
     }
 
@@ -116,11 +119,11 @@ public:
     }
 
 private:
-    bool isPresent(const F_RENSSAL& fiche) const
+    // Whoever has no hiring date counts all the same.
+    std::vector<F_RENSSAL> staysOf(const F_RENSSAL& fiche) const
     {
-        const DayNumber left = fiche.FP_Societe_.DateDepart;
-        return !isBefore(year_.fin, fiche.FP_Societe_.DateDEmbauche) &&
-               (left == 0 || !isBefore(left, year_.debut));
+        return fiche.FP_Societe_.DateDEmbauche == 0 ? std::vector{fiche}
+                                                    : sejoursEntre(fiche, year_);
     }
 
     void add(ParCategorie& sums, double value) const
@@ -142,9 +145,14 @@ private:
         in(TypesDeSalaire, std::min<int>(fiche.FP_Salaire_.Type, 4));
         in(Anciennetes, band(fiche.FP_Conges_.AncienneteSociete, {12, 36, 72, 120, 192}));
         in(TempsDeTravail, fiche.FP_DAS_.Cipdz);
-        add(codes_[{TypeTable::NatureContrat, fiche.FP_Contrat_.Nature}], 1);
-        if (fiche.FP_Societe_.DateDepart != 0)
-            add(codes_[{TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart}], 1);
+        add(codes_[{TypeTable::NatureContrat, natureDuContrat(fiche)}], 1);
+    }
+
+    // One that is known already may be of the next year.
+    void countDeparture(const TPresenceSociete& presence)
+    {
+        if (presence.DateDepart != 0 && !isBefore(year_.fin, presence.DateDepart))
+            add(codes_[{TypeTable::MotifDepart, presence.MotifDepart}], 1);
     }
 
     // Those who are not counted were paid all the same.
@@ -256,11 +264,14 @@ struct EditionStatistiques : TObjetEdition {
                      titres_[rank] = LibelleCodeTable(1713, rank + 1));
         }
         bind("anneesAvant", anneesAvant_);
+        onValidate(anneesAvant_, [](FieldCall&) { return Answer::YesRedisplay; });
         bindComputed("annee", [this] {
             return QString::number(parametresPaie().PP_AnneeEnCours - anneesAvant_);
         });
-        bindComputed("nonCalcules", [] { return nonCalcules(); });
-        visibleIf(champNonCalcules, [] { return !nonCalcules().isEmpty(); });
+        // The payslips of a past year are closed.
+        const auto missing = [this] { return anneesAvant_ == 0 ? nonCalcules() : QString(); };
+        bindComputed("nonCalcules", missing);
+        visibleIf(champNonCalcules, [missing] { return !missing().isEmpty(); });
     }
 
     bool composeRangs() override

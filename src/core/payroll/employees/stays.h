@@ -1,0 +1,37 @@
+// Who was here on a day, and as what. Whoever left and came back has several stays: his record has
+// the dates of the last one, and his history what he was in the others. Payslips read his record; a
+// report, a paper or a declaration that tells of a day asks these.
+//
+// His contract, post, establishment and hours are those of then. His name, address, nationality and
+// numbers are those of today.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/runtime/dates.h"
+
+#include <vector>
+
+namespace ravo {
+
+// His record in the stay that the day belongs to, at its end or as it is now. The days after a
+// departure belong to the stay that it ended, since papers and payslips may follow it. Before his
+// first stay there is none, and the record then has no hiring date.
+F_RENSSAL sejourDu(const F_RENSSAL& fiche, DayNumber jour);
+// The same as he was on that day, with what is known since of the departure that ended the stay.
+F_RENSSAL ficheAuJour(const F_RENSSAL& fiche, DayNumber jour);
+// Each stay that has a day of the period, the first one first, as he was on its last one there.
+std::vector<F_RENSSAL> sejoursEntre(const F_RENSSAL& fiche, Periode jours);
+
+// The one that the papers of a departure are about: the last that he has left, or this one while
+// he has left none.
+F_RENSSAL sejourQuitte(const F_RENSSAL& fiche);
+
+// Their dates alone: of all his stays, or of those that have a day of the period.
+std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche,
+                                          Periode jours = {PremierJour, DernierJour});
+// Whether he is there that day. His first and his last one count.
+bool estPresent(const TPresenceSociete& presence, DayNumber jour);
+bool estPresent(const TPresenceSociete& presence, Periode jours); // on one of these
+
+} // namespace ravo
