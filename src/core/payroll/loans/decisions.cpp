@@ -318,8 +318,9 @@ private:
         const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
         std::vector<F_AMORTIS> apres = avant;
         F_PRET pret = *prets_;
-        if (demande_.decision == DecisionPret::Deblocage &&
-            estPartiLe(*contexte.fiche, demande_.effet))
+        const bool starts = demande_.decision == DecisionPret::Deblocage ||
+                            demande_.decision == DecisionPret::Reprise;
+        if (starts && estPartiLe(*contexte.fiche, demande_.effet))
             return RefusPret::SalarieParti;
         const RefusPret refus = apply(pret, apres, demande_);
         if (refus != RefusPret::Aucun)
