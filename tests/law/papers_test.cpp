@@ -205,7 +205,7 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
     accident.compute(true);
     const auto& reference = accident.image.AAT_;
     const DayNumber after = addDays(reference.AAT_Fin, 1);
-    if (!estPresent(sejourDu(dossier.fiche(), after).FP_Societe_, after))
+    if (!estPresent(sejourDu(dossier.fiche(), reference.AAT_Fin).FP_Societe_, after))
         return; // what ends a contract is no pay of reference
     const auto& line = reference.AAT_TabSalRef_[0];
     paid = 0;
