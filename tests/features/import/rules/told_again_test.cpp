@@ -300,6 +300,13 @@ TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
                                "")
                     .toStdString(),
                 HasSubstr("Un bulletin complémentaire suivra"));
+    const auto clocked = [] {
+        return importWorkbook(
+                   "PT", "Matricule;Nature;Du;Au;Nombre\n0001;1000;13/01/2026;13/01/2026;10\n", "")
+            .toStdString();
+    };
+    EXPECT_THAT(clocked(), HasSubstr("Un bulletin complémentaire suivra"));
+    EXPECT_THAT(clocked(), Not(HasSubstr("Un bulletin complémentaire suivra")));
 }
 
 } // namespace
