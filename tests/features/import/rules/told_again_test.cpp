@@ -309,5 +309,12 @@ TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
     EXPECT_THAT(clocked(), Not(HasSubstr("Un bulletin complémentaire suivra")));
 }
 
+TEST_F(ToldAgain, ChildrenWhoAreDescribedAreCounted)
+{
+    importWorkbook("E1", "Salarié;Numéro;Prénom\n0001;1;Léo\n0001;2;Zoé\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Famille_.NbEnfants, 2);
+}
+
 } // namespace
 } // namespace ravo::test
