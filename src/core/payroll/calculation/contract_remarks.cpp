@@ -6,7 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

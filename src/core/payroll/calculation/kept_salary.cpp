@@ -1,11 +1,10 @@
 #include "core/payroll/calculation/kept_salary.h"
 
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"

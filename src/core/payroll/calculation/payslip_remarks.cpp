@@ -12,32 +12,18 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/typed_numbers.h"
-#include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
-
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
-{
-    if (!contexte.donnees->BSEL_D_LitConstante(code))
-        return std::nullopt;
-    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
-}
-
-const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code)
-{
-    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(code);
-    return cumul && cumul->CT_TypeCst == ConstanteCumul
-               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
-               : nullptr;
-}
 
 namespace {
 

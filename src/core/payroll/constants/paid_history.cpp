@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payroll_data.h"
 
 namespace ravo {
 namespace {
@@ -210,6 +211,19 @@ Periode HistoriqueDePaie::joursPayes(int rubrique, int colonne, const Periode& p
         jours.fin = bulletin.affectation.HA_FinPaiement;
     }
     return jours;
+}
+
+std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
+{
+    const auto affectations = donnees.file<F_HAFF>();
+    PrepareCleHistoAffectation(*affectations, salarie, 0, 0);
+    std::vector<F_HAFF> bulletins;
+    for (const F_HAFF& bulletin : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
+            break;
+        bulletins.push_back(bulletin);
+    }
+    return bulletins;
 }
 
 } // namespace ravo

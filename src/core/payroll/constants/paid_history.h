@@ -14,6 +14,8 @@
 
 namespace ravo {
 
+class DonneesDePaie;
+
 struct LignePayee {
     int rubrique = 0;
     bool cotisation = false;
@@ -30,6 +32,9 @@ struct BulletinPaye {
 
     const LignePayee* ligne(int rubrique) const;
 };
+
+// His closed payslips, in the order of their dates.
+std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
 
 class HistoriqueDePaie {
 public:

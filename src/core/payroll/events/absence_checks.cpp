@@ -10,7 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"

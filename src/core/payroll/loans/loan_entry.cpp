@@ -12,6 +12,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/amounts.h"

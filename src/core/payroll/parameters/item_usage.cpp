@@ -24,8 +24,8 @@
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_records.h"
-#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -475,7 +475,7 @@ bool VAN_CopieVentilationsRubrique(int rubrique, int source)
 bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases)
 {
     const QString memo = nouvelle.RU_CodeMemo;
-    const std::array uniques{memoAcompte, memoPret, codeNetSocial, codeHeuresExonerees};
+    const std::array uniques{memoAcompte, memoPret, memoNetSocial, memoHeuresExonerees};
     if (std::ranges::find(uniques, memo) == uniques.end())
         return false;
     for (const F_RUB& autre : records(openFile<F_RUB>(bases), 1)) {

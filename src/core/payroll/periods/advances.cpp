@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/periods/payments_made.h"
 

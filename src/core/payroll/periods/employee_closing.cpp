@@ -10,6 +10,7 @@
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -212,15 +213,6 @@ bool settleProfitShare(SalarieEnPaie& salarie)
 }
 
 } // namespace
-
-double joursEntiers(double earned, double parMois)
-{
-    constexpr double noise = 1e-6, mostOfRounding = 0.01;
-    const double ofYear = 12 * parMois;
-    const double more = ofYear - std::floor(ofYear);
-    const double least = (more < mostOfRounding ? more : 0) + noise;
-    return earned > least ? std::ceil(earned - least) : earned;
-}
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
 {

@@ -15,6 +15,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {

@@ -27,6 +27,8 @@ inline bool exerciceClos(int exercice)
 {
     return exercice <= dernierExerciceCloture();
 }
+// One that was put off past the end of its exercise goes on until that of its first day is closed.
+bool estClose(const F_FORMATION& session);
 // The exercise that the training screens open on. It follows the user from one to the next.
 int& ExerciceFormationCourant();
 // From 1 January to 31 December.

@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"

@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"

@@ -8,7 +8,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"

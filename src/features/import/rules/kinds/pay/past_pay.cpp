@@ -2,6 +2,7 @@
 
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -18,8 +19,9 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/stoppage_entry.h"
