@@ -84,7 +84,7 @@ TEST_F(Reservations, AClearedEntryIsReportedAndItsSuccessorKept)
     ASSERT_TRUE(PRCI_RetireUtilisateur("MOI"));
     const Reservation other = heldByAnother(2010);
     mine.release();
-    EXPECT_EQ(user.errors, QStringList{"PI 3"});
+    EXPECT_EQ(user.errors, QStringList{programText(u"PRCLIB")}) << "and once only";
     EXPECT_FALSE(ReserveFonction(2010));
 }
 

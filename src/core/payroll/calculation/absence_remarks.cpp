@@ -2,6 +2,7 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/loans.h"
@@ -62,7 +63,7 @@ Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
         }))
         return Maintenu::Non;
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
     const auto total = [&](int item) {
         double sum = 0;
         for (const BulletinPaye& paye : paie.bulletins()) {
@@ -242,8 +243,8 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         return;
 
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
     const auto before = [&](const QStringList& sommes) {
         double total = 0;
         for (const QString& somme : sommes) {
@@ -341,6 +342,25 @@ void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& p
                      formatAmount(due, decimals));
 }
 
+// Where it is taken back: the first of these lines that nothing else was typed on. Null when that
+// was done.
+const F_RUB* ligneDuTropPaye(const ContexteEvaluation& contexte)
+{
+    const F_RUB* libre = nullptr;
+    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        if (montant < 0)
+            return nullptr;
+        if (!libre && montant == 0)
+            libre = rubrique;
+    }
+    return libre;
+}
+
 } // namespace
 
 // Whoever arrived last month has a whole month of his car now, and the part that was typed then is
@@ -381,13 +401,17 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
     const DonneesDePaie::Modele* modele =
         contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
     std::optional<HistoriqueDePaie> paie;
-    // Somebody may have lowered it already, by about the part of the month that is lost.
+    bool isAsked = false, haveBase = true;
+    // Somebody may have lowered it already, by about the part of the month that is lost. Of a first
+    // payslip, he alone knows.
     const auto isWhole = [&](int rubrique, double montant) {
         if (!paie)
-            paie.emplace().read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
-                                                    addDays(bulletin.periode.debut, -1)});
+            paie.emplace().readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
+                                                           addDays(bulletin.periode.debut, -1)});
         const auto bulletins = paie->bulletins();
-        const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
+        if (bulletins.empty())
+            return isAsked = true;
+        const LignePayee* ligne = bulletins.back().ligne(rubrique);
         const double avant = ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
         return avant > 0 && montant > avant * (1 - perdue / 2);
     };
@@ -421,25 +445,16 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
         primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
                                          formatAmount(montant, decimals));
         total += montant;
+        haveBase &= formulaUses(rubrique->RU_Formule, Element::Base);
     }
     const double enTrop = ArrondiDecimales(decimals, total * perdue);
     if (enTrop < negligible)
         return;
-    // The first of these lines that nothing else was typed on.
-    const F_RUB* libre = nullptr;
-    for (const int code : {rappelDeSalaire, remunerationVariable}) {
-        const F_RUB* rubrique = contexte.donnees->rubrique(code);
-        if (!rubrique)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
-        if (montant < 0)
-            return;
-        if (!libre && montant == 0)
-            libre = rubrique;
-    }
-    if (libre)
-        bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
+    const QString paye = formatAmount(100 * (1 - perdue));
+    if (isAsked && haveBase)
+        bulletin.say(u"CALPRB", paye, primes.join(", "));
+    else if (const F_RUB* libre = ligneDuTropPaye(contexte))
+        bulletin.say(isAsked ? u"CALPRD" : u"CALPRM", paye, primes.join(", "),
                      formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
 }
 
@@ -614,10 +629,10 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     };
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {DonneDebutDeMois(veille), veille});
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(veille), veille});
     if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth)
         return;
-    paie.read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
     const auto name = [&](QStringView remark, const std::vector<const F_RUB*>& rubriques) {
         QStringList lignes;
         for (const F_RUB* rubrique : rubriques) {

@@ -20,6 +20,10 @@ constexpr int titresRestaurant = 8650, impotPreleve = 8700;
 constexpr int pourboires = 8070;
 constexpr int repriseDuNet = 8550, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
+// Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
+// user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
+
 // Whether this payslip pays a salary.
 bool isSalaryPaid(const ContexteEvaluation& contexte);
 

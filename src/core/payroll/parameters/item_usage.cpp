@@ -1,6 +1,7 @@
 #include "core/payroll/parameters/item_usage.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
@@ -293,10 +294,11 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique)
 
 bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modeles, bool aRecalculer)
 {
+    const ReadGuard reads;
     std::vector<int> changed;
     std::ranges::set_symmetric_difference(modelesDeLaRubrique(rubrique), modeles,
                                           std::back_inserter(changed));
-    return std::ranges::all_of(changed, [&](int modele) {
+    return !reads.failed() && std::ranges::all_of(changed, [&](int modele) {
         const bool holds = modeles.contains(modele);
         ChangementModele changement;
         (holds ? changement.ajoutees : changement.retirees).insert(rubrique.RU_Rubrique);
