@@ -2,6 +2,7 @@
 #include "core/session/reservations.h"
 
 #include "core/runtime/program.h"
+#include "core/runtime/texts.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 
