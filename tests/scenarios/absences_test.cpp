@@ -113,7 +113,7 @@ TEST_F(AbsenceStories, AnAbsenceOverTwoMonthsIsCorrectedWholeWhereverItWasTyped)
         EXPECT_EQ(user.text("au"), "03/03/2026");
         picture("form");
         user.fill("au", "27/02/2026");
-        EXPECT_EQ(user.text("Nombre"), "12,000");
+        EXPECT_EQ(user.text("Nombre"), "12");
         user.click("OK");
     });
     EXPECT_EQ(stored("0100"), QStringList({"26/02-27/02 12"}));

@@ -266,11 +266,11 @@ TEST_F(Accounting, ABreakdownIsKept)
     EXPECT_THAT(user.boxText(), Says("90,000 % et non 100 %"));
     user.click("Non");
     fillCell(user, 1, 2, "60");
-    EXPECT_EQ(user.text("Total des parts"), "100,000");
+    EXPECT_EQ(user.text("Total des parts"), "100");
     user.click("OK");
     close();
     open();
-    EXPECT_EQ(user.text("Total des parts"), "100,000");
+    EXPECT_EQ(user.text("Total des parts"), "100");
     close();
 }
 

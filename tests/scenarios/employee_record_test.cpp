@@ -112,7 +112,8 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     nextPage(3);
     typeIn("Bulletin modèle", "1");
     typeIn("Salaire mensuel", "2500");
-    EXPECT_THAT(labels(), AllOf(Says("H_CONTRAT = 151,67"), Not(Says("À renseigner"))));
+    EXPECT_EQ(user.text("Horaire mensuel"), "151,67"); // that of the company
+    EXPECT_THAT(labels(), Not(Says("À renseigner")));
     save();
     ASSERT_FALSE(recordIsOpen());
 

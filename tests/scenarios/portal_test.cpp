@@ -161,10 +161,10 @@ TEST_F(WidgetPanel, KeepsItsOrderAndItsOptionsAndCanBeHidden)
     EXPECT_TRUE(panel().isAncestorOf(alone));
     EXPECT_LT(alone->y(), page(headcount).parentWidget()->y());
 
-    user.command("Widgets");
+    user.command("Encadrés");
     EXPECT_TRUE(panel().isHidden());
     user.command("Fermer la société");
-    user.command("Widgets");
+    user.command("Encadrés");
     EXPECT_THAT(page(headcount).toPlainText(), Says("serveur"));
 }
 
@@ -172,7 +172,7 @@ TEST_F(WidgetPanel, OneThatIsDetachedForgetsAClosedCompanyThoughThePanelIsHidden
 {
     choose({headcount});
     click(headcount, "détacher");
-    user.command("Widgets");
+    user.command("Encadrés");
     user.command("Fermer la société");
     EXPECT_THAT(page(headcount).toPlainText(), Says("serveur"));
 }

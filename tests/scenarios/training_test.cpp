@@ -127,10 +127,10 @@ TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothin
 TEST_F(Training, WhatAWorkbookGivesStaysWhenItsScreenSavesIt)
 {
     openSession();
-    importWorkbook("FY", "Matricule;Session;Année;Heures\n0002;DSN2601;2027;3\n");
-    importWorkbook("FX", "Matricule;Session;Du;Heures\n0002;DSN2601;12/01/2026;28\n");
-    importWorkbook("FZ", "Matricule;Session;Nature;Montant réel;Financement;Financeur\n"
-                         "0002;DSN2601;002;40;003;002\n");
+    importWorkbook("FY", "Salarié;Session;Année;Heures\n0002;DSN2601;2027;3\n");
+    importWorkbook("FX", "Salarié;Session;Du;Heures\n0002;DSN2601;12/01/2026;28\n");
+    importWorkbook("FZ", "Salarié;Session;Nature;Montant;Financement;Financeur\n"
+                         "0002;DSN2601;008;40;003;002\n");
     importWorkbook("FN", "Session;Nature;Montant réel;Collectif;Déductible;Financement;Financeur\n"
                          "DSN2601;001;300;Oui;Oui;003;002\n");
     // Without the numbers that the database gives them anew.

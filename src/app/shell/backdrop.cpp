@@ -2,7 +2,9 @@
 
 #include "app/shell/company/company_content.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/user_settings.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/platform/paths.h"
 #include "core/session/installation_settings.h"
 #include "core/session/run_mode.h"
@@ -17,6 +19,29 @@ namespace ravo {
 namespace {
 
 constexpr int lineGap = 12;
+
+// The first thing that some payslips of the open month still wait for.
+QString stepOfTheMonth()
+{
+    struct Step {
+        Byte state;
+        const char* one;
+        const char* several;
+    };
+    static constexpr Step steps[] = {
+        {EtatPaie::ACalculer, "1 bulletin à calculer", "%1 bulletins à calculer"},
+        {EtatPaie::Calcule, "1 bulletin à éditer", "%1 bulletins à éditer"},
+        {EtatPaie::ACloturer, "1 bulletin prêt : payez le salaire, puis clôturez le mois",
+         "%1 bulletins prêts : payez les salaires, puis clôturez le mois"},
+    };
+    const std::map<int, int> counts = salariesParEtat();
+    for (const Step& step : steps) {
+        if (const auto waiting = counts.find(step.state); waiting != counts.end())
+            return waiting->second == 1 ? QString(step.one)
+                                        : QString(step.several).arg(waiting->second);
+    }
+    return "Clôturez le mois, puis ouvrez le suivant";
+}
 
 } // namespace
 
@@ -49,10 +74,11 @@ QString Backdrop::nextStep()
                    : "Enregistrez votre premier salarié : Salariés › Nouveau salarié,\n"
                      "ou importez leur liste : Outils › Importer des données.";
     staffedCompany_ = GSOC_CheminBase();
-    return parametresPaie().PP_Mois_Ouvert ? QString()
-                                           : "Passez la paie en comptabilité et déclarez-la, puis "
-                                             "ouvrez le mois suivant : tout "
-                                             "est à gauche, dans l'ordre.";
+    if (!parametresPaie().PP_Mois_Ouvert)
+        return "Passez la paie en comptabilité et déclarez-la, puis ouvrez le mois suivant : tout "
+               "est à gauche, dans l'ordre.";
+    // Counting takes a while in a large company, and nobody looks here while a window is open.
+    return workspace_.subWindowList().isEmpty() ? stepOfTheMonth() : QString();
 }
 
 bool Backdrop::eventFilter(QObject* watched, QEvent* event)

@@ -41,7 +41,8 @@ TQNOutLookBar::Services navigationServices()
 {
     return {[] { return PRGROOT_RemplitBarreNavigation(); }, PRGROOT_EcranElementsBarre,
             [](int code) { return etatCommande(commandOfRightCode(code)) == EtatCommande::Active; },
-            [](int code) { runCommand(commandOfRightCode(code)); }};
+            [](int code) { runCommand(commandOfRightCode(code)); },
+            [](int code) { return commandOfRightCode(code) == commandeOuverte(); }};
 }
 
 QString companyTitle()
@@ -86,6 +87,7 @@ MainWindow::MainWindow()
     // The last window to close may have created the first employee, or changed what the menus
     // offer.
     onActiveScreenChanged([this](const TMyMDIChild* ecran) {
+        navigation_->MontreOuverte();
         if (!ecran)
             QMetaObject::invokeMethod(
                 this, [this] { refresh(); }, Qt::QueuedConnection);

@@ -11,8 +11,7 @@ constexpr int Taux = 9;
 constexpr int Bases = 10;
 constexpr int Nombres = 11;
 constexpr int Constantes = 12;
-// Of a field that defines a rule, whose number the calculation takes as it is: it shows the
-// decimals of the constants, and keeps up to five.
+// Of a field that defines a rule, whose number the calculation takes as it is: up to five.
 constexpr int Definitions = 20;
 } // namespace GenreDecimales
 

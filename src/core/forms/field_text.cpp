@@ -8,6 +8,8 @@
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace ravo {
@@ -15,6 +17,7 @@ namespace {
 
 constexpr int fixedTextShown = 80;
 constexpr int mostDecimals = 5;
+constexpr int fewestDecimals = 2; // of what isn't a whole number
 constexpr int libelleOui = 4;
 constexpr int libelleNon = 5;
 constexpr int styleImage = 5;
@@ -67,13 +70,22 @@ QString fixedNumber(const DescripteurChamp& field, double number)
                          usesSeparators(field));
 }
 
+// Amounts line up on their decimals. What measures or defines something shows those that it has: a
+// headcount of 19, a rate of 6,90 or of 0,016.
 int decimalsShown(const DescripteurChamp& field, double number)
 {
+    constexpr std::array measures{
+        3, 4, 5, GenreDecimales::Taux, GenreDecimales::Constantes, GenreDecimales::Definitions};
     const int most = decimalsOf(field);
-    if (field.Decimales != GenreDecimales::Definitions)
+    if (std::ranges::count(measures, field.Decimales) == 0)
         return most;
-    int decimals = SAISVARS_NbDecimales(GenreDecimales::Constantes);
-    while (decimals < most && ArrondiDecimales(decimals, number) != ArrondiDecimales(most, number))
+    const auto holds = [&](int decimals) {
+        return ArrondiDecimales(decimals, number) == ArrondiDecimales(most, number);
+    };
+    if (holds(0))
+        return 0;
+    int decimals = std::min(fewestDecimals, most);
+    while (!holds(decimals))
         ++decimals;
     return decimals;
 }

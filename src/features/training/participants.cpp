@@ -9,6 +9,7 @@
 #include "core/forms/marks/marked_set.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -134,10 +135,10 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
         return false;
     TBaseF files;
     if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
-        const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
+        const F_RENSSAL& fiche = *files.add<F_RENSSAL>();
         const bool absent =
-            isBefore(session.FO_DateFin, dates.DateDEmbauche) ||
-            (dates.DateDepart != 0 && isBefore(dates.DateDepart, session.FO_DateFin));
+            fiche.FP_Societe_.DateDEmbauche != 0 &&
+            !estPresent(sejourDu(fiche, session.FO_DateFin).FP_Societe_, session.FO_DateFin);
         if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
             return false;
     }
@@ -600,33 +601,13 @@ private:
         });
     }
 
-    // A single date holds what the years come to, when they are all under one framework.
     void followAnnees()
     {
         modifiee_ = true;
-        const std::vector<F_PARTICCONVENTIONS> annees = annees_.lignes();
-        const bool unCadre =
-            !annees.empty() && std::ranges::all_of(annees, [&](const F_PARTICCONVENTIONS& annee) {
-                return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
-            });
-        if (unCadre && dates_.lignes().size() <= 1) {
+        if (const auto annees = annees_.lignes(); !annees.empty() && dates_.lignes().size() <= 1) {
             DateDeParticipation& jour = dates_.premiere();
-            F_PARTICDATESSESSIONS& date = jour.date;
-            if (!(date.ZR_PDS_FlagInfosGenerales & dateVerrouillee)) {
-                const auto somme = [&](auto champ) {
-                    double total = 0;
-                    for (const F_PARTICCONVENTIONS& annee : annees)
-                        total += annee.*champ;
-                    return total;
-                };
-                using Annee = F_PARTICCONVENTIONS;
-                date.PDS_NbHeures = somme(&Annee::PTC_NbHeures);
-                date.PDS_NbJours = somme(&Annee::PTC_NbJours);
-                date.PDS_NbHeuresHorsTravail = somme(&Annee::PTC_NbHeuresHorsTravail);
-                date.PDS_NbJoursHorsTravail = somme(&Annee::PTC_NbJoursHorsTravail);
-                date.PDS_NbHeuresAbsenceSociete = somme(&Annee::PTC_NbHeuresAbsenceSociete);
-                date.PDS_CadreFonctionnement = annees.front().PTC_CadreFonctionnement;
-                jour.absences = absencesDeFormation(date, session_.fiche.FO_StatutAbsence);
+            if (ravo::followAnnees(jour.date, annees)) {
+                jour.absences = absencesDeFormation(jour.date, session_.fiche.FO_StatutAbsence);
                 reportee_ = dureeDesDates(saisie());
             }
         }

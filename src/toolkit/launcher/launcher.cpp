@@ -60,13 +60,8 @@ void FixeSuiviEdition(int ecran)
 // "2 à calculer, 17 édités"
 QString describePayslips()
 {
-    std::map<int, int> counts;
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (isActif(salarie))
-            ++counts[salarie.SA_Etat_Paie];
-    }
     QStringList parts;
-    for (const auto& [etat, count] : counts)
+    for (const auto& [etat, count] : salariesParEtat())
         parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
     return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
 }

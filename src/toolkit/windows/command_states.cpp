@@ -21,8 +21,10 @@ void CommandStates::apply(const State& state)
         action->setEnabled((state.enabled && !state.withheld) || state.fixed);
         action->setCheckable(state.checkable && !state.fixed);
         action->setChecked(state.checked);
-        if (!state.text.isEmpty())
-            action->setText(state.text);
+        if (state.text.isEmpty())
+            continue;
+        action->setText(state.text);
+        action->setIconText(state.text); // on the toolbars
     }
 }
 

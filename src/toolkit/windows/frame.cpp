@@ -14,6 +14,8 @@
 #include <QScopedValueRollback>
 #include <QSessionManager>
 
+#include <algorithm>
+
 namespace ravo {
 
 namespace {
@@ -31,6 +33,21 @@ QRect parsePlacement(const QString& text)
     if (numbers.size() < 4)
         return {};
     return {numbers[0].toInt(), numbers[1].toInt(), numbers[2].toInt(), numbers[3].toInt()};
+}
+
+constexpr int mainListHandler = 10;
+
+bool hasMainList(const ScreenItem& item)
+{
+    const DescripteurChamp& champ = item.champ;
+    return (champ.TypeChamp == FieldKind::List && champ.NoFonction == mainListHandler) ||
+           std::ranges::any_of(item.children, hasMainList);
+}
+
+// A list does: over another one it would be a second window to close.
+bool opensMaximised(const ScreenItem& root)
+{
+    return root.flag("Agrandi", hasMainList(root));
 }
 
 } // namespace
@@ -61,7 +78,7 @@ public:
             place = QRect(QPoint(1, 1) * (rank * cascadeStep + cascadeStep / 2), sizeHint());
         }
         setGeometry(keptInside(place));
-        if (ecran_->description().root.flag("Agrandi"))
+        if (opensMaximised(ecran_->description().root))
             showMaximized();
         else
             show();

@@ -274,9 +274,11 @@ TEST(FieldText, FixedColumnsAndScreensDiffer)
     rate.Millier = 1;
     double value = -1234.5;
     EXPECT_EQ(fieldText(rate, value), "   1 234,500");
-    EXPECT_EQ(displayText(rate, value), "-1 234,500");
-    value = -0.0001;
-    EXPECT_EQ(displayText(rate, value), "0,000");
+    for (const auto& [number, shown] : std::initializer_list<std::pair<double, const char*>>{
+             {-1234.5, "-1 234,50"}, {0.016, "0,016"}, {125, "125"}, {-0.0001, "0"}}) {
+        value = number;
+        EXPECT_EQ(displayText(rate, value), shown);
+    }
 
     Day day(JourDepuisDate(15, 1, 2026));
     EXPECT_EQ(fieldText(fieldOf(FieldKind::Date, 8), day), "15/01/26");

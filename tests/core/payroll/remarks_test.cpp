@@ -341,8 +341,7 @@ const Remark remarks[] = {
     {"au-delà de 546,91 par an",
      {typed(558, amount, 600), has(7170)},
      {typed(558, amount, 500), typed(606, amount, 100)}},
-    {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
-     "lui donnent 5,00 h",
+    {"(230,00 h) dépassent le contingent de 220,00 h : tapez 5,00 h de repos",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
      {typed(Cumul::ReposAcquis, 5)}},
     // eight of each week, and four with a contract of 39 hours
@@ -1455,13 +1454,13 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
-// 34.66 hours a month: the seventh brings 22.62 beyond 220.
+// 8 hours in each whole week: the 29th is the end of July, 12 beyond 220.
 TEST_F(PayslipRemarks, TheOvertimeOfAContractUsesUpTheQuotaOfTheYear)
 {
     hired(day(1))(him);
     hoursAre(186.33, 2590)(him);
     runMonths(6);
-    EXPECT_THAT(said(), AllOf(HasSubstr("(242,62 h)"), HasSubstr("11,31 h de repos")));
+    EXPECT_THAT(said(), AllOf(HasSubstr("(232,00 h)"), HasSubstr("6,00 h de repos")));
 }
 
 TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)

@@ -196,7 +196,7 @@ TEST_F(Funds, SharesThatMissAHundredAreQuestionedEvenWhenClosing)
     EXPECT_EQ(user.text("Paiement 1/Mode"), "031");
     user.fill("Paiement 1/Part %", "70");
     user.fill("Paiement 2/Banque", "2");
-    EXPECT_EQ(user.text("Paiement 2/Part %"), "30,000");
+    EXPECT_EQ(user.text("Paiement 2/Part %"), "30");
     user.fill("Paiement 2/Part %", "29,999");
 
     user.press(Qt::Key_Escape);

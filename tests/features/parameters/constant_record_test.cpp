@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/events/event_records.h"
@@ -364,7 +365,7 @@ TEST(DateCategories, EachFunctionHasItsOwnChoice)
 TEST_F(ConstantScreens, ANumberKeepsTheDecimalsThatItWasTypedWith)
 {
     for (const auto& [typed, shown] :
-         {std::pair{"1,0175", "1,0175"}, {"2,5", "2,500"}, {"1,123456", "1,12346"}}) {
+         {std::pair{"1,0175", "1,0175"}, {"2,5", "2,50"}, {"1,123456", "1,12346"}}) {
         modify("TP_AT");
         user.fill("Valeur", typed);
         saveAndReopen("TP_AT", "Valeur", shown);
@@ -395,15 +396,16 @@ TEST_F(ConstantScreens, ASaveChangesOnlyWhatWasTyped)
     }
 }
 
-TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
+TEST_F(ConstantScreens, NewDecimalsCountWithoutReopeningTheCompany)
 {
     registerCompanyScreens();
-    for (const auto& [decimals, shown] : {std::pair{"2", "12,02"}, {"4", "12,0200"}}) {
+    for (const int decimals : {1, 4}) {
         user.run([] { runCommand(127); });
-        user.fill("Constantes", decimals);
+        user.fill("Constantes", QString::number(decimals));
         user.click("Enregistrer");
-        modify("SMIC_REDUC");
-        EXPECT_EQ(user.text("Valeur"), shown);
+        EXPECT_EQ(SAISVARS_NbDecimales(GenreDecimales::Constantes), decimals);
+        modify("SMIC_REDUC"); // whose definition shows all that it has
+        EXPECT_EQ(user.text("Valeur"), "12,02");
         user.press(Qt::Key_Escape);
     }
 }

@@ -202,7 +202,7 @@ TEST_F(Models, AnErasedValueGoesBackToTheItemsAndATypedZeroStands)
     user.selectRow("Vieillesse plafonnée");
     user.click("Modifier la ligne");
     user.fill("Taux salarial", "0");
-    EXPECT_EQ(user.text("Taux salarial").trimmed(), "0,000");
+    EXPECT_EQ(user.text("Taux salarial").trimmed(), "0");
     for (const char* label : {"Taux salarial", "Taux patronal"}) {
         user.click(label);
         user.press(Qt::Key_A, Qt::ControlModifier);

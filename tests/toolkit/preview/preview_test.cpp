@@ -76,6 +76,10 @@ TEST_F(Preview, PagesTurnByMouseAndKeyboardAndClosingFreesTheSpool)
     EXPECT_EQ(IMPRESS_DerniereLivraison().genre, Livraison::Apercu);
     EXPECT_THAT(window->pagesShown(), ElementsAre(1));
     EXPECT_FALSE(button("precedente")->isEnabled());
+    EXPECT_TRUE(window->isMaximized());
+    EXPECT_EQ(zoneOf(1)->verticalScrollBar()->maximum(), 0); // the whole page
+    enter("zoom", "100");
+    zoneOf(1)->setFocus();
     const QImage first = zoneOf(1)->grab().toImage();
 
     click("suivante");

@@ -75,6 +75,17 @@ void PRGROOT_ExecuteCommande(const MainCommand& command)
         runAndNoteWindow(command, reservation);
 }
 
+int commandeOuverte()
+{
+    for (TMDIChildDeBase* ecran = TMyMDIChild::active(); ecran; ecran = ecran->EcranParent()) {
+        const auto opened = std::ranges::find(
+            windows, ecran, [](const auto& entry) { return entry.second.data(); });
+        if (opened != windows.end())
+            return opened->first;
+    }
+    return 0;
+}
+
 int commandOfRightCode(int code)
 {
     return code % 100 == 0 ? code / 100 : code;

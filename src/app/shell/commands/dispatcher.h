@@ -8,6 +8,9 @@ namespace ravo {
 
 void PRGROOT_ExecuteCommande(const MainCommand& command);
 
+// The command that opened the active window, or a window that led to it; 0 for none.
+int commandeOuverte();
+
 // The command that a right code stands for: 11700 is command 117, 11701 is itself.
 int commandOfRightCode(int code);
 

@@ -73,7 +73,7 @@ void PRGROOT_CommandeWidget(int code, int salarie)
 } // namespace
 
 TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
-    : QDockWidget("Widgets", &window), widgets_(userFileTag(), [](int niveau) {
+    : QDockWidget("Encadrés", &window), widgets_(userFileTag(), [](int niveau) {
           return UFILED_FonctionAutorisee(droitSalaries, niveau);
       })
 {
@@ -82,7 +82,7 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
     setObjectName("widgets");
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
-    auto* choose = new QPushButton(icon("list-add"), "Choisir les widgets…");
+    auto* choose = new QPushButton(icon("list-add"), "Choisir les encadrés…");
     connect(choose, &QPushButton::clicked, this, [this] {
         if (ChoixWidgets(widgets_))
             Charge();

@@ -170,10 +170,10 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return;
     // Dated ones as well, but for those that the run made of a week beyond the legal hours.
     const auto dated = [&] {
-        const F_CUMSAL *premieres = cumulNomme(contexte, "H_SUP25"),
-                       *suivantes = cumulNomme(contexte, "H_SUP50");
-        if ((!premieres || premieres->VB_.ValeurEvt <= 0) &&
-            (!suivantes || suivantes->VB_.ValeurEvt <= 0))
+        if (std::ranges::none_of(cumulsDHeuresSup, [&](const char* code) {
+                const F_CUMSAL* cumul = cumulNomme(contexte, code);
+                return cumul && cumul->VB_.ValeurEvt > 0;
+            }))
             return 0.0;
         double heures = 0;
         for (const F_GHRSAL& e :
@@ -192,10 +192,13 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
         if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
-            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
+            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP10") + typed("H_SUP25"),
+                                        contrat - legales);
         return;
     }
-    const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
+    double supplementaires = dated();
+    for (const char* cumul : cumulsDHeuresSup)
+        supplementaires += typed(cumul);
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
@@ -362,7 +365,7 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
 // The reductions of the employer are counted by the hour.
 void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
 {
-    constexpr std::array lignes{200, 210, 220, 230}; // of the standard plan
+    constexpr std::array lignes{195, 200, 210, 220, 230}; // of the standard plan
     constexpr int premiereComplementaire = 220;
     ContexteEvaluation& contexte = bulletin.contexte;
     for (const int code : lignes) {
@@ -525,9 +528,21 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     if (!duSalaireAvant)
         return; // an older plan, whose quota may be as old
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double duSalaire = value("HS_DU_SAL");
-    const double annee = payees + *duSalaireAvant + duSalaire;
-    const double auDela = std::min(typed.Intermediaire + duSalaire, annee - contingent);
+    const double payeesDuContrat = *duSalaireAvant + value("HS_DU_SAL");
+    if (payees + payeesDuContrat <= contingent)
+        return;
+    // His salary pays them in each week, and only those that he worked count.
+    const DayNumber fin = bulletin.periode.fin;
+    const auto faitesDepuis = [&](DayNumber debut) {
+        return heuresSupFaitesDuContrat(contexte, groupe, {debut, fin});
+    };
+    const double annee =
+        payees +
+        std::min(payeesDuContrat, faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
+    if (annee <= contingent)
+        return;
+    const double duMois = std::min(value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));
+    const double auDela = std::min(typed.Intermediaire + duMois, annee - contingent);
     const double repos =
         ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
     if (repos > CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) + negligible)

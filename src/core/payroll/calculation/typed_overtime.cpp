@@ -16,7 +16,7 @@ namespace {
 
 bool hasOvertimeTyped(ContexteEvaluation& contexte)
 {
-    return std::ranges::any_of(std::array{"H_SUP25", "H_SUP50"}, [&](const char* code) {
+    return std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         const Operand* typed = cumul ? &cumul->VB_.ElementCum : nullptr;
         return typed && (typed->isCode() || typed->value() != 0);

@@ -526,8 +526,8 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && hour > ofAMonth * smic)
         return bulletin.say(u"CALHOR", formatAmount(hour));
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
     const bool isUsual = std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& earlier) {
         const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
         return paid != earlier.cumuls.end() && paid->second > hour / 2;

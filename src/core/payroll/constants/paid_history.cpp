@@ -79,10 +79,20 @@ const LignePayee* BulletinPaye::ligne(int rubrique) const
 
 void HistoriqueDePaie::read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules)
 {
-    bulletins_.clear();
     readClosed(salarie, periode, cotisationsSeules);
     if (countsOpenPayslip(salarie, {.periode = periode}))
         addOpen(salarie, cotisationsSeules);
+    sortLines();
+}
+
+void HistoriqueDePaie::readEarlier(const F_SAL& salarie, const Periode& periode)
+{
+    readClosed(salarie, periode, false);
+    sortLines();
+}
+
+void HistoriqueDePaie::sortLines()
+{
     for (BulletinPaye& bulletin : bulletins_)
         std::ranges::sort(bulletin.lignes, {}, &LignePayee::rubrique);
 }
@@ -90,6 +100,7 @@ void HistoriqueDePaie::read(const F_SAL& salarie, const Periode& periode, bool c
 void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode,
                                   bool cotisationsSeules)
 {
+    bulletins_.clear();
     const auto history = owner_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(*history, salarie.SA_No_Salarie, periode.debut, 0);
     for (const F_HAFF& bulletin : recordsOf(history, 1, &F_HAFF::SA_No_Salarie)) {

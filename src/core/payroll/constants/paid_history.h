@@ -42,6 +42,9 @@ public:
     // files are read through cursors of this object. With `cotisationsSeules`, the other lines and
     // the cumuls are left out, which spares most of the reading.
     void read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
+    // The closed ones alone, to compare the open one with them: it is dated with its whole month,
+    // also when its period begins within it.
+    void readEarlier(const F_SAL& salarie, const Periode& periode);
 
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 
@@ -63,6 +66,7 @@ public:
 private:
     void readClosed(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules);
     void addOpen(const F_SAL& salarie, bool cotisationsSeules);
+    void sortLines();
 
     FileOwner owner_;
     std::vector<BulletinPaye> bulletins_;

@@ -79,6 +79,11 @@ bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
 
 } // namespace
 
+F_RENSSAL AttestationMaladie::sejour() const
+{
+    return ficheAuJour(dossier.fiche(), addDays(image.FM_.AM_DernierJour, 1));
+}
+
 void AttestationMaladie::propose()
 {
     auto& zones = image.FM_;
@@ -154,7 +159,7 @@ void AttestationMaladie::commence()
     zones.AM_MotifArret = asked.AM_MotifArret;
     zones.AM_DateNaissanceEnfant = asked.AM_DateNaissanceEnfant;
 
-    signe(zones, dossier);
+    signe(zones, *this);
     zones.AM_CodeContact = parametresSociete().PS_CodeContactResponsable;
     if (zones.AM_TypePaie == Annuelle)
         zones.AM_CasParticulier = zones.AM_Plus800H = 1;

@@ -19,6 +19,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
@@ -211,8 +212,9 @@ double cumulNommeDejaPaye(const ContexteEvaluation& contexte, const QString& cod
 bool oublieSesHeuresSup(const ContexteEvaluation& contexte)
 {
     constexpr double rounded = 0.05; // 151.67 hours are a twelfth of a year's
-    const double supplementaires =
-        cumulNommeDejaPaye(contexte, "H_SUP25") + cumulNommeDejaPaye(contexte, "H_SUP50");
+    double supplementaires = 0;
+    for (const char* cumul : cumulsDHeuresSup)
+        supplementaires += cumulNommeDejaPaye(contexte, cumul);
     const double payees = cumulDejaPaye(contexte, Cumul::HeuresRemunerees);
     const double periode = cumulDejaPaye(contexte, Cumul::HeuresPeriode);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);

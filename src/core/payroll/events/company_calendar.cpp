@@ -254,9 +254,10 @@ AspectDuJour AspectsDuCalendrier::operator[](int code) const
 
 std::vector<std::pair<QString, int>> AspectsDuCalendrier::legende() const
 {
-    std::vector<std::pair<QString, int>> entries;
-    for (const int etat : {JourFerie, JourFerme})
-        entries.emplace_back(LibelleCodeTable(TableEtatsDuJour, etat + 1), etat);
+    // The calendar counts Sundays among the holidays.
+    std::vector<std::pair<QString, int>> entries{
+        {programText(u"TPSFER"), JourFerie},
+        {LibelleCodeTable(TableEtatsDuJour, JourFerme + 1), JourFerme}};
     for (int sousType = 1; sousType <= SubTypesDrawn; ++sousType) {
         const QString titre = type_.TT_.SousType.SousTypes[sousType - 1].Libelle;
         if (!titre.isEmpty() && filtre_.sousType.value_or(sousType) == sousType)

@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
 
 #include <QScopedValueRollback>

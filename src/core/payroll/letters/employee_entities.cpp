@@ -236,15 +236,6 @@ QString pay(DossierSalarie& dossier)
         .arg(formatAmount(*amount));
 }
 
-// The numbers under which the company has him at its funds.
-QString attachments(DossierSalarie& dossier)
-{
-    QStringList designations;
-    for (const F_RATTACHEMENTCAISSE& each : rattachementsDuSalarie(dossier.fiche()))
-        designations << designationDuRattachement(each);
-    return designations.join(", ");
-}
-
 const Values emploi{
     {"ConventionCollective", agreement},
     {"NatureContrat", [](DossierSalarie& d) { return inTable(TypeTable::NatureContrat, natureDuContrat(d.fiche())); }},
@@ -290,7 +281,7 @@ const Values sante{
 };
 
 const Values divers{
-    {"RattachementsCaisses", attachments},
+    {"RattachementsCaisses", [](DossierSalarie& d) { return designationsDesRattachements(d.fiche()); }},
     {"NombreEmployeurs", FICHE(FP_Salaire_.NbMultiEmployeur)},
     {"CompteAuxiliaire", FICHE(FP_Salaire_.CompteAuxiliaire)},
     {"SituationMilitaire", CHOIX(23, FP_Armee_.Situation)},

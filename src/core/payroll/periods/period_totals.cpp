@@ -1,5 +1,6 @@
 #include "core/payroll/periods/period_totals.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -179,6 +180,16 @@ bool isActif(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti &&
            !salarie.SA_MiseEnSommeil;
+}
+
+std::map<int, int> salariesParEtat()
+{
+    std::map<int, int> nombres;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (isActif(salarie))
+            ++nombres[salarie.SA_Etat_Paie];
+    }
+    return nombres;
 }
 
 TotauxDuJour totauxDuJour(DayNumber jour, int mode, int moisClotureConges, Byte etatDePaie)

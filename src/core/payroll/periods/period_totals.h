@@ -41,6 +41,8 @@ int rangDansAnneeDePaie(int mois);
 
 // Neither out of the pay run nor dormant.
 bool isActif(const F_SAL& salarie);
+// How many of them stand in each EtatPaie. It reads them all.
+std::map<int, int> salariesParEtat();
 
 // What his payslips keep from one to the next, by item and element.
 using SaisiesGardees = std::map<std::pair<int, int>, Operand>;

@@ -739,6 +739,23 @@ void followHeures(Real& auTravail, double avant, double heures)
         auTravail = heures;
 }
 
+bool followAnnees(F_PARTICDATESSESSIONS& jour, const std::vector<F_PARTICCONVENTIONS>& annees)
+{
+    using Annee = F_PARTICCONVENTIONS;
+    const bool unCadre = !annees.empty() && std::ranges::all_of(annees, [&](const Annee& annee) {
+        return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
+    });
+    if (!unCadre || (jour.ZR_PDS_FlagInfosGenerales & dateVerrouillee))
+        return false;
+    jour.PDS_NbHeures = somme(annees, &Annee::PTC_NbHeures);
+    jour.PDS_NbJours = somme(annees, &Annee::PTC_NbJours);
+    jour.PDS_NbHeuresHorsTravail = somme(annees, &Annee::PTC_NbHeuresHorsTravail);
+    jour.PDS_NbJoursHorsTravail = somme(annees, &Annee::PTC_NbJoursHorsTravail);
+    jour.PDS_NbHeuresAbsenceSociete = somme(annees, &Annee::PTC_NbHeuresAbsenceSociete);
+    jour.PDS_CadreFonctionnement = annees.front().PTC_CadreFonctionnement;
+    return true;
+}
+
 F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date)
 {
     F_ABSENCE_PARTIC absence;

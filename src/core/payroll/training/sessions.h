@@ -90,6 +90,9 @@ bool paieLUnDe(const SalariesCaches& caches, const F_FORMATION& session);
 // The hours of a training that are on working time follow all its hours, unless they were typed
 // apart. `avant`: what these were.
 void followHeures(Real& auTravail, double avant, double heures);
+// A participant's only day holds what his years come to, when they are all under one framework and
+// he has not locked it. Answers whether it follows them.
+bool followAnnees(F_PARTICDATESSESSIONS& jour, const std::vector<F_PARTICCONVENTIONS>& annees);
 
 struct DateDeParticipation {
     F_PARTICDATESSESSIONS date;

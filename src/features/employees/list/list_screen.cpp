@@ -18,6 +18,7 @@
 #include "features/employees/list/list_messages.h"
 #include "features/employees/record/employee_entry.h"
 #include "features/employees/record/employee_record.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/criteria_screen.h"
@@ -34,6 +35,7 @@ namespace {
 constexpr int groupeEtat = 201; // the state of his pay, in words
 constexpr int groupeListe = 202;
 enum ValeurDeListe { CodeEtat = 1, Filtres };
+constexpr int groupeTitre = 206;
 constexpr int champEtat = 151;
 constexpr int champMarques = 154;
 constexpr int tableCriteres = 38;
@@ -116,6 +118,8 @@ void ListeSalaries::init()
     for (auto& [affectation, titre] : titres_)
         titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
+    if (const QString usage = textKey(u"SLGE", int(genre()), 2); !choix_ && hasProgramText(usage))
+        FIN_STD_FixeTitre(ecran(), programText(usage));
     if (TList2* controle = checkListe())
         controle->reportLigneDisparue = [this] {
             if (!SFINFO(salarie).failed) // the user knows that the server is lost
@@ -242,6 +246,7 @@ void ListeSalaries::declareColumns()
     });
     bind(groupeListe, CodeEtat, codeEtat_);
     bind(groupeListe, Filtres, libelleFiltres_);
+    bindTexts(*this, groupeTitre, [this](int) { return ecran().title(); });
 
     onField(champEtat, [this](FieldCall& call) {
         if (enAlerte_.contains(salarie->SA_Matricule))
@@ -448,6 +453,8 @@ void ListeSalaries::SAL_L_EtatMenus()
     MENU_CocheCommande(ficheCompacte_, FicheCompacte);
     for (const auto& [commande, action] : vuesDuTemps)
         MENU_CocheCommande(action == ouverture_, commande);
+    if (const QString opened = textKey(u"SL", ouverture_, 4); hasProgramText(opened))
+        MENU_RenommeCommande(programText(opened), Commande::Modifier);
     for (const int mode : modesDAffichage) {
         if (profil_.ouverture == 0)
             MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,

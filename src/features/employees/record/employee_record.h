@@ -143,7 +143,8 @@ private:
     void proposeSonComplementaire();
     void declareSalaire();
     Answer enterValeur(FieldCall& call);
-    QString noteValeur(int cumul);
+    void showValeur(const DescripteurChamp& champ);
+    double valeurDuCode(const Operand& operande);
     void declareBanques();
     void declareVersement();
     void declareRubriques();

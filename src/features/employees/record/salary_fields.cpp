@@ -16,8 +16,8 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/common/field_rules.h"
-
-#include <QLocale>
+#include "toolkit/fields/constant_values.h"
+#include "toolkit/windows/field_control.h"
 
 namespace ravo {
 namespace {
@@ -79,7 +79,10 @@ void FicheSalarie::declareSalaire()
     followed(personnel_.FP_ModaliteDeLActivite, &changeModaliteDeLActivite);
     visibleIf(ChampFiche::JoursDuForfait, [this] { return estAuForfait(personnel_); });
 
-    bindTexts(*this, Codes, [this](int cumul) { return noteValeur(cumul); });
+    bindTexts(*this, Codes, [this](int cumul) {
+        const Operand& operande = *valeurs_.operande(cumul);
+        return operande.isCode() ? intituleConstante(operande) : QString();
+    });
 
     auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;
     libelle(numeroDuModele,
@@ -99,33 +102,36 @@ void FicheSalarie::declareSalaire()
                   titreDuCompte);
 }
 
-// What a formula calls the value; and what it comes to, when it is itself given by a constant.
-QString FicheSalarie::noteValeur(int cumul)
+// What the formulas call it is in its tool tip.
+void FicheSalarie::showValeur(const DescripteurChamp& champ)
+{
+    const Operand& operande = *valeurs_.operande(champ.CodeChamp);
+    if (operande.isCode())
+        montreValeurDuCode(champ, valeurDuCode(operande));
+    const auto constante = openFile<F_CST>();
+    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, champ.CodeChamp);
+    if (champ.controle && champ.CodeChamp != cumulTauxImpot && found(SCHERCHER(constante, 2)))
+        champ.controle->setToolTip("Dans les formules de paie : " +
+                                   constante->CT_Code.text().trimmed());
+}
+
+// For the employee as he is shown, saved or not.
+double FicheSalarie::valeurDuCode(const Operand& operande)
 {
     FileOwner apart;
-    const File<F_CST> constante = apart.files().add<F_CST>();
-    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, cumul);
-    const QString nom =
-        found(SCHERCHER(constante, 2)) ? constante->CT_Code.text().trimmed() : QString();
-    const Operand& operande = *valeurs_.operande(cumul);
-    if (cumul == cumulTauxImpot)
-        return operande.isCode() ? intituleConstante(operande) : QString();
-    if (!operande.isCode())
-        return nom;
-
     *apart.files().add<F_SAL>() = fiche;
     const File<F_RENSSAL> personnel = apart.files().add<F_RENSSAL>();
     LIRE_SAL(apart.files(), fiche.SA_No_Salarie, LireSal::Tout);
     *personnel = personnel_;
     ContexteEvaluation contexte(apart);
-    const double valeur =
-        CALCCST_CalculConstanteParCode(contexte, nullptr, operande.code().text(), 0);
-    return nom + " = " + QLocale(QLocale::French).toString(valeur, 'f', 2);
+    return CALCCST_CalculConstanteParCode(contexte, nullptr, operande.code().text(), 0);
 }
 
 Answer FicheSalarie::enterValeur(FieldCall& call)
 {
     const int cumul = call.field.CodeChamp;
+    if (call.displaying())
+        showValeur(call.field);
     if (!call.validating())
         return cumulDuType(cumul, personnel_.FP_Salaire_.Type) ? Answer::Yes : Answer::Disabled;
     if (!checkOperande(call))

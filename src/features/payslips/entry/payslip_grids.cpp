@@ -8,6 +8,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/items/items.h"
 #include "features/payslips/entry/line_screen.h"
+#include "toolkit/fields/constant_values.h"
 #include "toolkit/fields/grids/list_grid.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/look/colours.h"
@@ -43,6 +44,14 @@ GrilleLignes::GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulleti
     contexte.bind(groupeLignes, 2, intitule_);
     for (int colonne = Nombre; colonne < Fin; ++colonne)
         contexte.bind(groupeLignes, colonne, valeurs_[colonne - Nombre]);
+
+    // Of some eighty lines a month uses twenty: the others stand back.
+    for (const FieldKey& title : {FieldKey::value(code_), FieldKey::value(intitule_)})
+        contexte.onField(title, {.display = [this](FieldCall& call) {
+                             if (idle_)
+                                 ColoreCellule(call.field, {}, Colour::disabledText);
+                             return Answer::Yes;
+                         }});
 
     const auto mayEnter = [this](FieldCall& call) {
         return yesIf(elementDe(call.field.CodeChamp).has_value());
@@ -101,18 +110,34 @@ void GrilleLignes::load(const F_RUB& rubrique)
             chiffres_.valeur(rubrique, Element::MontantSalarial);
         valeurs_[MontantPatronal - Nombre] = chiffres_.valeur(rubrique, Element::MontantPatronal);
     }
+    idle_ = isIdle();
+}
+
+bool GrilleLignes::isIdle() const
+{
+    const auto isZero = [this](Colonne colonne) { return valeurs_[colonne - Nombre] == 0; };
+    const auto entered = [this](Colonne colonne) {
+        const std::optional<Element> element = elementDe(colonne);
+        return element && bulletin_.saisi(*rubriqueCourante(), *element).isEntered();
+    };
+    return std::ranges::all_of(std::array{Gain, Retenue, MontantPatronal}, isZero) &&
+           std::ranges::none_of(
+               std::array{Nombre, Base, Taux, Gain, Retenue, TauxPatronal, MontantPatronal},
+               entered);
 }
 
 Answer GrilleLignes::showCell(FieldCall& call)
 {
     const std::optional<Element> element = elementDe(call.field.CodeChamp);
+    const QColor text = idle_ ? Colour::disabledText : QColor();
     if (!element) {
-        ColoreCellule(call.field, Colour::disabledField);
+        ColoreCellule(call.field, Colour::disabledField, text);
     } else if (bulletin_.saisi(*rubriqueCourante(), *element).isEntered()) {
         ColoreCellule(call.field, Colour::notice);
         return Answer::Highlighted;
-    } else if (bulletin_.variable(*rubriqueCourante(), *element).fermee) {
-        ColoreCellule(call.field, Colour::disabledField);
+    } else {
+        const bool closed = bulletin_.variable(*rubriqueCourante(), *element).fermee;
+        ColoreCellule(call.field, closed ? Colour::disabledField : QColor(), text);
     }
     return yesIf(call.value.number() != 0);
 }
@@ -203,13 +228,9 @@ GrilleVariables::GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& b
     contexte.bind(groupeVariables, 6, cumul_.VB_.ValeurCum_.Intermediaire);
     contexte.bind(groupeVariables, 7, cumul_.VB_.ValeurCum_.Annee);
 
-    const auto unlessZero = [this](FieldCall&) {
-        const Operand& saisi = cumul_.VB_.ElementCum;
-        return saisi.isCode() ? Answer::Yes : saisi.value() != 0 ? Answer::Highlighted : Answer::No;
-    };
-    contexte.onField(champVariable, {.display = unlessZero, .validate = [this](FieldCall& call) {
-                                         return validate(call);
-                                     }});
+    contexte.onField(champVariable,
+                     {.display = [this](FieldCall& call) { return showEntered(call); },
+                      .validate = [this](FieldCall& call) { return validate(call); }});
     contexte.onField(champResultat,
                      {.display = [](FieldCall& call) { return yesIf(call.value.number() != 0); }});
 }
@@ -222,6 +243,16 @@ void GrilleVariables::load(int row)
     constante_ = variables[row].constante;
     cumul_ = chiffres_.cumul(constante_.CT_Operande1);
     cumul_.VB_.ElementCum = bulletin_.cumul(constante_.CT_Operande1).VB_.ElementCum;
+}
+
+Answer GrilleVariables::showEntered(FieldCall& call)
+{
+    const Operand& saisi = cumul_.VB_.ElementCum;
+    if (!saisi.isCode())
+        return saisi.value() != 0 ? Answer::Highlighted : Answer::No;
+    if (chiffres_.etat() != ChiffresDuBulletin::Etat::Perimes)
+        montreValeurDuCode(call.field, cumul_.VB_.ValeurCum_.Intermediaire - cumul_.VB_.ValeurEvt);
+    return Answer::Yes;
 }
 
 Answer GrilleVariables::validate(FieldCall& call)

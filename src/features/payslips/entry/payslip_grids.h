@@ -36,6 +36,8 @@ private:
     enum Colonne { Nombre = 10, Base, Taux, Gain, Retenue, TauxPatronal, MontantPatronal, Fin };
 
     void load(const F_RUB& rubrique);
+    // Pays or withholds nothing, and nothing was typed there.
+    bool isIdle() const;
     std::optional<Element> elementDe(int colonne) const;
     Answer showCell(FieldCall& call);
     Answer validateCell(FieldCall& call);
@@ -50,6 +52,7 @@ private:
     int code_ = 0;
     QString intitule_;
     std::array<double, Fin - Nombre> valeurs_{};
+    bool idle_ = false;
 };
 
 // The cumuls (amounts kept from month to month, such as hours) that are entered each month: list 2,
@@ -61,6 +64,7 @@ public:
 
 private:
     void load(int row);
+    Answer showEntered(FieldCall& call);
     Answer validate(FieldCall& call);
 
     BulletinEnSaisie& bulletin_;

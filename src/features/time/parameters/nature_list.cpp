@@ -1,6 +1,7 @@
 #include "features/time/parameters/natures.h"
 
 #include "core/datamodel/events/event_creation.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/platform/switches.h"
 #include "core/session/choosers.h"
@@ -70,10 +71,17 @@ private:
         const CumulsDeNature lignes = GHR_M_LitCumuls(nature->NE_Code);
         QStringList cibles;
         for (const F_ACUMULERGHR& cumul : lignes.cumuls)
-            cibles << programText(u"TPSCUM").arg(cumul.ACG_Constante.get());
+            cibles << titreDuCumul(cumul.ACG_Constante);
         if (lignes.rubrique.ACG_Rubrique != 0)
             cibles << programText(u"TPSRBQ").arg(lignes.rubrique.ACG_Rubrique.get());
         alimente_ = cibles.join(", ");
+    }
+
+    QString titreDuCumul(int numero)
+    {
+        const auto donnees = donneesDePaie(*this);
+        const F_CST* constante = donnees->constanteDuCumul(numero);
+        return constante ? constante->CT_Intitule.text() : programText(u"TPSCUM").arg(numero);
     }
 
     void ligneChoisie() override

@@ -2,6 +2,7 @@
 
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "toolkit/windows/look/colours.h"
 
 namespace ravo {
 
@@ -9,7 +10,6 @@ namespace {
 
 constexpr int commandeAfficher = 250;
 constexpr int DaysInAWeek = 7;
-constexpr QColor NoDay(0x80, 0x80, 0x80);
 
 int daysSinceMonday(DayNumber jour)
 {
@@ -96,7 +96,7 @@ void GrilleDeJours::draw(TTableur2& control)
         for (int colonne = 1; colonne <= control.NbColonnes(); ++colonne) {
             const Cellule place{ligne, colonne};
             const std::optional<DayNumber> jour = dayAt(place);
-            const AspectDeCase aspect = jour ? aspect_(*jour) : AspectDeCase{{}, NoDay};
+            const AspectDeCase aspect = jour ? aspect_(*jour) : AspectDeCase{{}, Colour::window};
             control.FixeTexte(place, aspect.texte);
             control.ColoreCellule(place, aspect.fond, aspect.encre);
         }

@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
@@ -18,11 +19,11 @@
 #include "features/time/parameters/natures.h"
 #include "features/time/parameters/period_fields.h"
 #include "features/time/parameters/table_fields.h"
-#include "features/time/parameters/time_fields.h"
 #include "features/time/planning/shown_employee.h"
 #include "features/time/planning/working_time.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/fields/constant_values.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
@@ -132,9 +133,16 @@ private:
 
     void declareQuantity()
     {
-        champSi(
-            *this, e_.CT_Nombre, [this] { return !nombreImpose_; },
-            [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+        onField(e_.CT_Nombre,
+                {.display =
+                     [this](FieldCall& call) {
+                         montre_.avecContexte([&](ContexteEvaluation& contexte) {
+                             montreValeurDuCode(call.field, valeurPour(contexte, e_, e_.CT_Nombre));
+                         });
+                         return nombreImpose_ ? Answer::Disabled : Answer::Yes;
+                     },
+                 .enter = [this](FieldCall&) { return yesIf(!nombreImpose_); },
+                 .validate = [](FieldCall& call) { return CST_ControleCodeConstante(call); }});
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
             const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin, poussee_)

@@ -10,6 +10,7 @@
 #include "core/payroll/owner_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/launcher/run_report.h"
 
 namespace ravo {
@@ -27,6 +28,9 @@ SalarieMontre::SalarieMontre(ContexteStandard& ecran, const DemandeSalarie& dema
     rereadPlan();
     readRecord(salarie, demande.salarie.recordNumber());
     reread();
+    // A window that fills the workspace has no title bar to say whose time it shows.
+    constexpr int groupeIdentite = 218;
+    bindTexts(ecran, groupeIdentite, [this](int) { return identiteSalarie(salarie); });
     ecran.FIN_STD_DeclareCommande(Commande::Precedente, [this] { return avance(false); });
     ecran.FIN_STD_DeclareCommande(Commande::Suivante, [this] { return avance(true); });
     ecran.FIN_STD_DeclareCommande(Commande::Fermer, [this] {

@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
@@ -144,6 +145,11 @@ private:
         intitule_ = nature() ? nature()->NE_Intitule.text() : QString();
         etat_ = isFrozen(e, nature(), *montre_.fiche) ? Enregistre : isValued(e) ? Valorise : Saisi;
         motif_ = libelleCode(NatureCode::CodeTable, e.TA_Motif, tableMotifs);
+        nombre_ = e.CT_Nombre;
+        if (nombre_.isCode()) // which its record shows
+            montre_.avecContexte([&](ContexteEvaluation& contexte) {
+                nombre_ = Operand::ofValue(valeurPour(contexte, e, e.CT_Nombre));
+            });
     }
 
     // --- The period
@@ -183,6 +189,7 @@ private:
         bind("intitule", intitule_);
         bind("etat", etat_);
         bind("motif", motif_);
+        bind("nombre", nombre_);
         bind("vue", vue_);
         bindTexts(*this, Textes, [this](int) { return titreDeLaPeriode(); });
         onValidate(FieldKey::value(vue_), [this](FieldCall& call) {
@@ -391,6 +398,7 @@ private:
     QString intitule_;
     Byte etat_ = 0;
     QString motif_;
+    Operand nombre_;
 };
 
 } // namespace

@@ -6,11 +6,13 @@
 #include "core/runtime/texts.h"
 #include "toolkit/fields/addresses.h"
 #include "toolkit/fields/displays/rtf_reader.h"
+#include "toolkit/windows/look/colours.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStringDecoder>
+#include <QTextBlock>
 #include <QTextBrowser>
 
 namespace ravo {
@@ -24,6 +26,20 @@ QString plainText(const QByteArray& bytes)
     QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
     const QString text = utf8(bytes);
     return utf8.hasError() ? fromCp1252(bytes) : text;
+}
+
+// As the titles of other screens.
+void colourTitles(const QTextDocument& document)
+{
+    QTextCharFormat title;
+    title.setForeground(Colour::heading);
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        if (block.blockFormat().headingLevel() == 0)
+            continue;
+        QTextCursor words(block);
+        words.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+        words.mergeCharFormat(title);
+    }
 }
 
 } // namespace
@@ -66,6 +82,7 @@ void TQNRichEdit::load()
         browser_->setMarkdown(QString::fromUtf8(bytes));
     else
         browser_->setPlainText(plainText(bytes));
+    colourTitles(*browser_->document());
     makeLinks();
     browser_->moveCursor(QTextCursor::Start);
 }

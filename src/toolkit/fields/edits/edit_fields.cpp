@@ -120,10 +120,26 @@ void TEdit2::AfficheDonnee()
     const Operand* operand = donnee().operand();
     const bool nothing = operand ? !operand->isCode() && !operand->isEntered()
                                  : !donnee().isText() && donnee().number() == 0;
-    if (nothing && item().has("Vide"))
+    const QString shown = edit_->hasFocus() ? QString() : textOfCode();
+    edit_->setToolTip(shown.isEmpty() ? QString() : worth_.first);
+    if (!shown.isEmpty())
+        edit_->showText(shown);
+    else if (nothing && item().has("Vide"))
         edit_->showText({});
     else
         edit_->showValue(donnee());
+}
+
+QString TEdit2::textOfCode() const
+{
+    const Operand* operand = donnee().operand();
+    const bool same = operand && operand->isCode() && operand->code().text() == worth_.first;
+    return same ? worth_.second : QString();
+}
+
+void TEdit2::showInPlaceOf(const QString& code, const QString& text)
+{
+    worth_ = {code, text};
 }
 
 bool TEdit2::TransferOut(const ValueRef& candidate)
@@ -189,6 +205,9 @@ void TEdit2::Action()
 
 bool TEdit2::eventFilter(QObject* watched, QEvent* event)
 {
+    const bool moved = event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut;
+    if (moved && !edit_->typed() && !textOfCode().isEmpty())
+        AfficheDonnee();
     if (event->type() != QEvent::KeyPress || !button_ ||
         !isZoomKey(*static_cast<QKeyEvent*>(event)))
         return TEditChamps::eventFilter(watched, event);

@@ -36,6 +36,8 @@ public:
     QString LitTexte() const;
     void EcritTexte(const QString& text);
     void FixeLongueurMax(int length);
+    // Shows this text while the value is that code and isn't edited: see constant_values.h.
+    void showInPlaceOf(const QString& code, const QString& text);
 
 protected:
     // For the fields that have a button of their own in place of the zoom.
@@ -52,8 +54,11 @@ protected:
 private:
     TEdit2(TMyMDIChild& ecran, const ScreenItem& item, QToolButton* button);
 
+    QString textOfCode() const;
+
     ValueEdit* edit_;
     QToolButton* button_;
+    std::pair<QString, QString> worth_; // a code, and what it comes to
 };
 
 class TEditEMail : public TEdit2 {

@@ -76,6 +76,8 @@ public:
         const GridCell& cell = view_.cell({index.row() + 1, index.column() + 1});
         if (role == Qt::CheckStateRole && cell.checked)
             return *cell.checked ? Qt::Checked : Qt::Unchecked;
+        if (role == Qt::ToolTipRole && !cell.tip.isEmpty())
+            return cell.tip;
         const bool cut = role == Qt::ToolTipRole &&
                          view_.fontMetrics().horizontalAdvance(cell.text) + 2 * cellPadding >
                              view_.columnWidth(index.column());

@@ -23,6 +23,7 @@ struct GridCell {
     std::optional<bool> checked;
     QColor background; // both invalid for the usual ones
     QColor foreground;
+    QString tip; // in place of the text that its column cuts
     bool bold = false;
     bool shaded = false; // it has no meaning in this row
 };

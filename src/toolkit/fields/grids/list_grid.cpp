@@ -190,7 +190,8 @@ GridCell TTableurL::format(Cellule place, Answer& state)
     } else if (plainAnswer(state) == Answer::Disabled) {
         cell.shaded = true;
     } else if (state != Answer::No) {
-        showValue(cell, champ, colonneDe(place.colonne));
+        if (cell.tip.isEmpty())
+            showValue(cell, champ, colonneDe(place.colonne));
         cell.bold = state == Answer::Highlighted;
     }
     return cell;
@@ -224,6 +225,15 @@ void TTableurL::ColoreCellule(const QColor& background, const QColor& text)
         return;
     formatted_->background = background;
     formatted_->foreground = text;
+}
+
+void TTableurL::showInPlaceOf(const QString& value, const QString& text)
+{
+    if (!formatted_)
+        return;
+    formatted_->text = text;
+    formatted_->tip = value;
+    formatted_->foreground = Colour::quietText; // unlike what was typed
 }
 
 // --- Filling

@@ -30,6 +30,8 @@ public:
     void AfficheLigne();
     // From a column's Display handler: the colours of the cell being shown.
     void ColoreCellule(const QColor& background, const QColor& text = {});
+    // And another text than its value, which becomes its tool tip: see constant_values.h.
+    void showInPlaceOf(const QString& value, const QString& text);
 
     void Lie() override;
     void FixeEtat(Answer state) override;

@@ -22,6 +22,11 @@ namespace {
 
 constexpr int LargestZoom = 400;
 
+QString zoomText(int zoom)
+{
+    return zoom == TPreviewZone::WholePage ? QString("Page entière") : QString::number(zoom) + u'%';
+}
+
 // The preview must outlive the screen that printed, so it belongs to the outermost window.
 QWidget* outermostWindow()
 {
@@ -47,6 +52,7 @@ TMDIBrouillon::TMDIBrouillon(std::unique_ptr<TRealPrint> renderer, QWidget* pare
     // Centred on its parent, a window this tall would have its title bar off the screen.
     resize(QSize(width, 1000).boundedTo(desktop.size() * 0.9));
     move(desktop.center().x() - this->width() / 2, desktop.top() + desktop.height() / 50);
+    setWindowState(Qt::WindowMaximized);
     showView(view_);
     zones_.front()->setFocus();
 }
@@ -118,7 +124,8 @@ QLayout* TMDIBrouillon::buildToolBar()
     auto* choices = new QHBoxLayout(viewChoices_);
     choices->setContentsMargins({});
     zoomChoice_ = addCombo(choices, "zoom", "&Zoom",
-                           {"100%", "90%", "80%", "75%", "70%", "60%", "50%", "40%", "30%", "20%"},
+                           {zoomText(TPreviewZone::WholePage), "100%", "90%", "80%", "75%", "70%",
+                            "60%", "50%", "40%", "30%", "20%"},
                            &TMDIBrouillon::ChangeZoom);
     gridChoice_ = addCombo(
         choices, "disposition", "&Pages",
@@ -329,14 +336,15 @@ void TMDIBrouillon::ActiveNavigation()
 
 void TMDIBrouillon::ChangeZoom()
 {
-    const int zoom = zoomChoice_->currentText().remove(u'%').trimmed().toInt();
+    const QString typed = zoomChoice_->currentText();
+    const int zoom = QString(typed).remove(u'%').trimmed().toInt();
     if (beforeMagnifier_)
         return;
-    if (zoom > 0 && zoom <= LargestZoom)
+    if (typed == zoomText(TPreviewZone::WholePage) || (zoom > 0 && zoom <= LargestZoom))
         view_.zoom = zoom;
     for (TPreviewZone* zone : zones_)
         zone->FixeZoom(view_.zoom);
-    zoomChoice_->setEditText(QString::number(view_.zoom) + u'%');
+    zoomChoice_->setEditText(zoomText(view_.zoom));
 }
 
 void TMDIBrouillon::ChangeDisposition()
@@ -356,9 +364,10 @@ void TMDIBrouillon::BasculeLoupe(const TPreviewZone& zone)
 {
     if (beforeMagnifier_) {
         showView(*std::exchange(beforeMagnifier_, std::nullopt));
-    } else if (view_.zones() > 1 && zone.hasSeveralLines()) {
+    } else if ((view_.zones() > 1 || view_.zoom == TPreviewZone::WholePage) &&
+               zone.hasSeveralLines()) {
         beforeMagnifier_ = view_;
-        showView({.firstPage = zone.page()});
+        showView({.firstPage = zone.page(), .zoom = 100});
         zones_.front()->setFocus();
     }
     viewChoices_->setVisible(!beforeMagnifier_);

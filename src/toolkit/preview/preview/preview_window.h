@@ -41,7 +41,7 @@ private:
         int firstPage = 1;
         int columns = 1;
         int rows = 1;
-        int zoom = 100;
+        int zoom = 0; // TPreviewZone::WholePage
 
         int zones() const { return columns * rows; }
     };

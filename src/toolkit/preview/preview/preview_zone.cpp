@@ -40,7 +40,11 @@ void TPreviewZone::FixeZoom(int pourcentage)
 
 double TPreviewZone::pixelsPerTwip() const
 {
-    return zoom_ / 100.0 * logicalDpiX() / TwipsPerInch;
+    if (zoom_ != WholePage)
+        return zoom_ / 100.0 * logicalDpiX() / TwipsPerInch;
+    const QSizeF room = maximumViewportSize() - QSize(2, 2) * DeskMargin;
+    return std::max(0.001, std::min(room.width() / sheetWidth(renderer_.orientation()),
+                                    room.height() / sheetHeight(renderer_.orientation())));
 }
 
 QSize TPreviewZone::sheetSize() const

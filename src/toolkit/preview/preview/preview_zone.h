@@ -20,6 +20,8 @@ public:
     // 0 for an empty zone.
     int page() const { return page_ ? number_ : 0; }
     bool hasSeveralLines() const { return page_ && page_->items.size() > 1; }
+    // As large as the zone allows.
+    static constexpr int WholePage = 0;
     void FixeZoom(int pourcentage);
 
     std::function<void()> clicked;

@@ -151,6 +151,23 @@ void TQNOutLookBar::RafraichitEtats()
             view->item(row++)->setFlags(enabled ? Qt::ItemIsEnabled : Qt::NoItemFlags);
         }
     }
+    MontreOuverte();
+}
+
+void TQNOutLookBar::MontreOuverte()
+{
+    for (int group = 0; group < std::ssize(groups_); ++group) {
+        auto* view = static_cast<QListWidget*>(box_->widget(group));
+        for (int row = 0; const NavigationItem& item : groups_[group].items) {
+            const bool open =
+                item.path.isEmpty() && services_.isOpen && services_.isOpen(item.command);
+            QListWidgetItem& shown = *view->item(row++);
+            QFont font = view->font();
+            font.setBold(open);
+            shown.setFont(font);
+            shown.setBackground(open ? Colour::accentWash : QBrush());
+        }
+    }
 }
 
 void TQNOutLookBar::activate(const NavigationItem& item)

@@ -24,6 +24,7 @@ public:
         std::function<std::optional<NavigationItem>()> chooseFunction;
         std::function<bool(int command)> isEnabled;
         std::function<void(int command)> run;
+        std::function<bool(int command)> isOpen; // the user is in a window that it opened
     };
 
     TQNOutLookBar(Services services, QWidget* parent);
@@ -31,6 +32,8 @@ public:
     // Reads the user's groups, else the default ones, and whether he wants the bar shown.
     void Charge();
     void RafraichitEtats();
+    // Marks the function in which the user is.
+    void MontreOuverte();
     // Shows or hides the bar, and remembers it.
     void Affiche(bool shown);
 

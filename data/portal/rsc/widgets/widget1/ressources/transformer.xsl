@@ -9,7 +9,7 @@
 <td align="right"><a href="?M=103" style="color:white">détacher</a></td>
 </tr></table>
 <xsl:choose>
-<xsl:when test="NOCONNECT = 1"><p>Pour voir ce widget, ouvrez une société installée sur un serveur.</p></xsl:when>
+<xsl:when test="NOCONNECT = 1"><p>Pour voir cet encadré, ouvrez une société installée sur un serveur.</p></xsl:when>
 <xsl:when test="ERREUR = 1"><p>Les données n'ont pas pu être lues.</p></xsl:when>
 <xsl:when test="not(ROW)"><p>Rien à signaler.</p></xsl:when>
 <xsl:otherwise>

@@ -24,6 +24,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/payslips/closed_payslips.h"
@@ -608,9 +609,10 @@ double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     const double salaire = CALCCST_CalculUneConstante(contexte, contrat.SalaireBase);
     if (perdu <= 0 || salaire <= 0)
         return 0;
-    const double heures =
-        periode + cumul(cumulNomme(donnees, "H_SUP25")) + cumul(cumulNomme(donnees, "H_SUP50")) -
-        perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
+    double heures =
+        periode - perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
+    for (const char* supplementaires : cumulsDHeuresSup)
+        heures += cumul(cumulNomme(donnees, supplementaires));
     return payees - std::max(heures, 0.0);
 }
 

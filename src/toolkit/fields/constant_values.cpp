@@ -1,0 +1,22 @@
+#include "toolkit/fields/constant_values.h"
+
+#include "core/forms/field_text.h"
+#include "toolkit/fields/edits/edit_fields.h"
+#include "toolkit/fields/grids/list_grid.h"
+
+namespace ravo {
+
+void montreValeurDuCode(const DescripteurChamp& champ, double valeur)
+{
+    const Operand* operande = champ.donnee.operand();
+    if (!operande || !operande->isCode())
+        return;
+    const QString texte = displayText(champ, valeur);
+    const QString code = operande->code().text().trimmed();
+    if (auto* field = dynamic_cast<TEdit2*>(champ.controle))
+        field->showInPlaceOf(code, texte);
+    else if (auto* grid = dynamic_cast<TTableurL*>(champ.controle))
+        grid->showInPlaceOf(code, texte);
+}
+
+} // namespace ravo

@@ -1,0 +1,13 @@
+// Fields and columns that take a number or the code of a constant: a clerk expects a number there.
+#pragma once
+
+namespace ravo {
+
+struct DescripteurChamp;
+
+// For the Display handler of such a field, or of such a column of a grid: shows what its code comes
+// to. The code itself is in the tool tip, and in the field while it is edited. A typed number is
+// left alone.
+void montreValeurDuCode(const DescripteurChamp& champ, double valeur);
+
+} // namespace ravo
