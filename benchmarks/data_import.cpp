@@ -85,8 +85,27 @@ void payBonuses(benchmark::State& state)
     importWorkbook(state, "VALEURS", rows);
 }
 
+// Two days off for each.
+void bringAbsences(benchmark::State& state)
+{
+    const test::WorkFolder folder;
+    setProductFolder(folder.path());
+    test::PayrollCompany company;
+    Transaction hiring;
+    QStringList rows{"Matricule,Nature,Du,Au,Nombre"};
+    for (int employee = 1; employee <= state.range() / 2; ++employee) {
+        company.hirePaid(matricule(employee), 2000);
+        for (const char* day : {"12/01/2026,12/01/2026,7", "14/01/2026,14/01/2026,7"})
+            rows << '\'' + matricule(employee) + ",0100," + day;
+    }
+    if (!installImportFormats() || !hiring.commit())
+        return state.SkipWithError("nobody to be absent");
+    importWorkbook(state, "ABSENCES", rows);
+}
+
 BENCHMARK(hireEmployees)->Arg(1'000)->Arg(9'999)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK(payBonuses)->Arg(3'000)->Arg(29'997)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(bringAbsences)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
 } // namespace ravo

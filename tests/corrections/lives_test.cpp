@@ -29,6 +29,7 @@ namespace {
 
 constexpr int mutuelle = 6200;
 constexpr int impot = 8700;
+constexpr int congesDuDepart = 520;
 constexpr int extraHours = 92; // a cumul
 
 DayNumber day(int jour, int mois, int annee = 2026)
@@ -400,6 +401,10 @@ const std::vector<Vie>& lives()
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
         {"a fixed-term contract, or one that was prolonged after its end was paid",
          fixedTerm(day(1, 1), {day(31, 5)}), fixedTerm(day(1, 1), {day(30, 4), day(31, 5)})},
+        {"the same, over the end of a leave year", fixedTerm(day(1, 1), {day(31, 12)}),
+         fixedTerm(day(1, 1), {day(31, 3), day(31, 12)})},
+        {"the same, whose leave year ends with whole days", fixedTerm(day(1, 2), {day(31, 12)}),
+         fixedTerm(day(1, 2), {day(30, 4), day(31, 12)})},
         {"the same, whose first end came within a month", fixedTerm(day(16, 4), {day(16, 5)}),
          fixedTerm(day(16, 4), {day(30, 4), day(16, 5)})},
         {"the same, put off within a month that is closed",
@@ -504,7 +509,10 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1), 5, 5000)}, {7, illAsPlanned({day(22, 6), day(30, 6)})}},
          {{1, hired(day(1, 1), 5, 5000)},
           {7, followsAnotherPlanning(shortWeeks)},
-          {7, illAsPlanned({day(22, 6), day(30, 6)})}}},
+          {7, illAsPlanned({day(22, 6), day(30, 6)})}},
+         "Son planning a 28,00 heures par semaine, et son contrat 35,00",
+         8,
+         true},
         {"a departure at the end of a month, on time or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(30, 4))}},
          {{1, hired(day(1, 1))},
@@ -614,8 +622,12 @@ Figures figuresOf(const QString& matricule)
         }
     }
     for (F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        if (line.SA_No_Salarie == numero && line.HB_Rubrique == impot)
+        if (line.SA_No_Salarie != numero)
+            continue;
+        if (line.HB_Rubrique == impot)
             add("impôt", *valeurHistorique(line, Element::MontantSalarial));
+        if (line.HB_Rubrique == congesDuDepart)
+            add("jours de congés payés au départ", *valeurHistorique(line, Element::Nombre));
     }
     const auto& conges = set.add<F_RENSSAL>()->FP_Conges_;
     const auto echeances = openFile<F_AMORTIS>();

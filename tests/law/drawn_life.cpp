@@ -289,7 +289,7 @@ private:
         std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
     }
 
-    // Nothing else happened to him before the company's payroll heard of him, in one year of leave.
+    // Nothing else happened to him before the company's payroll heard of him.
     void isHiredInSilence()
     {
         Contract& contract = life_.contracts.front();
@@ -297,8 +297,7 @@ private:
         const auto isLater = [=](const auto& month) { return month > told; };
         const auto startsLater = [=](const auto& fact) { return monthOf(fact.days.first) > told; };
         const bool isSilent =
-            told <= lastMonth && (contract.hired >= firstDay(6) || told < 6) && !life_.planned &&
-            !life_.formerLeave && contract.free.empty() &&
+            told <= lastMonth && !life_.planned && !life_.formerLeave && contract.free.empty() &&
             monthOf(endOf(contract).value_or(lastDay(lastMonth))) > told &&
             std::ranges::all_of(contract.terms | std::views::drop(1), isLater, &Terms::from) &&
             std::ranges::all_of(life_.absences, startsLater) &&

@@ -7,6 +7,7 @@
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
+#include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
 #include "features/dadsu/rules/annual_company.h"
@@ -180,6 +181,12 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
         receipt.image.SC_.SC_DernierJour = left;
         receipt.compute(true);
         said.push_back({"the receipt of a stay", receipt.image.SC_.NetAPayer, net});
+        CertificatDeTravail work(dossier);
+        work.auPlusTard = left;
+        work.compute(true);
+        said.push_back({"the first day that his employer certifies", double(work.image.entree),
+                        double(hired)});
+        said.push_back({"the last one", double(work.image.sortie), double(left)});
     }
 
     AttestationMaladie illness(dossier);
@@ -192,6 +199,20 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
     for (const BulletinDeDocument& payslip : paie.entre(zones.AM_Debut, zones.AM_Fin))
         paid += paie.cumul(Cumul::Brut, payslip);
     said.push_back({"the certificate of an illness", certified, paid});
+
+    AttestationAccident accident(dossier);
+    accident.propose();
+    accident.compute(true);
+    const auto& reference = accident.image.AAT_;
+    const DayNumber after = addDays(reference.AAT_Fin, 1);
+    if (!estPresent(sejourDu(dossier.fiche(), reference.AAT_Fin).FP_Societe_, after))
+        return; // what ends a contract is no pay of reference
+    const auto& line = reference.AAT_TabSalRef_[0];
+    paid = 0;
+    for (const BulletinDeDocument& payslip : paie.entre(reference.AAT_Debut, reference.AAT_Fin))
+        paid += paie.cumul(Cumul::Brut, payslip);
+    said.push_back(
+        {"the certificate of an accident", line.MtBrut + line.IndPrGrat + line.AvPourb, paid});
 }
 
 void certify(Papers& papers)

@@ -116,6 +116,44 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     EXPECT_THAT(pdf.text(), testing::Not(Holds("BENALI")));
 }
 
+// An empty bound is no limit, and whoever has no date isn't meant.
+TEST_F(ReportGenerator, AConditionSaysSinceWhenOrUntilWhen)
+{
+    user.command("Sélections de salariés");
+    user.command("Créer");
+    user.click("Conditions/Ajouter");
+    pick("Affectation et contrat", "Fin du contrat");
+    user.fill("Au", "30/06/2026");
+    user.click("OK");
+    user.click("Conditions/Ajouter");
+    pick("Présence", "Date d'embauche");
+    const QString today = user.text("Au");
+    for (const QString since : {"01/01/2026", "", "01/02/2026"}) {
+        user.fill("Du", since);
+        EXPECT_EQ(user.text("Au"), since.isEmpty() ? today : QString());
+    }
+    user.click("OK");
+    EXPECT_THAT(user.rows(), testing::ElementsAre("Fin du contrat|jusqu'à 30/06/2026",
+                                                  "Date d'embauche|à partir de 01/02/2026"));
+}
+
+// Nobody has a payslip for February yet, and a raise of low pay would be for all.
+TEST_F(ReportGenerator, ASelectionOnPayAsksWhileThePayslipsAreToCalculate)
+{
+    user.command("Augmentation des salaires");
+    user.click("Sélection");
+    user.click("Pour cette fois");
+    user.click("Conditions/Ajouter");
+    pick("Constantes et cumuls", "Valeur");
+    user.fill("Constante", "BRUT");
+    user.fill("À", "2200");
+    user.click("OK");
+    user.click("OK");
+    user.fill("Taux", "2");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), testing::AllOf(Holds("0001 AUBRY"), Holds("1 mois avant")));
+}
+
 // Their pay is missing from every total: the screen says so before, and the page after.
 TEST_F(ReportGenerator, TheFieldChosenLastIsReadyToBeChosenAgain)
 {

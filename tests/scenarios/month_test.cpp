@@ -1,6 +1,7 @@
 // The batches of the pay cycle, through the menus, on the sample company in February.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -16,6 +17,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/payments_made.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -193,6 +195,22 @@ TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)
                 AllOf(Says("AUBRY"), Says("déjà clôturé ce mois"), Not(Says("BENALI"))));
     EXPECT_EQ(CSAL_X_Lire_Cum_sal(readFirstEmployee(), Cumul::Brut)->VB_.ValeurCum_.Annee,
               2 * 7800);
+}
+
+TEST_F(PayCycle, AnIndividualClosingIsForWhoWasPaidBeforeTheOthers)
+{
+    calculate();
+    markAllPrinted();
+    const auto salarie = owner.files().add<F_SAL>();
+    SPREMIERE(salarie, 1);
+    ASSERT_TRUE(noteSortie(owner, {.salarie = salarie->SA_No_Salarie}, Voie::Paiement,
+                           {.montant = 100, .date = dernierJourClos()}));
+    user.command("Clôture individuelle");
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("clôturés : 1."), Says("reste ouverte")));
+    user.press(Qt::Key_Escape);
+    user.command("Clôture individuelle"); // of all the others
+    user.choose("Compte rendu", "Aucun");
+    EXPECT_THAT(run("Clôturer"), Says("clôturés : 18."));
 }
 
 TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)

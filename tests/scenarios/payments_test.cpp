@@ -383,7 +383,10 @@ TEST_F(Payments, AColleagueMayTakeAnAdvanceBackWhileTheQuestionIsAsked)
         const auto items = openFile<F_RUB>();
         findRubriqueDesAcomptes(items);
         ASSERT_TRUE(found(ChercheSalarie(colleague.salarie, "0013")));
-        EXPECT_EQ(verseEtIntegre(colleague, *items, 1, DonneDateDuJour()).total, 250);
+        ASSERT_TRUE(colleague.read());
+        const Acompte his =
+            SAL_L_LitAcompte(colleague.set, NumeroCumul::PremierAcompte).value_or(Acompte{});
+        EXPECT_EQ(verseEtIntegre(colleague, *items, 1, his, DonneDateDuJour()).total, 250);
     });
     user.click("Oui");
     EXPECT_EQ(user.screenNumber(), 5662) << user.boxText().toStdString();

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"

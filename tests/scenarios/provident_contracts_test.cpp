@@ -94,6 +94,11 @@ TEST_F(ProvidentContracts, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
     affiliate("0001", contrat);
     affiliate("0002", contrat, true);
     affiliate("0003", contrat);
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    for (const F_PREVOYANCESALARIE& copie : records(copies, 1)) {
+        copies->PS_Population = 1;
+        ASSERT_TRUE(written(SMODIFIER(copies))) << copie.SA_Matricule.text().toStdString();
+    }
     user.command("Contrats de prévoyance");
     user.command("Supprimer");
     expectMessage(3);
@@ -121,6 +126,7 @@ TEST_F(ProvidentContracts, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
     const auto historiques = all<F_HST_PREVOYANCE>();
     ASSERT_EQ(historiques.size(), 2);
     EXPECT_EQ(historiques[0].ACP_Reference, "REF-1");
+    EXPECT_EQ(historiques[0].ACP_Population, 1) << "as he had it";
     EXPECT_EQ(historiques[0].ACP_DateDebut, all<F_RENSSAL>()[0].FP_Societe_.DateDEmbauche);
 }
 

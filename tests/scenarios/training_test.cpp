@@ -127,10 +127,10 @@ TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothin
 TEST_F(Training, WhatAWorkbookGivesStaysWhenItsScreenSavesIt)
 {
     openSession();
-    importWorkbook("FY", "Matricule;Session;Année;Heures\n0002;DSN2601;2027;3\n");
-    importWorkbook("FX", "Matricule;Session;Du;Heures\n0002;DSN2601;12/01/2026;28\n");
-    importWorkbook("FZ", "Matricule;Session;Nature;Montant réel;Financement;Financeur\n"
-                         "0002;DSN2601;002;40;003;002\n");
+    importWorkbook("FY", "Salarié;Session;Année;Heures\n0002;DSN2601;2027;3\n");
+    importWorkbook("FX", "Salarié;Session;Du;Heures\n0002;DSN2601;12/01/2026;28\n");
+    importWorkbook("FZ", "Salarié;Session;Nature;Montant;Financement;Financeur\n"
+                         "0002;DSN2601;008;40;003;002\n");
     importWorkbook("FN", "Session;Nature;Montant réel;Collectif;Déductible;Financement;Financeur\n"
                          "DSN2601;001;300;Oui;Oui;003;002\n");
     // Without the numbers that the database gives them anew.
@@ -296,6 +296,38 @@ TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
     move("21/01/2026", "22/01/2026", "Annuler");
     EXPECT_EQ(formationDe("DSN2601").FO_DateDebut, JourDepuisDate(21, 1, 2026));
     EXPECT_EQ(firstDay("0002"), JourDepuisDate(19, 1, 2026));
+}
+
+TEST_F(Training, WhoCameForHalfOfItCostsHalf)
+{
+    openSession();
+    const auto enterHours = [this](const std::function<void()>& type) {
+        user.command("Sessions");
+        user.selectRow("DSN2601");
+        user.command("Participants");
+        user.selectRow("0002");
+        user.press(Qt::Key_Return);
+        user.click("Dates et absences");
+        type();
+        user.command("Enregistrer");
+    };
+    enterHours([this] { typeInCell(0, "Heures", "7"); });
+    leave();
+    EXPECT_EQ(participation("DSN2601", "0002").heures(), 7);
+    EXPECT_NEAR(cost(participation("DSN2601", "0002"), "009"), 226.15, 0.001);
+
+    // With two dates he may have other reasons, so he is asked.
+    enterHours([this] {
+        typeInCell(1, "Du", "13/01/2026");
+        typeInCell(1, "Cadre", "001");
+        typeInCell(1, "Heures", "3,5");
+    });
+    EXPECT_THAT(user.boxText(), Says("10,50 heures au lieu de 7,00"));
+    user.click("Oui");
+    leave();
+    EXPECT_EQ(participation("DSN2601", "0002").heures(), 10.5);
+    EXPECT_NEAR(sessionCost("DSN2601", "009"),
+                339.23 + cost(participation("DSN2601", "0003"), "009"), 0.011);
 }
 
 TEST_F(Training, AParticipantWhoIsDeletedTakesHisCostsAwayAndLeavesHisWish)
@@ -848,17 +880,20 @@ TEST_F(Training, ThePayrollGivesTheRatesOfAPeriodAndTheBudgetsFollow)
     user.click("Oui");
     leave();
 
-    // The mean of what an hour of each employee cost in January.
+    // The mean of what an hour of each employee cost in January, without what he had once.
     FileOwner owner;
     std::map<QString, std::vector<double>> rates;
     for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
         const DemandeCumul janvier{
             .periode = {JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)}};
         const double heures =
-            UTILGA_CumulCumulPeriode(owner, salarie, Cumul::HeuresRemunerees, janvier);
-        const double brut = UTILGA_CumulCumulPeriode(owner, salarie, Cumul::Brut, janvier);
+            UTILGA_CumulCumulPeriode(owner, salarie, Cumul::HeuresPeriode, janvier);
+        double paye = UTILGA_CumulCumulPeriode(owner, salarie, Cumul::SalairePeriode, janvier);
+        constexpr int montant = 3;
+        for (const int chaqueMois : {300, 301, 600, 602})
+            paye += UTILGA_CumulRubriquePeriode(owner, salarie, chaqueMois, montant, janvier);
         if (salarie.SA_Etat_Paie != EtatPaie::Parti)
-            rates[salarie.OR_Categorie.text().trimmed()].push_back(heures == 0 ? 0 : brut / heures);
+            rates[salarie.OR_Categorie.text().trimmed()].push_back(heures == 0 ? 0 : paye / heures);
     }
     std::map<QString, double> means;
     for (const auto& [categorie, each] : rates)

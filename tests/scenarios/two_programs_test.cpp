@@ -1,6 +1,7 @@
 // Two programs on one company: nothing typed in either is lost, or undone without a question.
 #include "app/shell/features.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
 #include "core/runtime/program.h"
 #include "core/session/rights_files.h"
@@ -141,6 +142,15 @@ void startBooking(Scenario& user)
     EXPECT_TRUE(user.waitFor([&] { return !user.boxText().isEmpty(); }));
 }
 
+void enterAdvance(Scenario& user, const char* amount)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", amount);
+    user.click("Enregistrer");
+}
+
 double due()
 {
     constexpr int pensionFund = 2;
@@ -184,6 +194,7 @@ struct WithColleague {
              user.click("Terminer");
          }},
         {"pay", pay},
+        {"type another advance", [](Scenario& user) { enterAdvance(user, "222"); }},
         {"book",
          [](Scenario& user) {
              startBooking(user);
@@ -202,6 +213,8 @@ protected:
         colleague.play("start");
         colleague.play("close");
     }
+
+    void changeAnAdvanceDuringTheQuestion();
 };
 
 TEST_F(TwoPrograms, WhoIsHeldByOneIsLeftAloneByTheOtherAndNamed)
@@ -235,6 +248,47 @@ TEST_F(TwoPrograms, ADeclarationThatIsOpenKeepsWhatWasTyped)
     colleague.play("declare");
     user.command("Enregistrer");
     EXPECT_NEAR(due(), computed - 100, 0.005);
+}
+
+void TwoPrograms::changeAnAdvanceDuringTheQuestion()
+{
+    const auto typed = [] {
+        OnFile file("0013");
+        return SAL_L_LitAcompte(file.files(), NumeroCumul::PremierAcompte).value_or(Acompte{});
+    };
+    const auto isLeft = [&] {
+        EXPECT_THAT(colleague.play("type another advance"), testing::Not(Says("cannot")));
+        colleague.play("close");
+        user.click("Oui");
+        EXPECT_THAT(user.boxText(), Says("MARCHAND"));
+        closeAll(user);
+        EXPECT_EQ(typed().ElementAVerser.value(), 222);
+        EXPECT_EQ(typed().EtatAcompte, EtatAcompte::Aucun);
+    };
+    enterAdvance(user, "111");
+    user.press(Qt::Key_Plus);
+    user.command("Noter comme versé");
+    isLeft();
+
+    enterAdvance(user, "200");
+    closeAll(user);
+    user.file = productPath("ACOMPTE.xml");
+    user.command("Virements des acomptes");
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    isLeft();
+}
+
+TEST_F(TwoPrograms, AnAdvanceThatChangesDuringTheQuestionStaysAsItWasTyped)
+{
+    changeAnAdvanceDuringTheQuestion();
+}
+
+class TwoProgramsOnAServer : public SqlServer, public TwoPrograms {};
+
+TEST_F(TwoProgramsOnAServer, AnAdvanceThatChangesDuringTheQuestionStaysAsItWasTyped)
+{
+    changeAnAdvanceDuringTheQuestion();
 }
 
 TEST_F(TwoPrograms, WhatBothPayBookAndDeclareAtOnceGoesOutOnce)

@@ -110,7 +110,15 @@ protected:
         user.command("Les heures de la semaine"); // what Enter opens
         user.selectRow(nom);
         user.press(Qt::Key_Return);
-        user.command("Semaine suivante"); // of the first one only the Sunday is in February
+        if (beginsBeforeItsMonth()) // of the first one only the Sunday is in February
+            user.command("Semaine suivante");
+    }
+
+    // "Semaine 5, du 26/01/2026 au 01/02/2026"
+    bool beginsBeforeItsMonth() const
+    {
+        const QStringList week = user.text("").split(' ');
+        return week.size() == 6 && week[3].section('/', 1) != week[5].section('/', 1);
     }
 
     // On a day from 0.
@@ -120,7 +128,7 @@ protected:
         fillCell(user, line, firstDayColumn + day, hours);
     }
 
-    // In ÉTIENNE's first week that is not paid yet.
+    // In ÉTIENNE's first week that is not paid yet, or in that which was typed last.
     void typeFirstDays(int days, const QString& hours)
     {
         openWeek("ÉTIENNE");

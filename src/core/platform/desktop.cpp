@@ -69,9 +69,11 @@ void OREGISTR_AssocieExtension(const DocumentType& type, const QString& program,
 </mime-info>
 )")
                              .arg(mimeType, type.description, type.icon, type.extension));
-    save(desktopFile(type), QString("[Desktop Entry]\nType=Application\nName=Ravo\nNoDisplay=true\n"
-                                    "Exec=%1 %f\nPath=%2\nIcon=%3\nMimeType=%4;\n")
-                                .arg(quotedArgument(program), folder, type.icon, mimeType));
+    save(desktopFile(type),
+         QString("[Desktop Entry]\nType=Application\nName=Ravo\nGenericName=Paie\n%1"
+                 "Exec=%2 %f\nPath=%3\nIcon=accessories-calculator\nMimeType=%4;\n")
+             .arg(type.inMenu ? "Categories=Office;Finance;\n" : "NoDisplay=true\n",
+                  quotedArgument(program), folder, mimeType));
     refreshDesktop();
 }
 

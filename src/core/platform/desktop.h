@@ -10,6 +10,7 @@ struct DocumentType {
     const char* name;      // "CV30RVO"
     const char* description;
     const char* icon;
+    bool inMenu = false; // whose entry starts the program from the desktop's menu too
 };
 
 // Writes, or removes, the user's MIME type and desktop entry that open such files with `program`.

@@ -23,7 +23,7 @@ const char* const productKey = R"(Software\Kelm\Brevane)";
 const char* const serverPathValue = "ServerPath";
 
 const DocumentType documentTypes[] = {
-    {".RVB", "CV30RVO", "Société Ravo", "x-office-address-book"},
+    {".RVB", "CV30RVO", "Société Ravo", "x-office-address-book", true},
     {".SPO", "CV30SPO", "Édition Ravo", "x-office-document"},
     {".SPP", "CV30SPP", "Plan de paie Ravo", "x-office-spreadsheet"},
 };

@@ -8,6 +8,7 @@
 #include "core/runtime/program.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/trace.h"
 #include "core/session/function_list.h"
 #include "core/session/presence.h"
 #include "core/session/records/F_INSTANCE.h"
@@ -31,6 +32,7 @@ struct Registry {
     QString companyCode;
     QString companyFolder;
     int registered = 0;
+    bool toldFreed = false; // that a colleague has freed this user
     std::function<void(int, Attente&)> waitingScreen;
 };
 
@@ -105,14 +107,23 @@ std::optional<QString> findConflict(const DemandeTraitement& demande, const F_IN
     return std::nullopt;
 }
 
-// Wherever he has entries, his program must be gone.
-bool holderHasStopped(const QString& code)
+// Whether his program is gone where his entry is in the way. He may run it elsewhere: a backup that
+// was copied while he had the company open brings his entries with it.
+bool holderHasStopped(const DemandeTraitement& demande, const QString& code)
 {
-    const auto stoppedIn = [&](const RecordFile& file, const QString& folder) {
-        return !usersWithEntries(file).contains(code) || entriesAreAbandoned(file, folder, code);
-    };
-    return stoppedIn(registry().shared, {}) &&
-           stoppedIn(registry().company, registry().companyFolder);
+    if (!demande.compatibilite)
+        return false;
+    const F_INSTANCE candidate = entryFor(demande);
+    for (const auto& [file, folder] : {std::pair(registry().shared, QString()),
+                                       {registry().company, registry().companyFolder}}) {
+        if (!file)
+            continue;
+        for (const F_INSTANCE& held : records(file, ownerIndex)) {
+            if (held.IN_Utilisateur == code && judge(demande, candidate, held) == Verdict::Conflit)
+                return entriesAreAbandoned(file, folder, code);
+        }
+    }
+    return false;
 }
 
 // Then the end of what he is doing is not enough: he must leave the company, or the program.
@@ -138,12 +149,12 @@ void describeHolder(Attente& attente, const DemandeTraitement& demande, const QS
     attente.activite = activityOf(registry().company, code);
     if (attente.activite.isEmpty())
         attente.activite = activityOf(registry().shared, code);
-    if (demande.numero != NumeroSession && isInTheWayByHisSession(demande, code)) {
-        const QString request = programText(demande.general ? u"ATTQUI" : u"ATTSOC");
-        attente.activite =
-            attente.activite.isEmpty() ? request : request + " (" + attente.activite + ')';
-    }
-    attente.detenteurArrete = holderHasStopped(code);
+    attente.detenteurArrete = holderHasStopped(demande, code);
+    if (attente.detenteurArrete || demande.numero == NumeroSession ||
+        !isInTheWayByHisSession(demande, code))
+        return;
+    const QString doing = attente.activite.isEmpty() ? QString() : " (" + attente.activite + ')';
+    attente.activite = programText(demande.general ? u"ATTQUI" : u"ATTSOC").arg(doing);
 }
 
 } // namespace
@@ -206,8 +217,11 @@ void Reservation::release()
         return found(readRecord(entry->file, entry->record.NoEnreg)) &&
                *entry->file == entry->record && written(SDETRUIRE(entry->file));
     };
-    if (!remove() && entry->file.status() != Status::Failed)
-        MessageAvecTrace("PI 3");
+    if (remove() || entry->file.status() == Status::Failed)
+        return;
+    DEBUGW_EcritTraceEntiers(u"PI 3");
+    if (!std::exchange(registry().toldFreed, true))
+        interaction().showError({}, programText(u"PRCLIB"));
 }
 
 Reservation PRCI_DebutTraitement(const DemandeTraitement& demande)
@@ -316,6 +330,7 @@ RecordFile openProcessingFile(const QString& folder)
 bool PRCI_Ouvre()
 {
     registry().shared = openProcessingFile({}).as<F_INSTANCE>();
+    registry().toldFreed = false;
     return registry().shared.isOpen();
 }
 

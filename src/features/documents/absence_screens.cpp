@@ -331,7 +331,7 @@ private:
     {
         auto& zones = document_.image.AAT_;
         const F_ETA& site = dossier_.etablissement();
-        const int rate = dossier_.fiche().FP_DAS_.Taux_AT;
+        const int rate = document_.sejour().FP_DAS_.Taux_AT;
         identite_ = identiteComplete(dossier_.fiche());
         risque_ = rate >= 1 && rate <= int(site.ET_.AT_.size())
                       ? site.ET_.AT_[rate - 1].CodeRisque.text()

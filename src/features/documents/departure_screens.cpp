@@ -10,7 +10,6 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -74,12 +73,12 @@ private:
     }
     QStringList manques() const override
     {
-        const auto& zones = document_.image.FA_;
-        const F_RENSSAL fiche = sejourDu(dossier_.fiche(), zones.DernierJour);
+        const F_RENSSAL fiche = document_.sejour();
         QStringList missing;
         if (fiche.FP_Societe_.DateDepart == 0)
             missing << programText(u"DOCMDP");
-        if (zones.EmploiExerce.isBlank() && fiche.FP_Affectation_.EmploiOccupe.isBlank())
+        if (document_.image.FA_.EmploiExerce.isBlank() &&
+            fiche.FP_Affectation_.EmploiOccupe.isBlank())
             missing << programText(u"DOCMEP");
         return missing;
     }
@@ -313,7 +312,7 @@ private:
     void prepareMasque() override
     {
         const auto& zones = document_.image.FA_;
-        const F_RENSSAL fiche = sejourDu(dossier_.fiche(), zones.DernierJour);
+        const F_RENSSAL fiche = document_.sejour();
         identite_ = identiteComplete(fiche);
         emploi_ = zones.EmploiExerce.isBlank() ? fiche.FP_Affectation_.EmploiOccupe.text()
                                                : zones.EmploiExerce.text();
@@ -328,7 +327,6 @@ private:
                                    TypeTable::MotifDepart);
         contrat_ =
             libelleCode(NatureCode::CodeTable, natureDuContrat(fiche), TypeTable::NatureContrat);
-        dossier_.readEtablissement(fiche.FP_Etab_.Code);
         const TAdresseCourte& other = fiche.FP_Etab_.AL_;
         const TAdresse& site = dossier_.etablissement().ET_Adr;
         const auto& company = parametresSociete().PS_Telephone;
@@ -540,7 +538,7 @@ void EcranSolde::prepareMasque()
             .join(' ')
             .simplified();
     };
-    const F_RENSSAL fiche = sejourDu(dossier_.fiche(), document_.image.SC_.SC_DernierJour);
+    const F_RENSSAL fiche = document_.sejour();
     const bool byHeirs = isDead(fiche);
     const QString name = fiche.FP_Identite_.Prenom.text() + ' ' + fiche.FP_Identite_.Nom.text();
     accord_ = byHeirs ? "(e)" : isWoman(fiche) ? "e" : "";
@@ -556,7 +554,6 @@ void EcranSolde::prepareMasque()
     contractEnd_ = document_.image.SC_.SC_DernierJour;
     if (contractEnd_ == fiche.FP_Societe_.DateDepart)
         contractEnd_ = finDeSonContrat(fiche);
-    dossier_.readEtablissement(fiche.FP_Etab_.Code);
     const F_PSC& societe = parametresSociete();
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);

@@ -310,6 +310,7 @@ void EcranDocument::prepare()
         named.removeAll({});
         signataire_ = named.join(", ");
     }
+    document().readSonEtablissement();
     prepareMasque();
 }
 
@@ -332,9 +333,10 @@ void EcranDocument::chooseMasque()
     setMasque();
 }
 
-void EcranDocument::printSerie(std::vector<int> salaries)
+void EcranDocument::printSerie(std::vector<int> salaries, std::vector<DayNumber> departs)
 {
     serie_ = std::move(salaries);
+    departs_ = std::move(departs);
     if (serie_.empty())
         return;
     // Those that are not kept are signed by the company's person in charge.
@@ -362,6 +364,8 @@ int EcranDocument::documentSuivant(DemandeFiche demande)
     if (demande == DemandeFiche::Premiere)
         rang_ = 0;
     while (rang_ < serie_.size()) {
+        if (rang_ < departs_.size())
+            setAuPlusTard(departs_[rang_]);
         if (!dossier_.readNumero(serie_[rang_++]))
             continue;
         if (!seConserve())

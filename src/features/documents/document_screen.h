@@ -26,7 +26,7 @@ public:
     // "print as saved", with no question.
     void commenceConserve();
     // Prints the documents of these employees, as they were kept, in one go.
-    void printSerie(std::vector<int> salaries);
+    void printSerie(std::vector<int> salaries, std::vector<DayNumber> departs = {});
     // On the form for a stoppage that goes on, if it has one.
     virtual void prolonge() {}
     // Of a departure by that day, if it is about one and isn't kept.
@@ -115,6 +115,7 @@ private:
     bool aConserver_ = false; // worked out, and not kept yet
     bool dateSaisie_ = false;
     std::vector<int> serie_; // employees; none: the document on the screen
+    std::vector<DayNumber> departs_;
     std::size_t rang_ = 0;
     std::size_t partie_ = 0;
 };

@@ -122,8 +122,7 @@ void printDocumentsConserves(int genre, const std::vector<int>& salaries,
     const std::shared_ptr<EcranDocument> screen = impression->cree({});
     if (serie.prolongation)
         screen->prolonge();
-    screen->setAuPlusTard(serie.auPlusTard);
-    screen->printSerie(salaries);
+    screen->printSerie(salaries, serie.departs);
 }
 
 void registerEmployeePrints()

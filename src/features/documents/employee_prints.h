@@ -35,8 +35,9 @@ enum class ModeDocument {
 void ImprimeDocumentSalarie(int genre, const F_SAL& salarie,
                             ModeDocument mode = ModeDocument::Demande);
 struct SerieDeDocuments {
-    bool prolongation = false;          // on the form for a stoppage that goes on
-    DayNumber auPlusTard = DernierJour; // the last day of the departures that they are about
+    bool prolongation = false; // on the form for a stoppage that goes on
+    // Of each employee, when the papers are about departures: whoever left twice is there twice.
+    std::vector<DayNumber> departs = {};
 };
 // In one go, those that were kept for these employees.
 void printDocumentsConserves(int genre, const std::vector<int>& salaries,

@@ -24,6 +24,7 @@ public:
 
 private:
     bool estDate(const F_SAL& candidat);
+    std::vector<DayNumber> departsDe(const F_SAL& candidat) const; // in the period
 
     Byte genre_ = 0;
     bool prolongation_ = false;
@@ -57,13 +58,33 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
 
     setFiltre([this](const F_SAL& candidat, bool) { return estDate(candidat); });
     FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) {
+        const bool isKept = fichierDuDocument(genres[genre_]) != GenreDocument();
+        SerieDeDocuments serie{.prolongation = prolongation_};
         std::vector<int> salaries;
         for (bool more = PasseAuPremierSalarie(traitement); more;
-             more = PasseAuSalarieSuivant(traitement))
-            salaries.push_back(salarie->SA_No_Salarie);
-        printDocumentsConserves(genres[genre_], salaries,
-                                {.prolongation = prolongation_, .auPlusTard = fin_});
+             more = PasseAuSalarieSuivant(traitement)) {
+            if (!isKept)
+                std::ranges::copy(departsDe(*salarie), std::back_inserter(serie.departs));
+            salaries.resize(isKept ? salaries.size() + 1 : serie.departs.size(),
+                            salarie->SA_No_Salarie);
+        }
+        printDocumentsConserves(genres[genre_], salaries, serie);
     });
+}
+
+std::vector<DayNumber> EditionDocumentsDePeriode::departsDe(const F_SAL& candidat) const
+{
+    std::vector<DayNumber> departs;
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(personnel, candidat.SA_No_Salarie);
+    if (!found(SCHERCHER(personnel, 1)))
+        return departs;
+    for (const TPresenceSociete& presence : presencesDe(*personnel)) {
+        const DayNumber left = presence.DateDepart;
+        if (left != 0 && left >= debut_ && left <= fin_)
+            departs.push_back(left);
+    }
+    return departs;
 }
 
 bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
@@ -73,18 +94,8 @@ bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
         return false;
     const int numero = candidat.SA_No_Salarie;
     const GenreDocument kept = fichierDuDocument(genre);
-    if (kept == GenreDocument()) {
-        // A work certificate says that he leaves.
-        const auto personnel = openFile<F_RENSSAL>();
-        PrepareCleFichePersonnel(personnel, numero);
-        if (!found(SCHERCHER(personnel, 1)))
-            return false;
-        return std::ranges::any_of(presencesDe(*personnel),
-                                   [this](const TPresenceSociete& presence) {
-                                       const DayNumber left = presence.DateDepart;
-                                       return left != 0 && left >= debut_ && left <= fin_;
-                                   });
-    }
+    if (kept == GenreDocument())
+        return !departsDe(candidat).empty(); // a work certificate says that he leaves
     const File<TEnteteDocument> documents = SALIV_PrepareCle(files(), numero, kept);
     return hasRecord(SCHERCHER(documents, 1)) && documents->SA_No_Salarie == numero &&
            documents->Entite == kept && documents->DateAttestation >= debut_ &&

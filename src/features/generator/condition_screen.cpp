@@ -25,6 +25,7 @@ namespace {
 enum Ecran { Condition = 421, Tri = 423 };
 enum Famille { Texte = 1, Entier = 2, Reel = 3, Date = 4, Choix = 5 };
 constexpr int champBorne = 50;
+constexpr int champDebut = 51;
 constexpr int messageSansSujet = 7601;
 constexpr int messageSansChoix = 7602;
 constexpr int tableOuiNon = 7604;
@@ -122,6 +123,8 @@ public:
         bind("borneInf", valueOf(condition.minimum, condition.champ));
         bind("borneSup", valueOf(condition.maximum, condition.champ));
         onValidate(champBorne, [this](FieldCall& call) { return chooseCode(call); });
+        if (condition.champ.type == TypeValeurGA::Date)
+            declareDates();
         if (isChoice(condition.champ.type))
             declareChoices();
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return validate(); });
@@ -148,6 +151,27 @@ private:
         bindGroup(200, [this](int numero) {
             Possibilite& row = choix_[std::min<std::size_t>(rows_->current(), choix_.size() - 1)];
             return numero == 1 ? ValueRef(row.cochee) : ValueRef(row.libelle);
+        });
+    }
+
+    // A new condition proposes to end today. Whoever types since when wants those to come too, and
+    // gets the proposal back when he takes it away again.
+    void declareDates()
+    {
+        const ValueRef debut = valueOf(condition.minimum, condition.champ);
+        const ValueRef fin = valueOf(condition.maximum, condition.champ);
+        const double aujourdhui = DonneDateDeTravail();
+        const bool nouvelle = debut.number() == 0 && fin.number() == aujourdhui;
+        if (debut.number() == PremierJour && fin.number() != DateSansFin)
+            debut.setNumber(0);
+        onValidate(champDebut, [=, this](FieldCall& call) {
+            const bool donne = call.value.number() != 0;
+            if (!nouvelle || !call.changed() || donne == finRetiree_ ||
+                fin.number() != (donne ? aujourdhui : 0))
+                return Answer::Yes;
+            finRetiree_ = donne;
+            fin.setNumber(donne ? 0 : aujourdhui);
+            return Answer::YesRedisplay;
         });
     }
 
@@ -184,7 +208,7 @@ private:
         return true;
     }
 
-    // No second bound after a first one is no limit; two empty ones ask for the empty values.
+    // One empty bound is no limit, and leaves out the empty values; two empty ones ask for them.
     bool inOrder()
     {
         const ValueRef lower = valueOf(condition.minimum, condition.champ);
@@ -192,6 +216,9 @@ private:
         if (condition.champ.type == TypeValeurGA::Date && upper.number() == 0 &&
             lower.number() != 0)
             upper.setNumber(DateSansFin);
+        else if (condition.champ.type == TypeValeurGA::Date && lower.number() == 0 &&
+                 upper.number() != 0)
+            lower.setNumber(PremierJour);
         if (isText(condition.champ.type) && isBlank(upper.text()) && !isBlank(lower.text()))
             condition.maximum = conditionOuverte(champ_).maximum;
         if (condition.champ.type == TypeValeurGA::Date)
@@ -216,6 +243,7 @@ private:
     }
 
     const F_CRT& champ_;
+    bool finRetiree_ = false;
     QString titre_;
     std::vector<int> valeurs_;
     std::vector<Possibilite> choix_;
@@ -310,8 +338,12 @@ QString decritValeurs(const F_CRT& champ, const ConditionGA& condition)
     };
     if (type == TypeValeurGA::Date && valueOf(shown.maximum, shown.champ).number() == DateSansFin)
         return programText(u"GADEP").arg(text(shown.minimum));
-    if (type == TypeValeurGA::Date && valueOf(shown.minimum, shown.champ).number() == 0)
-        return programText(u"GAJUS").arg(text(shown.maximum));
+    const double debut =
+        type == TypeValeurGA::Date ? valueOf(shown.minimum, shown.champ).number() : 1;
+    if (debut == 0 && valueOf(shown.maximum, shown.champ).number() == 0)
+        return programText(u"GASAND");
+    if (debut == 0 || debut == PremierJour)
+        return programText(debut == 0 ? u"GAJUSV" : u"GAJUS").arg(text(shown.maximum));
     return programText(u"GADEA").arg(text(shown.minimum), text(shown.maximum));
 }
 

@@ -277,6 +277,49 @@ void TObjetEditionGASimple::tellSujetsAbsents()
         tell(messageConstanteSansPeriode, sansValeur.join(", "));
 }
 
+namespace {
+
+// "Janvier", and not "1 mois avant": it is one of the year that a list is about.
+bool isNamed(const OptionsGA& options)
+{
+    constexpr int mois = 12, trimestres = 4;
+    const int last = options.periode == OptionsGA::Mois        ? mois
+                     : options.periode == OptionsGA::Trimestre ? trimestres
+                                                               : 0;
+    return options.periode == OptionsGA::Annee ||
+           (options.numeroPeriode > 0 && options.numeroPeriode <= last);
+}
+
+Periode joursDeLaColonne(const OptionsGA& options, int anneesAvant = 0)
+{
+    return bornesDePeriode({options.periode, options.numeroPeriode,
+                            options.anneesAvant + (isNamed(options) ? anneesAvant : 0)},
+                           parametresPaie().PP_DebutAnnee);
+}
+
+} // namespace
+
+// A list of the months is that of the year which it is printed for, unless it says the year itself.
+int TObjetEditionGASimple::anneesImprimees() const
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const Periode jours = periode();
+    int annees = 0;
+    while (jours.debut != 0 && isBefore(jours.debut, pai.DonneDatesPeriode(-annees).debut))
+        ++annees;
+    if (annees == 0 || isBefore(pai.DonneDatesPeriode(-annees).fin, jours.fin))
+        return 0;
+    const auto isWithin = [&](const ColonneGA& colonne) {
+        if (!colonne.champ || !hasPeriode(*colonne.champ) || !isNamed(colonne.options))
+            return false;
+        const Periode siens = joursDeLaColonne(colonne.options);
+        return !isBefore(siens.fin, jours.debut) && !isBefore(jours.fin, siens.debut);
+    };
+    const bool saysIt = (liste_ && std::ranges::any_of(liste_->colonnes, isWithin)) ||
+                        std::ranges::any_of(champsDuCadre_, isWithin);
+    return saysIt ? 0 : annees;
+}
+
 // Those that a column names, else those of the report.
 Periode TObjetEditionGASimple::joursDe(const OptionsGA& options) const
 {
@@ -284,8 +327,7 @@ Periode TObjetEditionGASimple::joursDe(const OptionsGA& options) const
         return periode();
     if (options.periode == OptionsGA::Dates)
         return {options.debut, options.fin};
-    return bornesDePeriode({options.periode, options.numeroPeriode, options.anneesAvant},
-                           parametresPaie().PP_DebutAnnee);
+    return joursDeLaColonne(options, anneesImprimees());
 }
 
 // Whatever its lines are about, by the periods of its columns.
@@ -329,6 +371,7 @@ void TObjetEditionGASimple::PrepareSelection()
     sansTotal_.clear();
     cumuls_.clear();
     manquants_.reset();
+    anneesAvant_ = anneesImprimees();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0)
             cumuls_[constante.CT_Code.text().trimmed()] = constante.CT_Operande1;
@@ -381,6 +424,8 @@ std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
 ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA options)
 {
     const FicheGA& about = fiche();
+    if (isNamed(options))
+        options.anneesAvant = options.anneesAvant + anneesAvant_;
     if (const std::optional<ValeurGA> own = champDesigne(champ, options, about))
         return *own;
     if (const std::optional<ValeurGA> own = champDeLaFiche(champ, about))
@@ -426,7 +471,6 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     return valeur;
 }
 
-// Whether what the line is about goes up to the open payslip.
 bool TObjetEditionGASimple::isInPayMonth(const FicheGA& about) const
 {
     const Periode jours = about.periode.debut != 0 ? about.periode : periode();

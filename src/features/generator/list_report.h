@@ -95,6 +95,8 @@ protected:
     void tellSujetsAbsents();
     // Which balances its period leaves blank. False when it would show nothing.
     bool tellSoldes();
+    // Whether what the line is about, or the report itself, goes up to the open payslip.
+    bool isInPayMonth(const FicheGA& about) const;
     // What prints around, whose fields it keeps.
     CadreGA documentsAutour();
 
@@ -106,13 +108,15 @@ protected:
     GeneratorFields champs_;
     GeneratorFields champsDuBulletin_; // of one payslip, on the line that is about it
     TBaseF apart_;                     // files that stand on no employee
+    int anneesAvant_ = 0;              // anneesImprimees(), of one run
 
 private:
     using Valeur = ValeurImprimeeGA;
 
     Periode joursDe(const OptionsGA& options) const;
+    // How many years before the open one the columns that name a month, a quarter or a year are.
+    int anneesImprimees() const;
     bool showsOpenMonth() const;
-    bool isInPayMonth(const FicheGA& about) const;
 
     // `citables` are the columns that a calculation may name.
     Valeur valeurDe(const ColonneGA& colonne, std::span<const ColonneGA> citables);

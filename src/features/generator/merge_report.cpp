@@ -26,6 +26,7 @@ constexpr int messageListe = 7653;
 constexpr int messageDocumentModele = 7654;
 constexpr int messageRemplacer = 7655;
 constexpr int messageChampsInconnus = 7657;
+constexpr int messageBulletinEnCours = 7658;
 constexpr int remplacer = 0; // "Oui" in a Boite::Avertissement, where Enter answers "Non"
 
 } // namespace
@@ -131,9 +132,21 @@ Lancement TObjetEditionPublipostage::LanceImpression()
     tellSujetsAbsents();
     if (!tellSoldes())
         return Lancement::Arret;
+    tellBulletinEnCours();
     donnees_.emplace(courrier_.champs());
     addEntitesSalarie(*donnees_, dossier_);
     return Lancement::Continue;
+}
+
+// The period is that of a list's columns alone.
+void TObjetEditionPublipostage::tellBulletinEnCours() const
+{
+    if (isInPayMonth({}))
+        return;
+    QStringList champs = courrier_.champs();
+    champs.removeIf([](const QString& champ) { return !litLeBulletin(champ); });
+    if (!champs.isEmpty())
+        tell(messageBulletinEnCours, champs.join(", "));
 }
 
 void TObjetEditionPublipostage::write()

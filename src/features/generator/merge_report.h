@@ -33,6 +33,7 @@ protected:
 
 private:
     bool loadValeurs();
+    void tellBulletinEnCours() const;
     void write();
     QString nomDuDocument() const;
     Answer chooseFichier(FieldCall& call, ModeFichier mode);

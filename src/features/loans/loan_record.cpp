@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
@@ -276,7 +277,7 @@ private:
             return true;
         QStringList lourdes;
         for (const F_SAL& salarie : salaries_) {
-            const std::optional<double> permise = echeancePermise(salarie.SA_No_Salarie);
+            const std::optional<double> permise = echeancePermise(salarie.SA_Matricule);
             if (permise && fiche.PR_MontantEcheance > *permise)
                 lourdes << programText(u"PRELOU").arg(designation({salarie}),
                                                       formatAmount(*permise));
@@ -352,11 +353,35 @@ private:
     F_AMORTIS ligne_;
 };
 
+// Answers who they are.
+QStringList retireLesPartis(std::vector<F_SAL>& salaries)
+{
+    QStringList partis;
+    FileOwner owner;
+    const auto fiche = owner.files().add<F_RENSSAL>();
+    std::erase_if(salaries, [&](const F_SAL& salarie) {
+        const bool left =
+            LIRE_SAL(owner.files(), salarie.SA_No_Salarie, LireSal::Fiche) && estPartiLe(*fiche);
+        if (left)
+            partis << identiteSalarie(salarie);
+        return left;
+    });
+    return partis;
+}
+
 } // namespace
 
-void PRET_G_GerePret(const OptionsFiche& options, const std::vector<F_SAL>& salaries)
+void PRET_G_GerePret(const OptionsFiche& options, std::vector<F_SAL> salaries)
 {
-    OuvreEcran(ecranPret, std::make_shared<FichePret>(options, salaries), {.workspace = true});
+    if (options.mode == ModeFiche::Creation) {
+        const QStringList partis = retireLesPartis(salaries);
+        if (!partis.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"PREPAR"), partis.join('\n'));
+        if (salaries.empty())
+            return;
+    }
+    OuvreEcran(ecranPret, std::make_shared<FichePret>(options, std::move(salaries)),
+               {.workspace = true});
 }
 
 void PRET_G_SaisitPrets(const DemandeSalarie& demande)

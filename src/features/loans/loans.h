@@ -27,7 +27,7 @@ void PRET_L_TousLesPrets();
 std::optional<int> PRET_L_ChoisitPret(int numero, int depart = 0);
 
 // Lends the same to each of them, or changes the loan of the list that opens this.
-void PRET_G_GerePret(const OptionsFiche& options, const std::vector<F_SAL>& salaries = {});
+void PRET_G_GerePret(const OptionsFiche& options, std::vector<F_SAL> salaries = {});
 // To the employees ticked in their list.
 void PRET_G_SaisitPrets(const DemandeSalarie& demande);
 

@@ -1,5 +1,6 @@
 #include "features/payments/paid_advances.h"
 
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -12,12 +13,17 @@ namespace {
 std::vector<AcompteVerse> acomptesARetenir(std::span<const Paiement> paiements)
 {
     std::vector<AcompteVerse> acomptes;
+    FileOwner apart;
     for (const Paiement& paiement : paiements) {
         const F_SAL& salarie = paiement.salarie;
         for (const PartDePaiement& part : paiement.parts) {
-            if (part.piece.acompte != PieceVersee::Net && part.piece.bulletin == DateSansFin &&
-                mayWithholdAcompte(salarie))
-                acomptes.push_back({salarie, part.piece.acompte});
+            if (part.piece.acompte == PieceVersee::Net || part.piece.bulletin != DateSansFin ||
+                !mayWithholdAcompte(salarie) ||
+                !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Acomptes))
+                continue;
+            const int cumul = NumeroCumul::PremierAcompte + part.piece.acompte - 1;
+            acomptes.push_back({salarie, part.piece.acompte,
+                                SAL_L_LitAcompte(apart.files(), cumul).value_or(Acompte{})});
         }
     }
     return acomptes;

@@ -2,12 +2,12 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

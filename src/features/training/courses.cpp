@@ -375,7 +375,7 @@ struct ListeStages : ContexteListe {
         return anyRecord<F_SOUHAIT>(
                    [&](const F_SOUHAIT& souhait) { return souhait.ST_Stage == code; }) ||
                anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
-                   return session.ST_Stage == code && !exerciceClos(session.FO_Exercice);
+                   return session.ST_Stage == code && !estClose(session);
                });
     }
 

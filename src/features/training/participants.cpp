@@ -9,6 +9,7 @@
 #include "core/forms/marks/marked_set.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/wishes.h"
@@ -134,10 +135,10 @@ bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
         return false;
     TBaseF files;
     if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
-        const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
+        const F_RENSSAL& fiche = *files.add<F_RENSSAL>();
         const bool absent =
-            isBefore(session.FO_DateFin, dates.DateDEmbauche) ||
-            (dates.DateDepart != 0 && isBefore(dates.DateDepart, session.FO_DateFin));
+            fiche.FP_Societe_.DateDEmbauche != 0 &&
+            !estPresent(sejourDu(fiche, session.FO_DateFin).FP_Societe_, session.FO_DateFin);
         if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
             return false;
     }
@@ -315,6 +316,7 @@ public:
                 !creating() || canStillEnrol(session_.fiche.FO_Code, fiche.SA_Matricule);
             return possible && complet() ? Check::GoOn : call.stay();
         });
+        FIN_STD_FixeProcsEnregistrement([this] { return askForDates(); });
         whileSaving([this] {
             Participation participation = saisie();
             return writeDependants(participation) &&
@@ -324,10 +326,7 @@ public:
     }
 
 private:
-    bool modifiable()
-    {
-        return FIN_STD_FicheModifiable() && !exerciceClos(session_.fiche.FO_Exercice);
-    }
+    bool modifiable() { return FIN_STD_FicheModifiable() && !estClose(session_.fiche); }
     // A locked date stays as it is, with its absences.
     bool jourModifiable()
     {
@@ -457,6 +456,8 @@ private:
                                 if (accepts(answer) && champ != FinancementDuJour &&
                                     champ != FinanceurDuJour && champ != HorairesDuJour)
                                     refaitAbsences();
+                                if (accepts(answer))
+                                    followDates(champ == CadreDuJour);
                                 return accepts(answer) ? Answer::YesRedisplay : answer;
                             })});
         };
@@ -500,40 +501,49 @@ private:
                 return ScreenAnswer::Stay;
             dates_.remove();
             modifiee_ = true;
+            followDates();
             return ScreenAnswer::Redisplay;
         });
     }
 
-    // What stands under the two grids: hours, days, hours on working time, then both outside it.
+    // The only date is that of the only year. With several, the user is asked when he saves.
+    void followDates(bool leCadre = false)
+    {
+        Participation participation = saisie();
+        if (participation.dates.empty() || !aUneSeuleDuree(participation))
+            return;
+        reporteSurLesAnnees(participation, reportee_);
+        const auto& cadre = participation.dates.front().date.PDS_CadreFonctionnement;
+        if (leCadre && !cadre.isBlank())
+            participation.conventions.front().PTC_CadreFonctionnement = cadre;
+        takeAnnees(participation);
+    }
+
+    void takeAnnees(const Participation& participation)
+    {
+        reportee_ = dureeDesDates(participation);
+        annees_.set(participation.conventions);
+        couts_.recompute();
+    }
+
+    bool askForDates()
+    {
+        Participation participation = saisie();
+        if (reporteSelonLUtilisateur(participation, reportee_))
+            takeAnnees(participation);
+        return true;
+    }
+
+    // What stands under the two grids.
     void declareTotaux()
     {
         bindGroup(225, [this](int rang) -> ValueRef { return totauxDesDates_.at(rang - 1); });
         bindGroup(228, [this](int rang) -> ValueRef { return totauxDesAnnees_.at(rang - 1); });
         onField(Totaux, {.display = [this](FieldCall&) {
-                    using Date = F_PARTICDATESSESSIONS;
-                    using Annee = F_PARTICCONVENTIONS;
-                    totauxDesDates_ = totauxDesAnnees_ = {};
-                    for (const DateDeParticipation& d : dates_.lignes())
-                        additionne(totauxDesDates_, d.date,
-                                   {&Date::PDS_NbHeures, &Date::PDS_NbJours,
-                                    &Date::PDS_NbHeuresAbsenceSociete,
-                                    &Date::PDS_NbHeuresHorsTravail, &Date::PDS_NbJoursHorsTravail});
-                    for (const Annee& annee : annees_.lignes())
-                        additionne(totauxDesAnnees_, annee,
-                                   {&Annee::PTC_NbHeures, &Annee::PTC_NbJours,
-                                    &Annee::PTC_NbHeuresAbsenceSociete,
-                                    &Annee::PTC_NbHeuresHorsTravail,
-                                    &Annee::PTC_NbJoursHorsTravail});
+                    totauxDesDates_ = dureeDesDates(saisie());
+                    totauxDesAnnees_ = dureeDesAnnees(saisie());
                     return Answer::Yes;
                 }});
-    }
-
-    using Durees = std::array<double, 5>;
-    template <typename R>
-    static void additionne(Durees& totaux, const R& ligne, const std::array<Real R::*, 5>& champs)
-    {
-        for (std::size_t i = 0; i < totaux.size(); ++i)
-            totaux[i] += ligne.*champs[i];
     }
 
     void refaitAbsences()
@@ -591,33 +601,14 @@ private:
         });
     }
 
-    // A single date holds what the years come to, when they are all under one framework.
     void followAnnees()
     {
         modifiee_ = true;
-        const std::vector<F_PARTICCONVENTIONS> annees = annees_.lignes();
-        const bool unCadre =
-            !annees.empty() && std::ranges::all_of(annees, [&](const F_PARTICCONVENTIONS& annee) {
-                return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
-            });
-        if (unCadre && dates_.lignes().size() <= 1) {
+        if (const auto annees = annees_.lignes(); !annees.empty() && dates_.lignes().size() <= 1) {
             DateDeParticipation& jour = dates_.premiere();
-            F_PARTICDATESSESSIONS& date = jour.date;
-            if (!(date.ZR_PDS_FlagInfosGenerales & dateVerrouillee)) {
-                const auto somme = [&](auto champ) {
-                    double total = 0;
-                    for (const F_PARTICCONVENTIONS& annee : annees)
-                        total += annee.*champ;
-                    return total;
-                };
-                using Annee = F_PARTICCONVENTIONS;
-                date.PDS_NbHeures = somme(&Annee::PTC_NbHeures);
-                date.PDS_NbJours = somme(&Annee::PTC_NbJours);
-                date.PDS_NbHeuresHorsTravail = somme(&Annee::PTC_NbHeuresHorsTravail);
-                date.PDS_NbJoursHorsTravail = somme(&Annee::PTC_NbJoursHorsTravail);
-                date.PDS_NbHeuresAbsenceSociete = somme(&Annee::PTC_NbHeuresAbsenceSociete);
-                date.PDS_CadreFonctionnement = annees.front().PTC_CadreFonctionnement;
-                jour.absences = absencesDeFormation(date, session_.fiche.FO_StatutAbsence);
+            if (ravo::followAnnees(jour.date, annees)) {
+                jour.absences = absencesDeFormation(jour.date, session_.fiche.FO_StatutAbsence);
+                reportee_ = dureeDesDates(saisie());
             }
         }
         couts_.recompute();
@@ -638,6 +629,7 @@ private:
         annees_.set(participation.conventions);
         dates_.set(participation.dates);
         couts_.set(participation.couts);
+        reportee_ = dureeDesDates(participation);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
         showSouhait();
@@ -686,8 +678,9 @@ private:
     QString souhait_;
     std::array<QString, 5> titres_;
     bool modifiee_ = false;
-    Durees totauxDesDates_{};
-    Durees totauxDesAnnees_{};
+    DureeDeFormation reportee_{}; // what the dates counted when the years last took it
+    DureeDeFormation totauxDesDates_{};
+    DureeDeFormation totauxDesAnnees_{};
     CodesDeFormation codes_{*this, [this] { return modifiable(); }};
     PushedEnd finPoussee_;
     LignesSaisies<DateDeParticipation> dates_{
@@ -718,7 +711,7 @@ private:
 
 void openParticipant(OptionsFiche options, const F_FORMATION& session)
 {
-    options.consultation |= exerciceClos(session.FO_Exercice);
+    options.consultation |= estClose(session);
     OuvreEcran(
         FicheDuParticipant, std::make_shared<FicheParticipant>(options, session),
         {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant), .workspace = true});
@@ -754,7 +747,7 @@ struct ListeParticipants : ContexteListe {
 
     void ligneChoisie() override
     {
-        const bool ouvert = !exerciceClos(session_.FO_Exercice);
+        const bool ouvert = !estClose(session_);
         MENU_ActiveCommande(ouvert, Commande::Creer);
         MENU_ActiveCommande(ouvert, 233);
         MENU_ActiveCommande(ouvert && nbLignes() > 0, Commande::Supprimer);
@@ -764,7 +757,7 @@ struct ListeParticipants : ContexteListe {
     {
         const F_PARTICIPANT efface = *participant;
         deleteFiche(*this, participant,
-                    {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
+                    {.test = [this] { return !estClose(session_); },
                      .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
                      .end =
                          [=, this] {
@@ -839,10 +832,9 @@ void PARTIC_G_InscritSalaries(const F_FORMATION& session)
 {
     EnsembleMarques choisis;
     QString matricule;
-    if (exerciceClos(session.FO_Exercice) ||
-        !SAL_L_ChoisitSalarie(
-            matricule,
-            {.ecran = EcranChoixSalaries, .genre = GenreListe::ChoixMultiple, .marques = &choisis}))
+    if (estClose(session) || !SAL_L_ChoisitSalarie(matricule, {.ecran = EcranChoixSalaries,
+                                                               .genre = GenreListe::ChoixMultiple,
+                                                               .marques = &choisis}))
         return;
     const auto salaries = openFile<F_SAL>();
     const SessionDeFormation complete = readSession(session);

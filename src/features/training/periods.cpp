@@ -39,7 +39,7 @@ F_PARFOR_PER periodeDe(int numero)
 bool periodeUtilisee(int numero, std::size_t annees)
 {
     return anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
-        return !exerciceClos(session.FO_Exercice) &&
+        return !estClose(session) &&
                std::any_of(session.FO_.begin(), session.FO_.begin() + annees,
                            [&](const auto& annee) { return annee.PeriodeDeCalcul == numero; });
     });
@@ -202,7 +202,7 @@ private:
     static bool recomputeBudgets(int periode)
     {
         for (const F_FORMATION& fiche : records(openFile<F_FORMATION>(), 1)) {
-            if (fiche.FO_[0].PeriodeDeCalcul != periode || exerciceClos(fiche.FO_Exercice))
+            if (fiche.FO_[0].PeriodeDeCalcul != periode || estClose(fiche))
                 continue;
             SessionDeFormation session = readSession(fiche);
             computeCouts(session.couts, reglesDe(session));

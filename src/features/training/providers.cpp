@@ -123,7 +123,7 @@ struct ListeOrganismes : ContexteListe {
         return anyRecord<F_STAGE>(
                    [&](const F_STAGE& stage) { return stage.OF_Organisme == code; }) ||
                anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
-                   return session.OF_Organisme == code && !exerciceClos(session.FO_Exercice);
+                   return session.OF_Organisme == code && !estClose(session);
                });
     }
 };

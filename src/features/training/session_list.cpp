@@ -111,14 +111,16 @@ private:
     void declareCommandes()
     {
         onListCommand({Commande::Creer, Commande::Dupliquer, Commande::Modifier},
-                      [this](const OptionsFiche& options) {
+                      [this](OptionsFiche options) {
+                          options.consultation |= options.mode == ModeFiche::Modification
+                                                      ? estClose(*session)
+                                                      : exerciceClos(exercice_);
                           if (canOpen())
                               FORM_G_GereSession(options, exercice_, etapeChoisie());
                       });
         onListCommand(Commande::Imprimer, [this] { ImprimeSessionsFormation(etapeChoisie()); });
         onListCommand(Commande::Supprimer, [this] {
-            deleteFiche(*this, session,
-                        {.test = [clos = exerciceClos(exercice_)] { return !clos; }});
+            deleteFiche(*this, session, {.test = [clos = estClose(*session)] { return !clos; }});
         });
         onListCommand(OuvrirParticipants, Needs::Row, [this] {
             if (requireRight(DroitFormation::Participants))
@@ -266,9 +268,9 @@ private:
 
     void ligneChoisie() override
     {
-        const bool ouvert = !exerciceClos(exercice_);
         const bool choisie = nbLignes() > 0;
-        MENU_ActiveCommande(ouvert, Commande::Creer);
+        const bool ouvert = !estClose(*session);
+        MENU_ActiveCommande(!exerciceClos(exercice_), Commande::Creer);
         MENU_ActiveCommande(ouvert && choisie, Commande::Supprimer);
         MENU_ActiveCommande(choisie, OuvrirParticipants);
         MENU_ActiveCommande(ouvert && choisie, Inscrire);

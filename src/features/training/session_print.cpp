@@ -363,7 +363,7 @@ private:
 
     void computeDeclaration()
     {
-        const Periode periode = parDates() ? selection_.dates : anneeDeFormation(exercice_);
+        const Periode periode = selection_.dates;
         TForm2483 forme;
         bool calculee = false;
         if (!actualise())
@@ -417,8 +417,10 @@ private:
     // The declaration covers a period with two ends.
     bool takeSelection(bool declaration)
     {
-        selection_.exercice = parDates() ? 0 : exercice_;
-        selection_.dates = {du_, au_};
+        // A session is declared with its first day, whatever exercise it was planned in.
+        const bool annee = declaration && !parDates();
+        selection_.exercice = parDates() || declaration ? 0 : exercice_;
+        selection_.dates = annee ? anneeDeFormation(exercice_) : Periode{du_, au_};
         selection_.etapes.clear();
         for (std::size_t i = 0; i < etapes_.size(); ++i) {
             if (choisies_[i])

@@ -10,6 +10,7 @@
 #include "core/forms/pushed_end.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/training/gained_skills.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -45,7 +46,8 @@ enum Message {
     Poursuivre = 435,
     AucuneDate = 437,
     SansCadre = 438,
-    DateIncomplete = 7202
+    DateIncomplete = 7202,
+    DatesEtConvention = 7209
 };
 
 enum Champ {
@@ -93,7 +95,7 @@ public:
     }
 
 private:
-    bool modifiable() { return FIN_STD_FicheModifiable() && !exerciceClos(fiche.FO_Exercice); }
+    bool modifiable() { return FIN_STD_FicheModifiable() && !estClose(fiche); }
 
     // --- The fields
 
@@ -140,6 +142,7 @@ private:
         fiche = session.fiche;
         dates_.set(session.dates);
         couts_.set(session.couts);
+        reportee_ = dureeDesDates(session);
         detailsModifies_ = true;
         codes_.reread();
         reportMemesDates();
@@ -255,11 +258,17 @@ private:
         };
         cellule(HeuresDuJour, [this](FieldCall& call) {
             detailsModifies_ = true;
-            return followHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
+            const Answer answer = followHeures(call, dates_.courante().FDS_NbHeuresAbsenceSociete);
+            if (accepts(answer))
+                followDates();
+            return answer;
         });
         cellule(AutreDuJour, [this](FieldCall& call) {
-            detailsModifies_ |= call.changed();
-            return yesIf(call.value.number() >= 0);
+            if (call.value.number() < 0)
+                return Answer::No;
+            detailsModifies_ = true;
+            followDates();
+            return Answer::YesRedisplay;
         });
         cellule(DebutDuJour, [this](FieldCall& call) {
             F_FORMDATESSESSIONS& jour = dates_.courante();
@@ -277,6 +286,23 @@ private:
             suitLigneUnique(debut, fin);
             return Answer::YesRedisplay;
         });
+    }
+
+    // The only date is that of the only year. With several, the user is asked when he saves.
+    void followDates()
+    {
+        SessionDeFormation session = saisie();
+        if (session.dates.empty() || !aUneSeuleDuree(session))
+            return;
+        reporteSurLesAnnees(session, reportee_);
+        takeAnnees(session);
+    }
+
+    void takeAnnees(const SessionDeFormation& session)
+    {
+        reportee_ = dureeDesDates(session);
+        fiche.FO_ = session.fiche.FO_;
+        couts_.recompute();
     }
 
     void suitLigneUnique(DayNumber debut, DayNumber fin)
@@ -323,14 +349,8 @@ private:
         bindGroup(225, [this](int rang) -> ValueRef { return totauxDesDates_.at(rang - 1); });
         bindGroup(213, [this](int rang) -> ValueRef { return totauxDesAnnees_.at(rang - 1); });
         onField(Totaux, {.display = [this](FieldCall&) {
-                    totauxDesAnnees_ = {TotalHeuresConvention(fiche), TotalJoursConvention(fiche),
-                                        TotalHeuresAbsenceConvention(fiche)};
-                    totauxDesDates_ = {};
-                    for (const F_FORMDATESSESSIONS& jour : dates_.lignes()) {
-                        totauxDesDates_[0] += jour.FDS_NbHeures;
-                        totauxDesDates_[1] += jour.FDS_NbJours;
-                        totauxDesDates_[2] += jour.FDS_NbHeuresAbsenceSociete;
-                    }
+                    totauxDesAnnees_ = dureeDesAnnees(saisie());
+                    totauxDesDates_ = dureeDesDates(saisie());
                     return Answer::Yes;
                 }});
         const auto premiere = [this, &annees](FieldCall&) {
@@ -377,6 +397,7 @@ private:
             jour->FDS_NbHeures = TotalHeuresConvention(fiche);
             jour->FDS_NbJours = TotalJoursConvention(fiche);
             jour->FDS_NbHeuresAbsenceSociete = TotalHeuresAbsenceConvention(fiche);
+            reportee_ = dureeDesDates(saisie());
             detailsModifies_ = true;
         }
         couts_.recompute();
@@ -438,6 +459,7 @@ private:
             detailsModifies_ = true;
             if (const F_FORMDATESSESSIONS* reste = ligneUnique(); reste && !dates_.lignes().empty())
                 suitLigneUnique(reste->FDS_DateDebut, reste->FDS_DateFin);
+            followDates();
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RecalculerLesCouts, [this] {
@@ -531,6 +553,7 @@ private:
         effectifs_ = stockee_.effectifs;
         dates_.set(stockee_.dates);
         couts_.set(stockee_.couts);
+        reportee_ = dureeDesDates(stockee_);
         participants_ = stockee_.participants();
         detailsModifies_ = false;
     }
@@ -574,6 +597,9 @@ private:
     bool chooseRepercussion()
     {
         repercussion_ = {};
+        SessionDeFormation session = saisie();
+        if (reporteSelonLUtilisateur(session, reportee_))
+            takeAnnees(session);
         const int changements = creating() ? 0 : changementsDe(stockee_, saisie());
         const int retirees = changements & ChangementSession::LignesRetirees; // from everybody
         if (changements != retirees)
@@ -613,8 +639,9 @@ private:
     QString dossier_;
     QString periode_;
     int participants_ = 0;
-    std::array<double, 3> totauxDesDates_{}; // hours, days, and hours on working time
-    std::array<double, 3> totauxDesAnnees_{};
+    DureeDeFormation reportee_{}; // what the dates counted when the years last took it
+    DureeDeFormation totauxDesDates_{};
+    DureeDeFormation totauxDesAnnees_{};
     QString natureDesAbsences_;
     QString sansPaye_;
     bool payeCachee_ = false;
@@ -737,6 +764,19 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
     return choix->repercussion;
 }
 
+bool wantsDatesCounted(const DureeDeFormation& dates, const DureeDeFormation& annees)
+{
+    constexpr int tableEcarts = 7219;
+    QStringList ecarts;
+    for (std::size_t i = 0; i < dates.size(); ++i) {
+        if (dates[i] != annees[i])
+            ecarts << LibelleCodeTable(tableEcarts, int(i) + 1)
+                          .arg(formatAmount(dates[i]), formatAmount(annees[i]));
+    }
+    return MAIN_AfficheMessage(Boite::Question, DatesEtConvention, ecarts.join(", ")) ==
+           Reponse::Oui;
+}
+
 Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail)
 {
     const double heures = call.value.number();
@@ -748,7 +788,6 @@ Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail)
 
 void FORM_G_GereSession(OptionsFiche options, int exercice, const QString& etape)
 {
-    options.consultation |= exerciceClos(exercice);
     OuvreEcran(FicheSession, std::make_shared<FicheDeSession>(options, exercice, etape),
                {.modes = modesDeLaSession(), .workspace = true});
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/forms/handlers.h"
+#include "core/payroll/training/counted_hours.h"
 #include "core/payroll/training/session_changes.h"
 #include "toolkit/screens/standard/record_options.h"
 
@@ -24,6 +25,19 @@ Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, 
 // Validates a number of hours. All of them are on working time, until another number is typed for
 // those.
 Answer followHeures(FieldCall& call, Real& surLeTempsDeTravail);
+
+// Asked when he saves: whether the years are to count these hours of the dates in place of theirs.
+bool wantsDatesCounted(const DureeDeFormation& dates, const DureeDeFormation& annees);
+template <typename T>
+bool reporteSelonLUtilisateur(T& formation, DureeDeFormation& reportee)
+{
+    const DureeDeFormation avant = std::exchange(reportee, dureeDesDates(formation));
+    if (!resteAReporter(formation, avant) ||
+        !wantsDatesCounted(dureeDesDates(formation), dureeDesAnnees(formation)))
+        return false;
+    reporteSurLesAnnees(formation, avant);
+    return true;
+}
 
 // Enrols the employees that the user ticks.
 void PARTIC_G_InscritSalaries(const F_FORMATION& session);

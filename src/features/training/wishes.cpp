@@ -153,8 +153,7 @@ private:
         const auto salaries = openFile<F_SAL>();
         if (session_.isBlank())
             return true;
-        if (found(ChercheSalarie(salaries, fiche.SA_Matricule)) &&
-            !exerciceClos(session.FO_Exercice))
+        if (found(ChercheSalarie(salaries, fiche.SA_Matricule)) && !estClose(session))
             return canTakePart(session, salaries);
         bip_erreur();
         return false;

@@ -17,12 +17,15 @@ constexpr int droitAcomptes = 14200;
 constexpr int droitIntegration = 14400; // of everybody, whatever his level
 
 // A colleague may have done both meanwhile.
-bool isWithheld(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero, DayNumber date)
+bool isWithheld(SalarieEnPaie& salarie, const F_RUB& rubrique, const AcompteVerse& acompte,
+                DayNumber date)
 {
-    const AcomptesIntegres result = verseEtIntegre(salarie, rubrique, numero, date);
+    const AcomptesIntegres result =
+        verseEtIntegre(salarie, rubrique, acompte.numero, acompte.saisi, date);
     return result.issue == AcomptesIntegres::Integres ||
            (result.issue == AcomptesIntegres::Aucun &&
-            acompteIntegre(salarie.donnees.owner(), salarie.salarie->SA_No_Salarie, numero) != 0);
+            acompteIntegre(salarie.donnees.owner(), salarie.salarie->SA_No_Salarie,
+                           acompte.numero) != 0);
 }
 
 } // namespace
@@ -47,11 +50,11 @@ QStringList withholdAcomptes(std::span<const AcompteVerse> acomptes, DayNumber d
     FileOwner owner;
     DonneesDePaie donnees;
     SalarieEnPaie courant(owner, donnees);
-    for (const auto& [salarie, numero] : acomptes) {
-        if (!sorties || !found(ChercheSalarie(courant.salarie, salarie.SA_Matricule)) ||
+    for (const AcompteVerse& acompte : acomptes) {
+        if (!sorties || !found(ChercheSalarie(courant.salarie, acompte.salarie.SA_Matricule)) ||
             !VerrouSalarie(courant.salarie.recordNumber(), true) ||
-            !isWithheld(courant, *rubriques, numero, date))
-            refus << matriculeEtNom(salarie);
+            !isWithheld(courant, *rubriques, acompte, date))
+            refus << matriculeEtNom(acompte.salarie);
     }
     return refus;
 }

@@ -15,6 +15,24 @@ namespace {
 
 constexpr int boiteBulletinsPerimes = 390; // Oui sends them back, Non keeps them, or Annuler
 
+QStringList namesOf(const std::vector<F_SAL>& salaries)
+{
+    QStringList names;
+    for (const F_SAL& salarie : salaries)
+        names << identiteSalarie(salarie);
+    return names;
+}
+
+// A run that can't check its payslips does nothing: they would go out as they are.
+std::optional<BulletinsTries> giveUp()
+{
+    if (EstModeTraitementLot())
+        AjouteLigneJournalEdition(LigneJournal::SocieteReservee);
+    else
+        MAIN_AfficheBoite(Boite::Information, programText(u"BULTOU"));
+    return std::nullopt;
+}
+
 // Nobody is there to be asked.
 BulletinsTries sortUnasked(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes,
                            bool calcule)
@@ -27,29 +45,32 @@ BulletinsTries sortUnasked(BulletinsPerimes& essais, const std::vector<F_SAL>& p
         if (!remis)
             AjouteLigneJournalEdition(LigneJournal::BulletinPerime, identiteSalarie(salarie));
     }
+    for (const QString& name : namesOf(essais.nonVerifies()))
+        AjouteLigneJournalEdition(LigneJournal::BulletinNonVerifie, name);
     return tries;
 }
 
 std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes,
                                      bool calcule = false)
 {
+    if (essais.turnMissed())
+        return giveUp();
     if (EstModeTraitementLot())
         return sortUnasked(essais, perimes, calcule);
     BulletinsTries tries;
+    const QStringList untried = namesOf(essais.nonVerifies());
     const QString nonVerifies =
-        essais.nonVerifies() > 0 ? programText(u"BULNVE").arg(essais.nonVerifies()) : QString();
+        untried.isEmpty() ? QString() : programText(u"BULNVE") + '\n' + listeAbregee(untried);
     if (perimes.empty()) {
         if (!nonVerifies.isEmpty())
             MAIN_AfficheBoite(Boite::Information, nonVerifies);
         return tries;
     }
-    QStringList names;
-    for (const F_SAL& salarie : perimes) {
-        names << identiteSalarie(salarie);
+    for (const F_SAL& salarie : perimes)
         tries.ecartes.insert(salarie.SA_No_Salarie);
-    }
     const int answer = MAIN_AfficheBoite(
-        boiteBulletinsPerimes, programText(u"BULPER") + '\n' + listeAbregee(names), nonVerifies);
+        boiteBulletinsPerimes, programText(u"BULPER") + '\n' + listeAbregee(namesOf(perimes)),
+        nonVerifies);
     if (answer == Reponse::Annuler)
         return std::nullopt;
     if (answer != Reponse::Oui)
@@ -71,13 +92,13 @@ std::optional<BulletinsTries> sortBulletinsPerimes(ContexteEdition& edition, boo
     const auto essaie = [&] {
         if (essais.estPerime(edition.salarie))
             perimes.push_back(edition.salarie);
-        return true;
+        return !essais.turnMissed();
     };
     edition.sousProgression([&] {
         whole = edition.parcourt(essaie, [&] { essais.finish(); });
         essais.finish();
     });
-    return whole ? decide(essais, perimes, calcule) : std::nullopt;
+    return whole || essais.turnMissed() ? decide(essais, perimes, calcule) : std::nullopt;
 }
 
 bool checkBulletin(const File<F_SAL>& salarie)
@@ -86,9 +107,8 @@ bool checkBulletin(const File<F_SAL>& salarie)
     const bool perime = essais.estPerime(salarie);
     essais.finish();
     const auto tries = decide(essais, perime ? std::vector{*salarie} : std::vector<F_SAL>());
-    if (!perime)
-        return true;
-    return tries && tries->ecartes.empty() && found(readRecord(salarie, salarie.recordNumber()));
+    return tries && (!perime || (tries->ecartes.empty() &&
+                                 found(readRecord(salarie, salarie.recordNumber()))));
 }
 
 } // namespace ravo

@@ -47,6 +47,7 @@ enum class LigneJournal {
     ErreursDeCalcul = 991,
     SocieteReservee = 992,
     AcompteNonRetenu = 993,
+    BulletinNonVerifie = 994,
     Fin = 996,
     Societe = 997,
     RienATraiter = 998,

@@ -12,7 +12,8 @@
 #include "core/forms/pushed_end.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/periods/period_totals.h"
-#include "core/payroll/selection/generator_selection.h"
+#include "core/payroll/selection/generator_evaluation.h"
+#include "core/report-objects/counted_payslips.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -317,7 +318,7 @@ void ContexteEdition::forgetPicked()
 
 ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
-    if (confirme && !confirme())
+    if ((confirme && !confirme()) || !acceptsNonCalcules())
         return ScreenAnswer::Stay;
     // A disk that is full would otherwise stop the run at each employee.
     ErreurMoteur().FixeFiltre(true);
@@ -337,6 +338,23 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
         return ScreenAnswer::Stay;
     }
     return lanceAussitot ? ScreenAnswer::Close : answer;
+}
+
+// Whoever has no payslip yet earns 0, and a selection of low pay takes everybody.
+bool ContexteEdition::acceptsNonCalcules()
+{
+    if (EstModeTraitementLot() || pickedByHand_ || traitement.unique || !traitement.avecSelectionGA)
+        return true;
+    const auto selection = std::make_unique<SelectionGA>();
+    const bool surLaPaie =
+        !traitement.nomSelectionGA.isEmpty() && SELGA_Lit(traitement.nomSelectionGA, *selection) &&
+        std::ranges::any_of(selection->conditions(), [](const ConditionGA& condition) {
+            return litLeBulletin(condition.champ, condition.options);
+        });
+    const QString manquants = surLaPaie ? nonCalcules(traitement, 0, false) : QString();
+    return manquants.isEmpty() ||
+           MAIN_AfficheBoite(Boite::Question, programText(u"SELZER"), manquants,
+                             programText(u"SELMOI")) == Reponse::Oui;
 }
 
 ScreenAnswer ContexteEdition::runOnCompanies()

@@ -119,6 +119,7 @@ protected:
     bool pickedByHand_ = false;
 
 private:
+    bool acceptsNonCalcules();
     void sayWhoIsHidden();
     void declareOptions();
     Answer changesSelectionBound(FieldCall& call);

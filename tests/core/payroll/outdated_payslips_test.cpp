@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "support/database/sql_server.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -29,6 +30,8 @@ protected:
         select("0001");
         return BulletinsPerimes().estPerime(files().add<F_SAL>());
     }
+
+    void expectOneWait();
 };
 
 TEST_F(Perimes, EveryKindOfChangeIsSeen)
@@ -85,13 +88,6 @@ TEST_F(Perimes, EveryKindOfChangeIsSeen)
 TEST_F(Perimes, WhoCannotBeTriedIsNotCalledOutOfDate)
 {
     changeItem(2300, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
-    {
-        ScopedBases other;
-        ASSERT_TRUE(openBases(&other, GSOC_CheminBase()));
-        const Transaction writing(other);
-        EXPECT_FALSE(perime());
-        EXPECT_EQ(user.errors, QStringList());
-    }
     EXPECT_TRUE(perime());
     defineConstant("Q_PRIME", ConstanteQuestion,
                    [](F_CST& c) { c.CT_Operande1 = int(TypeQuestion::Confirmation); });
@@ -100,7 +96,52 @@ TEST_F(Perimes, WhoCannotBeTriedIsNotCalledOutOfDate)
     select("0001");
     BulletinsPerimes essais;
     EXPECT_FALSE(essais.estPerime(files().add<F_SAL>()));
-    EXPECT_EQ(essais.nonVerifies(), 1);
+    EXPECT_EQ(essais.nonVerifies().size(), 1);
+    EXPECT_FALSE(essais.turnMissed());
+}
+
+// A colleague's write is over in a moment, or the whole run stops.
+void Perimes::expectOneWait()
+{
+    struct Impatient : RecordedInteraction {
+        int asked = 0;
+        std::function<void()> colleagueEnds;
+        bool showProgress(const QString&, int, int) override
+        {
+            ++asked;
+            if (colleagueEnds)
+                colleagueEnds();
+            return bool(colleagueEnds);
+        }
+    };
+    changeItem(2300, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
+    select("0001");
+    for (const bool ends : {true, false}) {
+        Impatient waiting;
+        ScopedBases other;
+        ASSERT_TRUE(openBases(&other, GSOC_CheminBase()));
+        std::optional<Transaction> writing(std::in_place, other);
+        if (ends)
+            waiting.colleagueEnds = [&] { writing.reset(); };
+        BulletinsPerimes essais;
+        for (int payslip = 0; payslip < 3; ++payslip)
+            EXPECT_EQ(essais.estPerime(files().add<F_SAL>()), ends);
+        EXPECT_EQ(essais.turnMissed(), !ends);
+        EXPECT_EQ(waiting.asked, 1);
+        essais.finish();
+    }
+}
+
+TEST_F(Perimes, ATurnToCheckIsWaitedForOnceForEverybody)
+{
+    expectOneWait();
+}
+
+class PerimesOnAServer : public SqlServer, public Perimes {};
+
+TEST_F(PerimesOnAServer, ATurnToCheckIsWaitedForOnceForEverybody)
+{
+    expectOneWait();
 }
 
 } // namespace

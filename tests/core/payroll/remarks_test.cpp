@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"
@@ -58,6 +59,11 @@ Geste contractIs(const char* nature)
     return edited([=](SaisieSalarie& saisie) {
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
     });
+}
+
+Geste planningIs(const char* code)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = code; });
 }
 
 Geste isBornOn(DayNumber jour)
@@ -335,8 +341,7 @@ const Remark remarks[] = {
     {"au-delà de 546,91 par an",
      {typed(558, amount, 600), has(7170)},
      {typed(558, amount, 500), typed(606, amount, 100)}},
-    {"(230,00 h) dépassent le contingent de 220,00 h : en plus de leur paie, celles de ce bulletin "
-     "lui donnent 5,00 h",
+    {"(230,00 h) dépassent le contingent de 220,00 h : tapez 5,00 h de repos",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
      {typed(Cumul::ReposAcquis, 5)}},
     // eight of each week, and four with a contract of 39 hours
@@ -651,6 +656,17 @@ const Remark remarks[] = {
     {"les 151,67 h de son contrat sont payées",
      {contractIs("SAISON"), isPaidByTheHour(151.67, 13)},
      {typed(Cumul::HeuresPeriode, 151.67)}},
+    // Commissions of sales that were cancelled: no more is known than that it may be too little.
+    {"SMIC (12,02) : vérifiez ses heures et son salaire",
+     {salaryIs(1929), typed(results, amount, -180)},
+     {typed(results, amount, 0)}},
+    {"Son planning a 28,00 heures par semaine, et son contrat 35,00 (151,67 par mois) : une "
+     "absence",
+     {planningIs("0001")},
+     {planningIs("")}},
+    {"s'il devient permanent, une fois ce mois clôturé, changez la nature",
+     {contractIs("CDD"), fixedTermUntil(day(31))},
+     {fixedTermUntil(day(28, 2))}},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
     {"a des heures d'équivalence",
@@ -1192,6 +1208,46 @@ TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
     EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
 }
 
+TEST_F(PayslipRemarks, TheDaysBeforeAWholeMonthAreNamedUntilTheyHaveAPayslip)
+{
+    constexpr auto late = "0002";
+    hired(day(1))(him);
+    runMonths(1);
+    hired(day(23), 5, 2200)(late);
+    constexpr auto named = "Aucun bulletin ne le paie du 23/01/2026 au 31/01/2026";
+    EXPECT_THAT(said(), HasSubstr(named));
+    periodIs({day(23), day(28, 2)})(late);
+    EXPECT_THAT(said(), HasSubstr(named));
+    periodIs({day(23), day(31)})(late);
+    EXPECT_EQ(said(), "");
+    closesAloneOn(late, 0);
+    EXPECT_EQ(said(), "");
+    select(late);
+    EXPECT_EQ(cumul(Cumul::Brut), 2200);
+}
+
+TEST_F(PayslipRemarks, WhatIsOwedOfTheHealthCoverIsToldOnceAndTakenBackAtTheReturn)
+{
+    hired(day(1), 0)(him);
+    runMonths(1);
+    const auto isAwayIn = [&](int mois) {
+        const Periode jours{day(1, mois), DonneFinDeMois(day(1, mois))};
+        test::isAbsent(him, "0100", jours, 7 * 22);
+        select(him);
+        enterCumul(Cumul::CongesAcquis, 0);
+        save();
+    };
+    isAwayIn(2);
+    EXPECT_THAT(said(), HasSubstr("le bulletin de son retour les retiendra de lui-même"));
+    runMonths(1);
+    isAwayIn(3);
+    EXPECT_THAT(said(), Not(HasSubstr("il doit")));
+    runMonths(1);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_GT(value(8550), 0);
+}
+
 // He has been there for years, and nobody gave the days that he had.
 TEST_F(PayslipRemarks, LeaveBeyondThatOfThisCompanyAsksForTheDaysOfBefore)
 {
@@ -1398,13 +1454,13 @@ TEST_F(PayslipRemarks, AnEventThatEndsAfterThePeriodWaitsForTheNextPayslip)
     EXPECT_EQ(said(), "");
 }
 
-// 34.66 hours a month: the seventh brings 22.62 beyond 220.
+// 8 hours in each whole week: the 29th is the end of July, 12 beyond 220.
 TEST_F(PayslipRemarks, TheOvertimeOfAContractUsesUpTheQuotaOfTheYear)
 {
     hired(day(1))(him);
     hoursAre(186.33, 2590)(him);
     runMonths(6);
-    EXPECT_THAT(said(), AllOf(HasSubstr("(242,62 h)"), HasSubstr("11,31 h de repos")));
+    EXPECT_THAT(said(), AllOf(HasSubstr("(232,00 h)"), HasSubstr("6,00 h de repos")));
 }
 
 TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
@@ -1638,6 +1694,35 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
 }
 
 // Every other week of the year has 22 hours; next year has only the usual one, of 48.
+// Nobody typed the one that the plan brings.
+TEST_F(CompanyRemarks, TheFirstHeadcountIsAskedAboutNoMore)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, "EFFECTIF", 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    F_CST effectif = *constantes;
+    const auto isAskedAbout = [&](double former, double number) {
+        return !ecartSuspect(effectif, Operand::ofValue(former), Operand::ofValue(number))
+                    .isEmpty();
+    };
+    EXPECT_FALSE(isAskedAbout(effectifDuPlan, 27));
+    effectif.CT_DateModification = day(5);
+    EXPECT_TRUE(isAskedAbout(effectifDuPlan, 27));
+    EXPECT_TRUE(isAskedAbout(27, 2));
+}
+
+// They were kept as his contract had them: no rotation is missing.
+TEST_F(CompanyRemarks, TheWeeksBeforeAPlanningThatHasEndedAreNoneOfANewYear)
+{
+    planningIs("")(him);
+    runMonths(8);
+    planningIs("0001")(him);
+    runMonths(3);
+    planningIs("")(him);
+    runMonths(1);
+    EXPECT_EQ(semainesDeLAnPasse(), "");
+}
+
 TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
 {
     constexpr int usual = 41, other = 42;

@@ -14,9 +14,9 @@
 #include "core/payroll/selection/user_selections.h"
 #include "core/runtime/dates.h"
 #include "core/session/rights.h"
-#include "support/company/company_fixture.h"
 #include "support/company/request_recorder.h"
 #include "support/database/sql_server.h"
+#include "support/payroll/month_fixture.h"
 
 #include <QScopedValueRollback>
 
@@ -478,6 +478,43 @@ TEST_F(GeneratorSelection, AMissingOrDamagedFileSelectsNobody)
     ASSERT_TRUE(ChargeSelectionGAContexte(run, true));
     EXPECT_TRUE(SalarieSelectionne(abel, true, {}));
     EXPECT_EQ(selected(), "ABEL");
+}
+
+// Low pay is that of the month, whether its payslip is open or closed.
+TEST_F(MonthTest, ASelectionOnPayTakesTheSameOnceTheMonthIsClosed)
+{
+    hirePaid("1", 2000);
+    hirePaid("2", 3000);
+    constexpr ChampGA grossPay{1, 12, 254, TypeValeurGA::Double, 8};
+    constexpr ChampGA baseSalary{2, 24, 243, TypeValeurGA::Double, 8};
+    OptionsGA gross, item;
+    gross.setCode("BRUT");
+    item.setOccurrence(100);
+    for (const auto& [field, options] : {std::pair(grossPay, gross), {baseSalary, item}}) {
+        SCOPED_TRACE(int(field.groupe));
+        SelectionGA selection;
+        selection.nbConditions = 1;
+        ConditionGA& condition = selection.toutesConditions[0];
+        condition = {.champ = field, .options = options};
+        const double least = 0, most = 2200;
+        std::memcpy(condition.minimum.data(), &least, sizeof least);
+        std::memcpy(condition.maximum.data(), &most, sizeof most);
+        const auto taken = [&] {
+            EvaluateurGA judge(selection);
+            QString taken;
+            for (const F_SAL& salarie : all<F_SAL>()) {
+                if (judge.EvalueSelectionGA(salarie))
+                    taken += salarie.SA_Matricule.text().trimmed();
+            }
+            return taken;
+        };
+        EXPECT_EQ(taken(), "12") << "nobody has earned anything yet";
+        calculateAndPrint();
+        EXPECT_EQ(taken(), "1");
+        ASSERT_TRUE(closeMois().moisCloture);
+        EXPECT_EQ(taken(), "1");
+        ASSERT_TRUE(openNextMonth());
+    }
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/training/counted_hours.h"
 #include "core/payroll/training/session_changes.h"
 #include "core/runtime/amounts.h"
 #include "support/payroll/month_fixture.h"
@@ -152,6 +153,115 @@ TEST_F(TrainingCosts, TheDeclarationEqualsThePayslipsAndTheInvoiceOfWhoeverEnrol
     EXPECT_EQ(forme.derivees.hommesFormes + forme.derivees.femmesFormees, 1);
     EXPECT_EQ(forme.derivees.heures, 14);
     EXPECT_THAT(forme.nonDeclares, IsEmpty());
+}
+
+TEST_F(TrainingCosts, AnHourCostsTheSameWhateverElseItsMonthPays)
+{
+    const auto pay = [this](const char* matricule, const std::function<void()>& also) {
+        hirePaid(matricule, 2500);
+        also();
+        save();
+    };
+    pay("1", [] {});
+    pay("2", [this] { enter(310, Element::MontantSalarial, 2000); });
+    pay("3", [this] { enter(520, Element::Nombre, 25); }); // as at a departure
+    pay("4", [this] { enterCumul(101, 70); });             // ill for half of it
+    calculateAndPrint();
+    const Periode janvier = periodOfMonths(1, 2026, 1);
+    const TauxHoraires usual = tauxHoraires(employee("1"), janvier);
+    EXPECT_NEAR(usual.salaire, 2500 / 151.67, 0.001);
+    for (const char* matricule : {"2", "3", "4"}) {
+        const TauxHoraires sien = tauxHoraires(employee(matricule), janvier);
+        EXPECT_NEAR(sien.salaire, usual.salaire, 0.001) << matricule;
+        // A bonus takes reliefs away, from these hours too.
+        EXPECT_NEAR((sien.salaire + sien.charges) / (usual.salaire + usual.charges), 1, 0.2);
+    }
+}
+
+TEST_F(TrainingCosts, WhoHadLeftBeforeTheSessionCostsNoPay)
+{
+    hirePaid("1", 2500);
+    const F_FORMATION session = openSession("SEC1", JourDepuisDate(26, 1, 2026));
+    enrol(session, "1");
+    runMonths(1);
+    const auto cost = [&] {
+        EXPECT_TRUE(PARTIC_G_ActualiseCoutsSession(session));
+        return amountOf(coutsDeLaSession("SEC1"), gross, Cout::Reel);
+    };
+    const double paid = cost();
+    EXPECT_GT(paid, 0);
+    const auto leave = [this](DayNumber jour) {
+        select("1");
+        fiche().FP_Societe_.DateDepart = jour;
+        save();
+    };
+    Participation his = participation(session, "1");
+    his.fiche.PA_DateInscription = JourDepuisDate(5, 1, 2026);
+    const auto participants = openFile<F_PARTICIPANT>();
+    *participants = his.fiche;
+    ASSERT_TRUE(written(SMODIFIER(participants)));
+    leave(JourDepuisDate(16, 1, 2026));
+    EXPECT_EQ(cost(), 0);
+    leave(0);
+    EXPECT_EQ(cost(), paid);
+}
+
+TEST_F(TrainingCosts, ASessionThatIsPutOffGoesOnAfterItsExercise)
+{
+    F_FORMATION session = openSession("SEC1", JourDepuisDate(14, 12, 2026));
+    SocieteCourante->DonneParforPG().fiche().PF_.FORM_.DerCloture = 2026;
+    EXPECT_TRUE(estClose(session));
+    session.FO_DateDebut = JourDepuisDate(11, 1, 2027);
+    EXPECT_FALSE(estClose(session));
+}
+
+TEST(TrainingHours, TheYearsCountWhatIsTypedOnTheDates)
+{
+    using Heures = std::vector<std::pair<int, double>>; // by the year of a date, or of a line
+    const DayNumber janvier2027 = JourDepuisDate(11, 1, 2027);
+    const struct {
+        const char* name;
+        Heures before, after, annees, expected;
+    } cases[] = {
+        {"half of it", {{2026, 14}}, {{2026, 7}}, {{2026, 14}}, {{2026, 7}}},
+        {"the second year missed",
+         {{2026, 7}, {2027, 7}},
+         {{2026, 7}, {2027, 0}},
+         {{2026, 7}, {2027, 7}},
+         {{2026, 7}, {2027, 0}}},
+        {"two frameworks",
+         {{2026, 7}, {2026, 7}},
+         {{2026, 7}, {2026, 0}},
+         {{2026, 8}, {2026, 6}},
+         {{2026, 4}, {2026, 3}}},
+        {"a date past the only year", {{2027, 14}}, {{2027, 7}}, {{2026, 14}}, {{2026, 7}}},
+        {"only the times changed", {{2026, 0}}, {{2026, 0}}, {{2026, 14}}, {{2026, 14}}},
+    };
+    for (const auto& c : cases) {
+        Participation participation;
+        const auto dated = [&](const Heures& dates) {
+            participation.dates.clear();
+            for (const auto& [annee, heures] : dates) {
+                F_PARTICDATESSESSIONS& date = participation.dates.emplace_back().date;
+                date.PDS_DateDebut =
+                    annee == 2027 ? janvier2027 : DayNumber(JourDepuisDate(14, 12, 2026));
+                date.PDS_NbHeures = heures;
+            }
+            return dureeDesDates(participation);
+        };
+        for (const auto& [annee, heures] : c.annees) {
+            F_PARTICCONVENTIONS& ligne = participation.conventions.emplace_back();
+            ligne.PTC_Annee = Int16(annee);
+            ligne.PTC_NbHeures = heures;
+        }
+        const DureeDeFormation before = dated(c.before);
+        dated(c.after);
+        reporteSurLesAnnees(participation, before);
+        Heures counted;
+        for (const F_PARTICCONVENTIONS& ligne : participation.conventions)
+            counted.emplace_back(int(ligne.PTC_Annee), double(ligne.PTC_NbHeures));
+        EXPECT_EQ(counted, c.expected) << c.name;
+    }
 }
 
 TEST_F(TrainingCosts, AnEmployeeWhoTrainsOthersCostsWhatHeIsPaidForIt)

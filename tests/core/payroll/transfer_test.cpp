@@ -9,8 +9,10 @@
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
@@ -290,6 +292,26 @@ TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
     }
     EXPECT_EQ(GSOC_CheminBase(), companyPath());
     setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
+}
+
+TEST_F(Transfer, AConstantThatCountsHoursBringsItsWeightingTable)
+{
+    constexpr int ofSundays = 101;
+    F_PARFOR_GHR_TCOEF ours;
+    ASSERT_TRUE(Get_PARFOR(ofSundays, ours));
+    const QString path = target("AVANT.RVB", [] {
+        const auto tables = openFile<F_PARFOR_GHR_TCOEF>();
+        PARFOR_PrepareCleGHRTCOEF(*tables, ofSundays);
+        ASSERT_TRUE(found(SCHERCHER(tables, 1)) && written(SDETRUIRE(tables)));
+    });
+    markConstant("DIM_ICI");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+    closeCompany();
+    ASSERT_TRUE(openCompany(path));
+    F_PARFOR_GHR_TCOEF theirs;
+    EXPECT_TRUE(Get_PARFOR(ofSundays, theirs));
+    EXPECT_EQ(theirs.GP_.Coef_.Jours_TH_, ours.GP_.Coef_.Jours_TH_);
+    reopen();
 }
 
 TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)

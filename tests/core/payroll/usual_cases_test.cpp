@@ -1324,6 +1324,70 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     EXPECT_EQ(calculate().anomalies.size(), 0);
 }
 
+// One salary told in two ways: one of them has a tenth of it apart.
+TEST_F(UsualCases, AMonthlyBonusThatFollowsTheSalaryIsPaidAsAPartOfIt)
+{
+    constexpr int bonus = 300, monthsUntilHeLeft = 6;
+    constexpr auto whole = "0001", apart = "0002", asTyped = "0003";
+    hired(day(16, 1), 5, 2200)(whole);
+    for (const char* matricule : {apart, asTyped})
+        hired(day(16, 1), 5, 2000)(matricule);
+    typed(bonus, Element::Base, 200)(apart);
+    typed(bonus, Element::MontantSalarial, 200)(asTyped);
+    const std::map<int, Geste> life{
+        {2,
+         [](const QString& his) {
+             isAbsent(his, "0100", {day(9, 2), day(13, 2)}, {});
+         }},
+        {3,
+         [](const QString& his) {
+             isAbsent(his, "0110", {day(9, 3), day(20, 3)}, {});
+         }},
+        {4,
+         [](const QString& his) {
+             isAbsent(his, "0100", {day(30, 3), day(1, 4)}, {}); // one day of it is known late
+             isAbsent(his, "0200", {day(13, 4), day(18, 4)}, {});
+         }},
+        {5,
+         [](const QString& his) {
+             periodIs({day(1, 5), day(14, 5)})(his);
+             closesAloneOn(his, 0);
+             isAbsent(his, "0200", {day(18, 5), day(23, 5)}, {});
+         }},
+        {6, leavesOn(day(12, 6))}};
+    for (int month = 1; month <= monthsUntilHeLeft; ++month) {
+        for (const char* his : {whole, apart, asTyped}) {
+            if (life.contains(month))
+                life.at(month)(his);
+        }
+        runMonths(1);
+        constexpr double roundings = 0.03;
+        const double gross = totalsOf(whole, Cumul::Brut).Annee;
+        EXPECT_NEAR(totalsOf(apart, Cumul::Brut).Annee, gross, roundings * month) << month;
+        EXPECT_GT(totalsOf(asTyped, Cumul::Brut).Annee, gross + 50) << "paid whole";
+    }
+}
+
+// Whoever pays nothing for the health cover hasn't got it, unless nobody pays for it.
+TEST_F(UsualCases, TheEmployerPaysNoHealthCoverOfWhoHasNone)
+{
+    constexpr int health = 6200, taxed = 8000;
+    const auto ofEmployer = [&] {
+        calculate();
+        EXPECT_EQ(value(taxed), value(health, Element::MontantPatronal));
+        return value(health, Element::MontantPatronal);
+    };
+    hirePaid("0001", 2000);
+    EXPECT_EQ(ofEmployer(), 20);
+    pays(health, 0);
+    EXPECT_EQ(ofEmployer(), 0);
+    enter(health, Element::MontantPatronal, 12);
+    EXPECT_EQ(ofEmployer(), 12) << "typed";
+    hirePaid("0002", 2000);
+    constantIs("MS_MUTUEL", 0);
+    EXPECT_EQ(ofEmployer(), 20);
+}
+
 TEST_F(UsualCases, AGarnishmentIsThatOfTheMonthAndNoMoreThanIsPaid)
 {
     constexpr auto him = "0001";

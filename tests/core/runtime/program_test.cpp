@@ -48,6 +48,7 @@ TEST(Program, TheProductFolderIsFoundByItsMarkerThenByRegistration)
     const QString entry =
         qEnvironmentVariable("XDG_DATA_HOME") + "/applications/ravo-cv30rvo.desktop";
     EXPECT_TRUE(contentOf(entry).contains("Exec=\"" + programFile().toUtf8() + "\" %f"));
+    EXPECT_FALSE(contentOf(entry).contains("NoDisplay")) << "the desktop's menu lists it";
     QDir::setCurrent("..");
     INITAPP();
     EXPECT_EQ(RepertoireDonnees(), product);

@@ -2,6 +2,7 @@
 #include "core/session/reservations.h"
 
 #include "core/runtime/program.h"
+#include "core/runtime/texts.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 
@@ -84,7 +85,7 @@ TEST_F(Reservations, AClearedEntryIsReportedAndItsSuccessorKept)
     ASSERT_TRUE(PRCI_RetireUtilisateur("MOI"));
     const Reservation other = heldByAnother(2010);
     mine.release();
-    EXPECT_EQ(user.errors, QStringList{"PI 3"});
+    EXPECT_EQ(user.errors, QStringList{programText(u"PRCLIB")}) << "and once only";
     EXPECT_FALSE(ReserveFonction(2010));
 }
 

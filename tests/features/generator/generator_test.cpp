@@ -4,6 +4,7 @@
 #include "core/database/own-format/own_files.h"
 #include "core/datamodel/binder/record_columns.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -112,9 +113,9 @@ protected:
         return int(catalogue.recordNumber());
     }
 
-    // For January.
     static Sheet listOf(LigneGA ligne, const std::vector<ColonneGA>& colonnes,
-                        bool parCaisse = false, Byte triEvenements = 0)
+                        bool parCaisse = false, Byte triEvenements = 0,
+                        const Periode& jours = january)
     {
         ListeGA liste;
         liste.colonnes = colonnes;
@@ -123,7 +124,7 @@ protected:
         const int numero = addToCatalogue(nom, ligne, parCaisse, triEvenements);
         const auto edition = createEdition(editionDuDocument(*etatDuCatalogue(numero)), numero);
         edition->modePeriode = ModePeriode::Dates;
-        edition->setPeriode(january);
+        edition->setPeriode(jours);
         return sheetOf(*edition);
     }
 };
@@ -561,6 +562,11 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     }
     EXPECT_EQ(letters.filter("MARTIN").size(), 2);
     EXPECT_EQ(written, gross);
+    // January's letters show the payslip of February there, and the list's column January's.
+    EXPECT_TRUE(std::ranges::any_of(user.messages, [](const auto& message) {
+        return message.text().contains("bulletin en cours") &&
+               message.text().contains("SALBULL_BRUT_EPARG");
+    }));
     // The last value is of no constant.
     EXPECT_THAT(user.messages.back().text().toStdString(),
                 ::testing::HasSubstr("SALBULL_NET_A_PAYER"));
@@ -578,6 +584,27 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     user.answers = {0};
     EXPECT_EQ(merge.execute(), ResultatEdition::NonLancee);
     EXPECT_EQ(contentOf("modele.docx"), model);
+}
+
+// In January the past year's months are printed, and not those that have begun.
+TEST_F(Generator, AListOfTheMonthsIsThatOfTheYearItIsPrintedFor)
+{
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    pai.fiche().PP_AnneeEnCours = 2027;
+    ASSERT_TRUE(pai.Sauve());
+    const Periode lastYear{january.debut, JourDepuisDate(31, 12, 2026)};
+    const long long gross = sumOf(paidInJanuary(Cumul::Brut));
+    const ColonneGA name = column(1, field(31, 3)), named = cumul(2, "BRUT");
+    ColonneGA current = cumul(3, "BRUT"), ofItsYear = cumul(4, "BRUT");
+    current.options.numeroPeriode = 0;
+    ofItsYear.options.anneesAvant = 1;
+    const auto totals = [&](const ColonneGA& other) {
+        const QStringList total =
+            listOf(LigneGA::Salarie, {name, named, other}, false, 0, lastYear).row("Total");
+        return std::pair(cents(total[1]), cents(total[2]));
+    };
+    EXPECT_EQ(totals(current), std::pair(gross, 0LL));
+    EXPECT_EQ(totals(ofItsYear), std::pair(0LL, gross)) << "it says the year itself";
 }
 
 // Whichever write fails, and wherever the program stops, the list is the old one or the new.

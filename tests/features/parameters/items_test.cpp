@@ -22,6 +22,7 @@
 #include "features/funds/registration.h"
 #include "features/parameters/constants/constant_list.h"
 #include "features/parameters/items/items.h"
+#include "support/database/read_faults.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 #include "support/print/printed_pdf.h"
@@ -264,6 +265,35 @@ TEST_F(Items, APayslipThatLosesAnAmountIsToCalculateAgain)
         user.click("Oui"); // his 100 are lost
         expectMessage(467, "Non");
     });
+}
+
+// A list that was cut short would be saved so.
+TEST_F(Items, OneWhoseModelsCantBeReadDoesNotOpen)
+{
+    const std::set<int> models = modelesDeLaRubrique(*item(310));
+    ASSERT_GT(models.size(), 1U);
+    int refused = 0;
+    for (int rank = 1;; ++rank) {
+        user.run([] { runCommand(119); });
+        user.selectRow("310");
+        const int list = user.screenNumber();
+        std::optional<FailingRead> fault(std::in_place, rank);
+        user.command("Modifier");
+        const bool reached = fault->reached();
+        fault.reset();
+        user.takeErrors();
+        if (user.screenNumber() == list) {
+            ++refused;
+        } else {
+            user.click("Bulletins modèles");
+            EXPECT_EQ(user.rows().size(), models.size()) << rank;
+        }
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+        if (!reached)
+            break;
+    }
+    EXPECT_GT(refused, int(models.size()));
 }
 
 TEST_F(Items, AnOrderNumberBelongsToOneItemOfAType)

@@ -69,6 +69,18 @@ TEST_F(Questions, ChoicesAreSavedPrintedAndDeletedWithTheirQuestionAndItsAnswers
     ASSERT_TRUE(answers.open(QIODevice::ReadOnly));
     EXPECT_THAT(QString::fromLatin1(answers.readAll()).simplified(), Says("RP TRANSPORT Train"));
 
+    // Only a choice that nobody gave goes.
+    user.command("Modifier");
+    user.click("Choix proposés");
+    user.press(Qt::Key_Home, Qt::ControlModifier);
+    user.click("Retirer le choix");
+    user.press(Qt::Key_Down);
+    user.click("Retirer le choix");
+    EXPECT_THAT(user.boxText(), Says("la société"));
+    user.click("OK");
+    user.command("Enregistrer");
+    EXPECT_THAT(choixDeLaQuestion("TRANSPORT"), ElementsAre(Pair(1, "Train")));
+
     user.command("Supprimer");
     user.click("Supprimer");
     EXPECT_TRUE(choixDeLaQuestion("TRANSPORT").empty());

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/payslips/closed_payslips.h"

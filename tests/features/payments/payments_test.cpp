@@ -4,6 +4,7 @@
 
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/payslips/closed_payslips.h"

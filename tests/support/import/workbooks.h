@@ -24,7 +24,8 @@ inline QString importWorkbookFile(const char* list, const QString& name,
         *static_cast<QStringList*>(to) << line.message;
     };
     EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
-    EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome));
+    EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome))
+        << report.join('\n').toStdString();
     return report.join('\n');
 }
 

@@ -5,6 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/period_closing.h"
 
 #include <gtest/gtest.h>

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
+#include "core/payroll/employees/pay_state.h"
 
 namespace ravo::test {
 

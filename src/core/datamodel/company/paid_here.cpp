@@ -110,4 +110,9 @@ bool retrouvePremierMois()
     return isNoted() || (writeNotes(file, notesDesBulletins()) && transaction.commit());
 }
 
+bool isPremierMois()
+{
+    return parametresPaie().PP_CompteurCloture == 0;
+}
+
 } // namespace ravo

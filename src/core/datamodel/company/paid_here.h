@@ -24,4 +24,7 @@ DayNumber debutDesBulletins();
 // its payslips tells it, once.
 [[nodiscard]] bool retrouvePremierMois();
 
+// No month has been closed here yet. Purging the old payslips doesn't bring that time back.
+bool isPremierMois();
+
 } // namespace ravo

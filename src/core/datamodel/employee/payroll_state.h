@@ -25,7 +25,10 @@ constexpr Byte EnSommeil = 7;
 // Bits of SA_Cloture and FP_Salaire_.Clot.
 namespace IndicateurCloture {
 constexpr Byte MensuelleDue = 0x01;
+constexpr Byte DansLeTrimestre = 0x02;
+constexpr Byte DansLAnnee = 0x04;
 constexpr Byte DejaCloture = 0x08;
+constexpr Byte Provisoire = 0x10;
 } // namespace IndicateurCloture
 
 // Values of SA_EtatPaieComplementaire.

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/loans.h"
@@ -46,16 +47,11 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The item that pays the salary which is kept during a stoppage.
-const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
-{
-    const auto maintien = donnees.rubriquesSommees("ABS_MAINTI");
-    return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
-}
+enum class Maintenu { Non, EnPartie, EnEntier };
 
 // The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
 // unless somebody typed that nothing is due.
-bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 {
     constexpr Element montant = Element::MontantSalarial;
     const ContexteEvaluation& contexte = bulletin.contexte;
@@ -65,13 +61,55 @@ bool wasKeptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
         std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
             return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
         }))
-        return false;
+        return Maintenu::Non;
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
-    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
-        const LignePayee* kept = paye.ligne(rubrique.RU_Rubrique);
-        return kept && kept->valeurs[std::size_t(montant)] > 0;
-    });
+    paie.readEarlier(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    const auto total = [&](int item) {
+        double sum = 0;
+        for (const BulletinPaye& paye : paie.bulletins()) {
+            if (const LignePayee* ligne = paye.ligne(item))
+                sum += ligne->valeurs[std::size_t(montant)];
+        }
+        return sum;
+    };
+    double lost = 0;
+    for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
+        lost += total(absence.CRB_CodeRubrique);
+    const double kept = total(rubrique.RU_Rubrique);
+    return kept <= 0 ? Maintenu::Non : kept < lost ? Maintenu::EnPartie : Maintenu::EnEntier;
+}
+
+// The amounts to type, or the rule alone when the company's plan can't tell them. False when
+// nothing is due.
+bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident)
+{
+    constexpr int enPartie = 435, nettesEnPartie = 8210;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const QString intitule = rubrique.RU_Intitule.text();
+    const MaintienLegal du = maintienLegal(contexte, bulletin.periode,
+                                           isAccident ? Attente::Aucune : Attente::UneSemaine);
+    const F_RUB* brutes = contexte.donnees->rubrique(enPartie);
+    const F_RUB* nettes = contexte.donnees->rubrique(nettesEnPartie);
+    if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
+        return false;
+    if (!du.indemnites || !brutes || !nettes) {
+        bulletin.say(u"CALMAI", FormateDate(du.arret), intitule);
+        return true;
+    }
+    const auto amount = [=](double value) { return formatAmount(value, decimals); };
+    QString remark =
+        programText(u"CALMAL").arg(FormateDate(du.arret), intitule, amount(du.complement()),
+                                   QString::number(du.jours)) +
+        programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
+                                   amount(*du.indemnites), nettes->RU_Intitule.text());
+    if (isAccident) {
+        const MaintienLegal trajet = maintienLegal(contexte, bulletin.periode, Attente::UneSemaine);
+        remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
+                                             QString::number(trajet.jours), amount(trajet.salaire));
+    }
+    bulletin.remarques << remark;
+    return true;
 }
 
 } // namespace
@@ -89,11 +127,12 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
         return;
     const bool isAccident = value("H_ACCIDENT") > 0;
     const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
-    const DayNumber arret = byLaw ? arretAMaintenir(contexte, bulletin.periode, isAccident) : 0;
-    if (arret != 0)
-        bulletin.say(u"CALMAI", FormateDate(arret), rubrique->RU_Intitule.text());
-    else if (wasKeptLastMonth(bulletin, *rubrique))
-        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text());
+    const Maintenu avant = keptLastMonth(bulletin, *rubrique);
+    const bool said =
+        avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident);
+    if (!said && avant != Maintenu::Non)
+        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text(),
+                     formatAmount(value("MAINT_PERD"), contexte.decimales.montant));
 }
 
 namespace {
@@ -204,8 +243,8 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         return;
 
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
     const auto before = [&](const QStringList& sommes) {
         double total = 0;
         for (const QString& somme : sommes) {
@@ -303,6 +342,25 @@ void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& p
                      formatAmount(due, decimals));
 }
 
+// Where it is taken back: the first of these lines that nothing else was typed on. Null when that
+// was done.
+const F_RUB* ligneDuTropPaye(const ContexteEvaluation& contexte)
+{
+    const F_RUB* libre = nullptr;
+    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        if (montant < 0)
+            return nullptr;
+        if (!libre && montant == 0)
+            libre = rubrique;
+    }
+    return libre;
+}
+
 } // namespace
 
 // Whoever arrived last month has a whole month of his car now, and the part that was typed then is
@@ -343,13 +401,17 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
     const DonneesDePaie::Modele* modele =
         contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
     std::optional<HistoriqueDePaie> paie;
-    // Somebody may have lowered it already, by about the part of the month that is lost.
+    bool isAsked = false, haveBase = true;
+    // Somebody may have lowered it already, by about the part of the month that is lost. Of a first
+    // payslip, he alone knows.
     const auto isWhole = [&](int rubrique, double montant) {
         if (!paie)
-            paie.emplace().read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
-                                                    addDays(bulletin.periode.debut, -1)});
+            paie.emplace().readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
+                                                           addDays(bulletin.periode.debut, -1)});
         const auto bulletins = paie->bulletins();
-        const LignePayee* ligne = bulletins.empty() ? nullptr : bulletins.back().ligne(rubrique);
+        if (bulletins.empty())
+            return isAsked = true;
+        const LignePayee* ligne = bulletins.back().ligne(rubrique);
         const double avant = ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
         return avant > 0 && montant > avant * (1 - perdue / 2);
     };
@@ -383,25 +445,16 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
         primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
                                          formatAmount(montant, decimals));
         total += montant;
+        haveBase &= formulaUses(rubrique->RU_Formule, Element::Base);
     }
     const double enTrop = ArrondiDecimales(decimals, total * perdue);
     if (enTrop < negligible)
         return;
-    // The first of these lines that nothing else was typed on.
-    const F_RUB* libre = nullptr;
-    for (const int code : {rappelDeSalaire, remunerationVariable}) {
-        const F_RUB* rubrique = contexte.donnees->rubrique(code);
-        if (!rubrique)
-            continue;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
-        if (montant < 0)
-            return;
-        if (!libre && montant == 0)
-            libre = rubrique;
-    }
-    if (libre)
-        bulletin.say(u"CALPRM", formatAmount(100 * (1 - perdue)), primes.join(", "),
+    const QString paye = formatAmount(100 * (1 - perdue));
+    if (isAsked && haveBase)
+        bulletin.say(u"CALPRB", paye, primes.join(", "));
+    else if (const F_RUB* libre = ligneDuTropPaye(contexte))
+        bulletin.say(isAsked ? u"CALPRD" : u"CALPRM", paye, primes.join(", "),
                      formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
 }
 
@@ -576,10 +629,10 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     };
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {DonneDebutDeMois(veille), veille});
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(veille), veille});
     if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth)
         return;
-    paie.read(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
     const auto name = [&](QStringView remark, const std::vector<const F_RUB*>& rubriques) {
         QStringList lignes;
         for (const F_RUB* rubrique : rubriques) {

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/apprenticeship_tax.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -18,9 +19,9 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -97,9 +98,6 @@ bool estDeLAnPasse(DonneesDePaie& donnees, const F_CST& constante, DayNumber moi
     return constante.CT_TypeCst == ConstanteValeur && !isPremierMois() &&
            constante.CT_DateModification < decembre;
 }
-
-// The headcount that the plan brings; another one was typed.
-constexpr double effectifDuPlan = 5;
 
 // The division of its activity in the national list; 0 for none.
 int divisionDActivite(const F_ETA* site)
@@ -205,7 +203,11 @@ bool franchitUnSeuil(double effectif, int payes)
 
 constexpr int daysPerWeek = 7;
 
-// The Mondays of the weeks that somebody chose since the last payroll year, by planning.
+// In the place of the model of a week that was kept as his contract had it.
+constexpr int selonLeContrat = -1;
+
+// The Mondays of the weeks that somebody chose since the last payroll year, and of those that were
+// kept when the default changed, by planning.
 using SemainesChoisies = std::map<std::pair<int, int>, std::map<DayNumber, int>>;
 
 SemainesChoisies semainesChoisies(DayNumber debut)
@@ -214,9 +216,12 @@ SemainesChoisies semainesChoisies(DayNumber debut)
     for (const F_GHRCAL& semaine : records(openFile<F_GHRCAL>(), 1)) {
         const int type = semaine.CL_TypeCalendrier;
         if ((type == TypeCalendrier::PlanningModele || type == TypeCalendrier::PlanningSalarie) &&
-            semaine.CL_SaisieUtilisateur == SemaineSaisie && semaine.CL_PeriodeFin >= debut)
+            semaine.CL_SaisieUtilisateur != SemaineParDefaut && semaine.CL_PeriodeFin >= debut)
             choisies[{type, semaine.SA_No_Salarie}].emplace(
-                DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut), semaine.CL_Critere_.ModJournalier);
+                DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut),
+                semaine.CL_SaisieUtilisateur == SemaineSelonLeContrat
+                    ? selonLeContrat
+                    : int(semaine.CL_Critere_.ModJournalier));
     }
     return choisies;
 }
@@ -231,11 +236,11 @@ bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, Da
     DayNumber suivante = DonneLundiDeLaSemaine(debut);
     int nombre = 0;
     for (const auto& [lundi, modele] : semaines) {
-        if (lundi >= premiere)
+        if (lundi >= premiere && modele != selonLeContrat)
             return false;
         if (lundi <= suivante)
             suivante = addDays(lundi, daysPerWeek);
-        else if (modele != defaut)
+        else if (modele != defaut && modele != selonLeContrat)
             ++nombre;
     }
     return nombre > exceptions;

@@ -6,7 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -49,10 +49,11 @@ std::vector<BulletinPaye> closedWithout(const BulletinCalcule& bulletin, const F
         return {};
     const DayNumber newYear = JourDepuisDate(1, 1, DateDepuisJour(bulletin.periode.debut).annee);
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, {std::max(contrat, newYear), addDays(bulletin.periode.debut, -1)});
+    paie.readEarlier(*contexte.salarie,
+                     {std::max(contrat, newYear), addDays(bulletin.periode.debut, -1)});
     std::vector<BulletinPaye> without;
     for (const BulletinPaye& paye : paie.bulletins()) {
-        if (!paye.ouvert && !isRepris(paye.affectation) && !paye.ligne(rubrique.RU_Rubrique))
+        if (!isRepris(paye.affectation) && !paye.ligne(rubrique.RU_Rubrique))
             without.push_back(paye);
     }
     return without;
@@ -88,10 +89,9 @@ bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNu
 {
     const DayNumber debut = bulletin.periode.debut;
     HistoriqueDePaie paie;
-    paie.read(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    paie.readEarlier(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
     return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
-        return !paye.ouvert && paye.affectation.HA_FinPaiement >= since &&
-               paye.ligne(rubrique.RU_Rubrique);
+        return paye.affectation.HA_FinPaiement >= since && paye.ligne(rubrique.RU_Rubrique);
     });
 }
 
@@ -132,7 +132,7 @@ void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
     const Periode mandat{debutDuContrat(fiche), addDays(bulletin.periode.debut, -1)};
     if (wasClosedWith(bulletin, chomage, mandat.debut)) {
         HistoriqueDePaie paie;
-        paie.read(*contexte.salarie, mandat);
+        paie.readEarlier(*contexte.salarie, mandat);
         const auto paid = [&](int item) {
             return paie.rubrique(item, int(Element::MontantPatronal), mandat);
         };

@@ -17,6 +17,13 @@
 
 namespace ravo {
 
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    return rubrique && operandeDeRubrique(*rubrique, Element::MontantSalarial).isCode() &&
+           LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+}
+
 namespace {
 
 // 0 without such a line.
@@ -27,14 +34,6 @@ double montantDe(const ContexteEvaluation& contexte, int item)
         return 0;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-}
-
-// The plan of an older company leaves it to the user, and so does a payslip without the line.
-bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
-{
-    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
-    return rubrique && operandeDeRubrique(*rubrique, Element::MontantSalarial).isCode() &&
-           LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
 
 // Of the closed payslips of the year and of this one, which pays it.

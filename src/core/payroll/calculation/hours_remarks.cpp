@@ -170,10 +170,10 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return;
     // Dated ones as well, but for those that the run made of a week beyond the legal hours.
     const auto dated = [&] {
-        const F_CUMSAL *premieres = cumulNomme(contexte, "H_SUP25"),
-                       *suivantes = cumulNomme(contexte, "H_SUP50");
-        if ((!premieres || premieres->VB_.ValeurEvt <= 0) &&
-            (!suivantes || suivantes->VB_.ValeurEvt <= 0))
+        if (std::ranges::none_of(cumulsDHeuresSup, [&](const char* code) {
+                const F_CUMSAL* cumul = cumulNomme(contexte, code);
+                return cumul && cumul->VB_.ValeurEvt > 0;
+            }))
             return 0.0;
         double heures = 0;
         for (const F_GHRSAL& e :
@@ -192,10 +192,13 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
         if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
-            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP25"), contrat - legales);
+            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP10") + typed("H_SUP25"),
+                                        contrat - legales);
         return;
     }
-    const double supplementaires = typed("H_SUP25") + typed("H_SUP50") + dated();
+    double supplementaires = dated();
+    for (const char* cumul : cumulsDHeuresSup)
+        supplementaires += typed(cumul);
     const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
     if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
@@ -306,36 +309,63 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
         bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
 }
 
-// Hours that a part-timer's planning has beyond his contract are paid by neither.
-void remarkPlanningBeyondContract(const BulletinCalcule& bulletin)
+// What his planning has in a week, from the first whole one on: the one before may have another
+// contract.
+struct SemainesPrevues {
+    double moyenne = 0;
+    double plusLongue = 0;
+    bool deLAnnee = true; // those of the next one may not be planned yet
+};
+
+SemainesPrevues semainesPrevues(const BulletinCalcule& bulletin)
 {
-    constexpr double usualMonth = 1.03, negligible = 0.5;
-    constexpr int weeks = 12; // any rotation of two, three or four
+    constexpr int weeks = 12, days = 7; // any rotation of two, three or four
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
+    const DayNumber fin = addDays(lundi, weeks * days - 1);
+    const HeuresPrevues prevues(bulletin.contexte, {lundi, fin});
+    SemainesPrevues semaines{.deLAnnee = DateDepuisJour(lundi).annee == DateDepuisJour(fin).annee};
+    for (int semaine = lundi; semaine <= fin; semaine += days) {
+        double heures = 0;
+        for (int jour = semaine; jour < semaine + days; ++jour)
+            heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        semaines.moyenne += heures / weeks;
+        semaines.plusLongue = std::max(semaines.plusLongue, heures);
+    }
+    return semaines;
+}
+
+// The hours that a part-timer's planning has beyond his contract are paid by neither. Where it has
+// fewer, a day of absence takes too much of the salary; up to 39 hours a week, the planning may
+// have the legal ones.
+void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
+{
+    constexpr double usualMonth = 1.03, negligible = 0.5, legales = 35;
     ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !estATempsPartiel(contrat) ||
+    const double duMois = valueOf(contexte, "H_DU_MOIS").value_or(0);
+    const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
+                      valueOf(contexte, "H_COMPL").value_or(0) == 0;
+    const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
+    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || (!plus && !moins) ||
         valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 ||
-        valueOf(contexte, "H_DU_MOIS").value_or(0) <= contrat * usualMonth ||
-        valueOf(contexte, "H_COMPL").value_or(0) != 0 ||
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
-    // The first whole week: the one before may have another contract.
-    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, 6));
-    const Periode semaines{lundi, addDays(lundi, weeks * 7 - 1)};
-    const HeuresPrevues prevues(contexte, semaines);
-    double heures = 0;
-    for (int jour = semaines.debut; jour <= semaines.fin; ++jour)
-        heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
     const double duContrat = heuresParSemaine(contrat);
-    if (heures / weeks > duContrat + negligible)
-        bulletin.say(u"CALPLC", formatAmount(heures / weeks), formatAmount(duContrat),
-                     formatAmount(contrat));
+    const SemainesPrevues semaines = semainesPrevues(bulletin);
+    const double attendu = std::min(duContrat, legales) - negligible;
+    const QString parSemaine = formatAmount(semaines.moyenne);
+    if (plus && semaines.moyenne > duContrat + negligible)
+        bulletin.say(u"CALPLC", parSemaine, formatAmount(duContrat), formatAmount(contrat));
+    else if (moins && semaines.moyenne < attendu &&
+             (semaines.deLAnnee || semaines.plusLongue < attendu))
+        bulletin.say(u"CALPLM", parSemaine, formatAmount(duContrat), formatAmount(contrat));
 }
 
 // The reductions of the employer are counted by the hour.
 void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
 {
-    constexpr std::array lignes{200, 210, 220, 230}; // of the standard plan
+    constexpr std::array lignes{195, 200, 210, 220, 230}; // of the standard plan
     constexpr int premiereComplementaire = 220;
     ContexteEvaluation& contexte = bulletin.contexte;
     for (const int code : lignes) {
@@ -498,9 +528,21 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     if (!duSalaireAvant)
         return; // an older plan, whose quota may be as old
     const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double duSalaire = value("HS_DU_SAL");
-    const double annee = payees + *duSalaireAvant + duSalaire;
-    const double auDela = std::min(typed.Intermediaire + duSalaire, annee - contingent);
+    const double payeesDuContrat = *duSalaireAvant + value("HS_DU_SAL");
+    if (payees + payeesDuContrat <= contingent)
+        return;
+    // His salary pays them in each week, and only those that he worked count.
+    const DayNumber fin = bulletin.periode.fin;
+    const auto faitesDepuis = [&](DayNumber debut) {
+        return heuresSupFaitesDuContrat(contexte, groupe, {debut, fin});
+    };
+    const double annee =
+        payees +
+        std::min(payeesDuContrat, faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
+    if (annee <= contingent)
+        return;
+    const double duMois = std::min(value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));
+    const double auDela = std::min(typed.Intermediaire + duMois, annee - contingent);
     const double repos =
         ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
     if (repos > CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) + negligible)
@@ -551,7 +593,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursWithoutNumber(bulletin);
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
-    remarkPlanningBeyondContract(bulletin);
+    remarkPlanningBesideContract(bulletin);
     if (!remarkEquivalentHours(bulletin))
         remarkYearlyQuota(bulletin);
 }

@@ -2,10 +2,17 @@
 
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/calculation/calculated_payslip.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -30,35 +37,73 @@ int anciennete(const F_RENSSAL& fiche, DayNumber arret)
     return std::min(annees, mois / monthsOfAYear);
 }
 
-// The days at 90 % of the salary, then those at two thirds.
+// The days at 90 % of the salary, which as many at two thirds follow.
 int joursDus(int annees)
 {
     constexpr int first = 30, more = 10, yearsForMore = 5, most = 90;
-    return annees < 1 ? 0 : 2 * std::min(most, first + more * ((annees - 1) / yearsForMore));
+    return annees < 1 ? 0 : std::min(most, first + more * ((annees - 1) / yearsForMore));
 }
 
-// Maternity and paternity have benefits alone.
-bool isForABirth(DonneesDePaie& donnees, const ArretConnu& arret)
+int attenteDe(CauseDArret cause)
 {
-    constexpr QStringView maternite = u"02", paternite = u"03";
-    const F_TAB* motif = donnees.entreeDeTable(TypeTable::MotifAbsence, arret.motif);
-    const QString code = motif ? motif->TA_CodeDADSU.text().trimmed() : QString();
-    return code == maternite || code == paternite;
+    return cause == CauseDArret::AccidentDuTravail ? 0 : 7;
 }
 
-} // namespace
-
-DayNumber arretAMaintenir(ContexteEvaluation& contexte, Periode periode, bool isAccident)
+// The days of each stoppage that the payslip withholds. Hours that were typed have none: they are
+// of its period or, learnt once their month was closed, of the last stoppage before.
+std::vector<std::pair<ArretConnu, Periode>>
+arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets, Periode periode)
 {
-    const int wait = isAccident ? 0 : 7;
+    std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
+    std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
+    std::vector<std::pair<ArretConnu, Periode>> retenus;
+    const ArretConnu* passe = nullptr;
+    for (const ArretConnu& arret : arrets) {
+        const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
+        Periode jours{std::max(arret.jours.debut, periode.debut), std::min(fin, periode.fin)};
+        if (!evenements.empty()) {
+            jours = {DateSansFin, PremierJour};
+            for (const F_GHRSAL& e : evenements) {
+                if (!contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
+                    continue;
+                jours.debut = std::min(jours.debut, e.EV_PeriodeDebut.get());
+                jours.fin = std::max(jours.fin, e.EV_PeriodeFin.get());
+            }
+        }
+        if (jours.debut <= jours.fin)
+            retenus.emplace_back(arret, jours);
+        else if (fin < periode.debut)
+            passe = &arret;
+    }
+    if (retenus.empty() && evenements.empty() && passe)
+        retenus.emplace_back(*passe, passe->jours);
+    return retenus;
+}
+
+struct JoursMaintenus {
+    ArretConnu arret;
+    Periode jours;
+    double heures = 0; // of them, those that the law has the employer pay
+};
+
+std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
+                                           Attente attente)
+{
+    constexpr double first = 0.9, then = 2 / 3.0; // of the salary
+    DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    // Maternity and paternity have benefits alone.
+    const auto isForABirth = [&](const ArretConnu& arret) {
+        return causeDeLArret(donnees, arret.motif) == CauseDArret::Naissance;
+    };
     // The days that those of the last twelve months were due (article D1226-4)
     const auto before = [&](DayNumber premier) {
         const DayNumber since = AjouteMois(premier, -monthsOfAYear);
         int days = 0;
         for (const ArretConnu& arret : arrets) {
             const auto [debut, fin] = arret.jours;
-            if (debut < premier && fin >= since && !isForABirth(*contexte.donnees, arret) &&
+            const int wait = attenteDe(causeDeLArret(donnees, arret.motif));
+            if (debut < premier && fin >= since && !isForABirth(arret) &&
                 joursDus(anciennete(*contexte.fiche, debut)) > 0)
                 days += std::max(0, daysBetween(std::max(debut, since), fin) + 1 - wait);
         }
@@ -68,29 +113,86 @@ DayNumber arretAMaintenir(ContexteEvaluation& contexte, Periode periode, bool is
     const bool illForAWeek =
         valueOf(contexte, "H_MAL_ORD").value_or(0) >
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-    const auto isDue = [&](const ArretConnu& arret, DayNumber debut, DayNumber fin) {
+    const int wait = attente == Attente::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
+
+    std::vector<JoursMaintenus> maintenus;
+    for (const auto& [arret, retenus] : arretsRetenus(contexte, arrets, periode)) {
         const DayNumber premier = arret.jours.debut;
-        const int due = joursDus(anciennete(*contexte.fiche, premier)) - before(premier);
-        return due > 0 && (illForAWeek || !isForABirth(*contexte.donnees, arret)) &&
-               daysBetween(premier, fin) >= wait && daysBetween(premier, debut) < wait + due &&
-               !travailleEnPartie(contexte, debut);
-    };
-    const ArretConnu* passe = nullptr;
-    bool isOfThisPeriod = false;
-    for (const ArretConnu& arret : arrets) {
-        const DayNumber debut = std::max(arret.jours.debut, periode.debut);
-        const DayNumber fin =
-            arret.jours.fin == 0 ? periode.fin : std::min(arret.jours.fin, periode.fin);
-        if (debut <= fin && isDue(arret, debut, fin))
-            return arret.jours.debut;
-        isOfThisPeriod |= debut <= fin;
-        if (fin < periode.debut)
-            passe = &arret;
+        const int due = joursDus(anciennete(*contexte.fiche, premier));
+        const int since = before(premier) - wait;
+        const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
+        const DayNumber fin = std::min(retenus.fin, addDays(premier, 2 * due - since - 1));
+        if (due == 0 || debut > fin || (!illForAWeek && isForABirth(arret)) ||
+            travailleEnPartie(contexte, retenus.debut))
+            continue;
+        const HeuresPrevues prevues(contexte, {debut, fin});
+        JoursMaintenus& jours = maintenus.emplace_back(arret, Periode{debut, fin});
+        for (DayNumber jour = debut; jour <= fin; jour = addDays(jour, 1))
+            jours.heures += prevues(jour, HeuresPrevues::CommeLesAutresJours) *
+                            (daysBetween(premier, jour) + since < due ? first : then);
     }
-    // Learnt once its month was closed, it is on this payslip.
-    return passe && !isOfThisPeriod && isDue(*passe, passe->jours.debut, passe->jours.fin)
-               ? passe->jours.debut
-               : DayNumber(0);
+    return maintenus;
+}
+
+std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
+                                   const std::vector<JoursMaintenus>& maintenus)
+{
+    double total = 0;
+    for (const auto& [arret, jours, heures] : maintenus) {
+        const auto siennes = indemnitesJournalieres(
+            contexte, causeDeLArret(*contexte.donnees, arret.motif), arret.jours.debut, jours);
+        if (!siennes)
+            return std::nullopt;
+        total += *siennes;
+    }
+    return total;
+}
+
+} // namespace
+
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Attente attente)
+{
+    const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
+    const double retenues = valueOf(contexte, "H_MALADIE").value_or(0);
+    if (maintenus.empty() || retenues <= 0)
+        return {};
+    MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
+    double heures = 0;
+    for (const JoursMaintenus& each : maintenus) {
+        maintien.jours += daysBetween(each.jours.debut, each.jours.fin) + 1;
+        heures += each.heures;
+    }
+    const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
+    maintien.salaire =
+        ArrondiDecimales(contexte.decimales.montant, perdu.value_or(0) * heures / retenues);
+    if (perdu)
+        maintien.indemnites = indemnitesDe(contexte, maintenus);
+    return maintien;
+}
+
+const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
+{
+    const auto& maintien = donnees.rubriquesSommees("ABS_MAINTI");
+    return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
+}
+
+double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
+{
+    const F_RUB* salaire = rubriqueDuMaintien(*contexte.donnees);
+    if (!salaire)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *salaire);
+    if (!ligne.estActive())
+        return 0;
+    const Operand& tape = ligne.operande(Element::MontantSalarial);
+    if (!tape.isEntered() || tape.isCode() || tape.value() == 0)
+        return 0;
+    const Attente attente =
+        valueOf(contexte, "H_ACCIDENT").value_or(0) > 0 ? Attente::Aucune : Attente::UneSemaine;
+    const std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, {contexte.debutPeriode, contexte.finPeriode}, attente);
+    return maintenus.empty() ? indemnitesEstimees(contexte, rubrique)
+                             : indemnitesDe(contexte, maintenus).value_or(0);
 }
 
 } // namespace ravo

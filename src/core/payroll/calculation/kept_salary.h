@@ -1,14 +1,38 @@
+// The part of his salary that the law has the employer keep during a stoppage (articles L1226-1 and
+// D1226-1 to D1226-8 of the labour code). Collective agreements may ask for more.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <optional>
+
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_RUB;
 
-// The first day of the stoppage during which the law has the employer keep a part of the salary of
-// this period (articles L1226-1 and D1226-1 to D1226-3 of the labour code); 0 for none. Collective
-// agreements may ask for more.
-DayNumber arretAMaintenir(ContexteEvaluation& contexte, Periode periode, bool isAccident);
+// The item that pays the salary which is kept during a stoppage; null without any.
+const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees);
+
+struct MaintienLegal {
+    DayNumber arret = 0;              // the first day of the stoppage; 0 when nothing is due
+    int jours = 0;                    // of the payslip's days, those that it is due for
+    double salaire = 0;               // what he is to have for these days,
+    std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
+
+    // What the employer owes himself.
+    double complement() const { return salaire - indemnites.value_or(0); }
+};
+
+// An accident on the way to work is one that comes after a week, as an illness.
+enum class Attente { Aucune, UneSemaine };
+
+// Of the payslip of this period.
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Attente attente);
+
+// The allowances of the days that the law keeps the salary for, or of all those of the payslip when
+// it does not, once a salary was typed there: it may be kept for other reasons.
+double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique);
 
 } // namespace ravo

@@ -1,9 +1,10 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/departure_items.h"

@@ -4,10 +4,12 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_PRET.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/partial_instalments.h"
 #include "core/payroll/loans/schedule.h"
@@ -199,15 +201,52 @@ double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo,
     return retenu;
 }
 
+// Of what short-time work, shares of the profit, cheques and indemnities pay: none is salary.
+constexpr std::array csgHorsDuSalaire{7130, 7140, 7150, 7160, 7170, 7180, 7190};
+
+// By the cumuls of a payslip, the amounts of its lines, and its income tax.
+double dixiemeDuSalaire(int decimals, const std::function<double(int)>& cumul,
+                        const std::function<double(int)>& montant, double impot)
+{
+    double salaire = cumul(Cumul::Brut) - cumul(Cumul::CotisationsSalariales) -
+                     cumul(Cumul::AvantagesEnNature) - impot;
+    for (const int code : csgHorsDuSalaire)
+        salaire += montant(code);
+    return ArrondiDecimales(decimals, std::max(0.0, salaire / 10));
+}
+
 } // namespace
 
 double retenuePermise(const ContexteEvaluation& contexte)
 {
-    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::Brut) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::CotisationsSalariales) -
-                           CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) -
-                           retenuSousLeMemo(contexte, memoImpot);
-    return ArrondiDecimales(contexte.decimales.montant, std::max(0.0, salaire / 10));
+    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
+    const auto montant = [&](int code) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            return 0.0;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0.0;
+    };
+    return dixiemeDuSalaire(contexte.decimales.montant, cumul, montant,
+                            retenuSousLeMemo(contexte, memoImpot));
+}
+
+double retenuePermise(const ContexteEvaluation& contexte, const BulletinPaye& paye)
+{
+    const auto cumul = [&](int numero) {
+        const auto found = paye.cumuls.find(numero);
+        return found == paye.cumuls.end() ? 0 : found->second;
+    };
+    const auto montant = [&](int code) {
+        const LignePayee* ligne = paye.ligne(code);
+        return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
+    };
+    double impot = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type == RubriqueNet && rubrique->RU_CodeMemo.text() == memoImpot)
+            impot += montant(rubrique->RU_Rubrique);
+    }
+    return dixiemeDuSalaire(contexte.decimales.montant, cumul, montant, impot);
 }
 
 double retenuPourSesPrets(const ContexteEvaluation& contexte, const std::set<int>& rubriques)

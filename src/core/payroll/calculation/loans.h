@@ -8,6 +8,7 @@
 
 namespace ravo {
 
+struct BulletinPaye;
 struct ContexteEvaluation;
 struct F_PRET;
 
@@ -58,6 +59,8 @@ std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte);
 // A payslip may withhold a tenth of the pay for what the employer has lent, the last one too
 // (article L3251-3 of the labour code).
 double retenuePermise(const ContexteEvaluation& contexte);
+// The same of a payslip that is closed.
+double retenuePermise(const ContexteEvaluation& contexte, const BulletinPaye& paye);
 // What it withholds, amounts that are typed for a loan without a schedule included. `rubriques` are
 // the items of those that have one, when it is known.
 double retenuPourSesPrets(const ContexteEvaluation& contexte, const std::set<int>& rubriques = {});

@@ -222,14 +222,6 @@ QStringList salariesAvecSaisie(const TDescripteurBase* bases, std::optional<int>
     return salaries;
 }
 
-Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)
-{
-    const auto defauts = donnees.file<F_CSTBMOD>();
-    PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
-    return modele != 0 && found(SCHERCHER(defauts, 1)) ? defauts->CBM_Defaut
-                                                       : constante.CT_Constante1;
-}
-
 bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
 {
     const auto donnees =

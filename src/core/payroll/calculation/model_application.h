@@ -58,9 +58,6 @@ std::vector<F_RUB> rubriquesSaisies(TBaseF& set);
 QStringList salariesAvecSaisie(const TDescripteurBase* bases, std::optional<int> modele,
                                const F_RUB& rubrique);
 
-// What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
-Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
-
 // For a new employee: gives each cumul that has no entered value the default of its constant, or
 // the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);

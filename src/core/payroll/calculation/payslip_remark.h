@@ -3,20 +3,14 @@
 #pragma once
 
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/runtime/texts.h"
 
 #include <optional>
 
 namespace ravo {
-
-// The memo codes of the item that withholds the income tax, and of the one that pays the salary.
-constexpr QStringView memoImpot = u"IMPOT", memoSalaire = u"BASE";
-// Those of absences and of leave.
-constexpr QStringView memoAbsence = u"ABS", memoConges = u"CONGE";
-// Those of bonuses, of loans, of health cover, and of the journeys to work.
-constexpr QStringView memoPrime = u"PRIME", memoPret = u"PRET", memoSante = u"SANTE";
-constexpr QStringView memoTransport = u"TRANS";
 
 // Of the standard plan
 constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
@@ -26,24 +20,9 @@ constexpr int titresRestaurant = 8650, impotPreleve = 8700;
 constexpr int pourboires = 8070;
 constexpr int repriseDuNet = 8550, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
 
-struct BulletinCalcule {
-    ContexteEvaluation& contexte;
-    Periode periode;
-    QStringList& remarques;
-
-    const F_RENSSAL& fiche() const { return *contexte.fiche; }
-    template <typename... Values>
-    void say(QStringView key, const Values&... values) const
-    {
-        remarques << programText(key).arg(values...);
-    }
-};
-
-// Nothing when the company's plan has no such constant.
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code);
-
-// By its name in the plan: a company may have another cumul under its number.
-const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
+// Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
+// user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
 
 // Whether this payslip pays a salary.
 bool isSalaryPaid(const ContexteEvaluation& contexte);

@@ -12,32 +12,18 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/typed_numbers.h"
-#include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
-
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code)
-{
-    if (!contexte.donnees->BSEL_D_LitConstante(code))
-        return std::nullopt;
-    return CALCCST_CalculUneConstante(contexte, Operand::ofCode(code));
-}
-
-const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code)
-{
-    const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(code);
-    return cumul && cumul->CT_TypeCst == ConstanteCumul
-               ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumul->CT_Operande1)
-               : nullptr;
-}
 
 namespace {
 
@@ -58,12 +44,33 @@ const F_RUB* unpaidHealthCover(const BulletinCalcule& bulletin)
     return found == rubriques.end() ? nullptr : *found;
 }
 
+// Whether his last payslip paid nothing either, and left him owing.
+bool owedLastMonth(const BulletinCalcule& bulletin)
+{
+    const DayNumber debut = bulletin.periode.debut;
+    HistoriqueDePaie paie;
+    paie.read(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    if (paie.bulletins().empty())
+        return false;
+    const auto cumul = [&](int numero) {
+        const auto& cumuls = paie.bulletins().back().cumuls;
+        const auto found = cumuls.find(numero);
+        return found == cumuls.end() ? 0 : found->second;
+    };
+    return cumul(Cumul::Brut) == 0 && cumul(Cumul::NetAPayer) < 0;
+}
+
 void remarkNegativePay(const BulletinCalcule& bulletin)
 {
     const int decimals = bulletin.contexte.decimales.montant;
     if (const F_RUB* rubrique = unpaidHealthCover(bulletin)) {
-        const double net = CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer);
-        return bulletin.say(u"CALMSP", rubrique->RU_Intitule.text(), formatAmount(-net, decimals));
+        const QString net =
+            formatAmount(-CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer), decimals);
+        if (!reprendLeNetNegatif(bulletin.contexte))
+            bulletin.say(u"CALMSP", rubrique->RU_Intitule.text(), net);
+        else if (!owedLastMonth(bulletin))
+            bulletin.say(u"CALMSR", rubrique->RU_Intitule.text(), net);
+        return;
     }
     for (const auto& [cumul, key] :
          {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
@@ -193,6 +200,21 @@ void remarkLeaveTakenBack(const BulletinCalcule& bulletin, const std::vector<Per
                      formatAmount(ArrondiDecimales(2, *acquis - rendus)));
 }
 
+// A salary pays a month at most: of a longer period, the first days need a payslip of their own.
+std::optional<Periode> joursDUnAutreBulletin(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (type == TypeSalaire::Aucun || type == TypeSalaire::Horaire)
+        return std::nullopt;
+    const Periode jours =
+        joursAPayer(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode);
+    const DayNumber payes = AjouteMois(addDays(jours.fin, 1), -1);
+    if (!isBefore(jours.debut, payes))
+        return std::nullopt;
+    return Periode{jours.debut, addDays(payes, -1)};
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -200,8 +222,10 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     if (bulletin.fiche().FP_Salaire_.DateDeCloture == 0 &&
         CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee) != 0)
         return;
-    const JoursARegler jours =
+    JoursARegler jours =
         joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode.debut);
+    if (const auto autres = joursDUnAutreBulletin(bulletin))
+        jours.impayes.push_back(*autres);
     for (const Periode& each : jours.impayes) {
         const bool mayHaveItsPayslip = situeFinDePaie(each.debut) != FinDePaie::HorsAnnee;
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),

@@ -6,9 +6,9 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 

@@ -2,8 +2,9 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/payroll/calculation/payslip_remark.h"
+#include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
@@ -15,7 +16,7 @@ namespace {
 
 bool hasOvertimeTyped(ContexteEvaluation& contexte)
 {
-    return std::ranges::any_of(std::array{"H_SUP25", "H_SUP50"}, [&](const char* code) {
+    return std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         const Operand* typed = cumul ? &cumul->VB_.ElementCum : nullptr;
         return typed && (typed->isCode() || typed->value() != 0);

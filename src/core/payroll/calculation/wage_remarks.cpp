@@ -296,6 +296,8 @@ double partNonDeduite(const BulletinCalcule& bulletin)
     return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
 }
 
+constexpr int hisResults = 38; // the cumul that the plan calls HS_PRIMES
+
 // What this payslip pays, or with it those that the month has already.
 enum class Bulletins { Celui, DuMois };
 
@@ -332,7 +334,7 @@ double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
 
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
 // premiums that the minimum wage leaves out: what his hours are paid. A premium below 0 takes back
-// what another month paid too much.
+// what another month paid too much, unless it is of what he sells.
 double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
 {
     constexpr auto leftOut = "SMIC_HORS";
@@ -351,7 +353,8 @@ double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
         const bool isLeftOut =
             std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) !=
             horsSmic.end();
-        const bool isTakenBack = montant < 0 && sens > 0 && memo != memoSalaire;
+        const bool isTakenBack = montant < 0 && sens > 0 && memo != memoSalaire &&
+                                 sensDuCumul(*rubrique, hisResults) == 0;
         if (isLeftOut || isTakenBack || memo == memoAbsence || memo == memoConges ||
             rubrique->RU_Rubrique == rappelDeSalaire || rubrique->RU_ExclueGarantieNetAPayer ||
             estPayeeAuDepart(*rubrique))
@@ -366,8 +369,6 @@ struct Paye {
     double salaire = 0, heures = 0;
 };
 
-constexpr int hisResults = 38; // the cumul that the plan calls HS_PRIMES
-
 // What the contract gives him for a whole month, with what its payslips pay beside his salary. A
 // part of the month has no hours to be compared with its pay, and some contracts have no more.
 Paye payeDuContrat(const BulletinCalcule& bulletin)
@@ -379,7 +380,9 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
         if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
             salaire -= montantDe(ligne, Bulletins::DuMois);
     }
-    return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + std::max(0.0, salaire),
+    const double repris = std::min(0.0, cumulDe(bulletin, hisResults, Bulletins::DuMois));
+    return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + repris +
+                std::max(0.0, salaire - repris),
             CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
 }
 
@@ -523,8 +526,8 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && hour > ofAMonth * smic)
         return bulletin.say(u"CALHOR", formatAmount(hour));
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {AjouteMois(bulletin.periode.debut, -12), addDays(bulletin.periode.debut, -1)});
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
     const bool isUsual = std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& earlier) {
         const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
         return paid != earlier.cumuls.end() && paid->second > hour / 2;

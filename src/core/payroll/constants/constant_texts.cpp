@@ -386,11 +386,13 @@ std::vector<Composant> composantsDe(const F_CST& constante, const DetailConstant
 
 QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle)
 {
-    if (ancienne.isCode() || nouvelle.isCode())
+    const QString code = constante.CT_Code.text().trimmed();
+    const bool isOfNobody = code == "EFFECTIF" && constante.CT_DateModification == 0 &&
+                            ancienne.value() == effectifDuPlan;
+    if (ancienne.isCode() || nouvelle.isCode() || isOfNobody)
         return {};
     // The rates of contributions are named for who pays them.
     constexpr double largestRate = 25;
-    const QString code = constante.CT_Code.text();
     const bool rate = code.startsWith("TS_") || code.startsWith("TP_");
     return ecartSuspect(constante.CT_Intitule.text(), ancienne.value(), nouvelle.value(),
                         rate ? largestRate : std::numeric_limits<double>::max());

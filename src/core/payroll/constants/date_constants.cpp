@@ -4,6 +4,7 @@
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/weighted_hours.h"
 
 #include <algorithm>
 
@@ -132,8 +133,11 @@ double valueOf(ContexteEvaluation& contexte, const F_CST& constante, FonctionDat
 {
     if (fonction == FonctionDate::Compose)
         return composedDate(contexte, constante);
-    if (fonction == FonctionDate::HeuresPonderees)
-        return CALCCST_HeuresEvenement(contexte, lowByte(constante.CT_Operande2));
+    if (fonction == FonctionDate::HeuresPonderees) {
+        const int ponderation = lowByte(constante.CT_Operande2);
+        return contexte.evenements.evenement ? CALCCST_HeuresEvenement(contexte, ponderation)
+                                             : heuresPesees(contexte, ponderation);
+    }
     const DayNumber day = dateDeLElement(contexte, constante.CT_Constante1);
     return day == 0 ? 0 : fromDate(contexte, constante, day);
 }

@@ -2,9 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/predefined_codes.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payroll_data.h"
 
 namespace ravo {
 namespace {
@@ -78,10 +79,20 @@ const LignePayee* BulletinPaye::ligne(int rubrique) const
 
 void HistoriqueDePaie::read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules)
 {
-    bulletins_.clear();
     readClosed(salarie, periode, cotisationsSeules);
     if (countsOpenPayslip(salarie, {.periode = periode}))
         addOpen(salarie, cotisationsSeules);
+    sortLines();
+}
+
+void HistoriqueDePaie::readEarlier(const F_SAL& salarie, const Periode& periode)
+{
+    readClosed(salarie, periode, false);
+    sortLines();
+}
+
+void HistoriqueDePaie::sortLines()
+{
     for (BulletinPaye& bulletin : bulletins_)
         std::ranges::sort(bulletin.lignes, {}, &LignePayee::rubrique);
 }
@@ -89,6 +100,7 @@ void HistoriqueDePaie::read(const F_SAL& salarie, const Periode& periode, bool c
 void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode,
                                   bool cotisationsSeules)
 {
+    bulletins_.clear();
     const auto history = owner_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(*history, salarie.SA_No_Salarie, periode.debut, 0);
     for (const F_HAFF& bulletin : recordsOf(history, 1, &F_HAFF::SA_No_Salarie)) {
@@ -210,6 +222,19 @@ Periode HistoriqueDePaie::joursPayes(int rubrique, int colonne, const Periode& p
         jours.fin = bulletin.affectation.HA_FinPaiement;
     }
     return jours;
+}
+
+std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
+{
+    const auto affectations = donnees.file<F_HAFF>();
+    PrepareCleHistoAffectation(*affectations, salarie, 0, 0);
+    std::vector<F_HAFF> bulletins;
+    for (const F_HAFF& bulletin : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date == DateSansFin)
+            break;
+        bulletins.push_back(bulletin);
+    }
+    return bulletins;
 }
 
 } // namespace ravo

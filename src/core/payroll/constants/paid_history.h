@@ -14,6 +14,8 @@
 
 namespace ravo {
 
+class DonneesDePaie;
+
 struct LignePayee {
     int rubrique = 0;
     bool cotisation = false;
@@ -31,12 +33,18 @@ struct BulletinPaye {
     const LignePayee* ligne(int rubrique) const;
 };
 
+// His closed payslips, in the order of their dates.
+std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
+
 class HistoriqueDePaie {
 public:
     // The payslips dated within `periode`, with the open one if it is calculated. The employee's
     // files are read through cursors of this object. With `cotisationsSeules`, the other lines and
     // the cumuls are left out, which spares most of the reading.
     void read(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
+    // The closed ones alone, to compare the open one with them: it is dated with its whole month,
+    // also when its period begins within it.
+    void readEarlier(const F_SAL& salarie, const Periode& periode);
 
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 
@@ -58,6 +66,7 @@ public:
 private:
     void readClosed(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules);
     void addOpen(const F_SAL& salarie, bool cotisationsSeules);
+    void sortLines();
 
     FileOwner owner_;
     std::vector<BulletinPaye> bulletins_;

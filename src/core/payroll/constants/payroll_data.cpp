@@ -1,6 +1,7 @@
 #include "core/payroll/constants/payroll_data.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -252,6 +253,14 @@ BSEL_D_ChargeConstantesLocales::~BSEL_D_ChargeConstantesLocales()
 {
     if (holder_)
         holder_->RetireItem(ObjectNumber::StoredCalculations);
+}
+
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele)
+{
+    const auto defauts = donnees.file<F_CSTBMOD>();
+    PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
+    return modele != 0 && found(SCHERCHER(defauts, 1)) ? defauts->CBM_Defaut
+                                                       : constante.CT_Constante1;
 }
 
 } // namespace ravo

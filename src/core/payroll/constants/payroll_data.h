@@ -174,4 +174,7 @@ private:
     TBaseF* holder_ = nullptr;
 };
 
+// What a cumul starts with when nothing is typed: the model's own default, or that of its constant.
+Operand defautDuCumul(DonneesDePaie& donnees, const F_CST& constante, int modele);
+
 } // namespace ravo

@@ -9,6 +9,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -27,7 +29,9 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_part.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -123,6 +127,11 @@ enum SubTempsDeTravail {
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
     PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
     SmicAnnuel,              // the sum of those of the year's months
+    HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
+    JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
+    RepasEnRetard,           // and what was learnt since of those that others have paid
+    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesDuMaintien,    // indemnitesDuMaintien()
 };
 
 // From the weekly model of the event's first day.
@@ -236,6 +245,47 @@ double plannedTime(const DemandePredefinie& demande)
     if (!known.contains(days))
         known[days] = plannedTime(contexte, periode);
     return asked(known[days]);
+}
+
+double mealsLearntLate(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursApprisTard(contexte);
+    return jours.debut == 0 ? 0
+                            : joursAvecRepas(contexte, jours) -
+                                  joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+}
+
+double workedTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&]() -> std::optional<double> {
+        switch (demande.sub) {
+        case HeuresEnRetard:
+            return heuresPeseesEnRetard(contexte, demande.second);
+        case JoursAvecRepas:
+            return joursAvecRepas(contexte, joursDuBulletin(contexte));
+        default:
+            return mealsLearntLate(contexte);
+        }
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(
+                     QString("worked %1 %2").arg(demande.sub).arg(demande.second), compute)
+               : *compute();
+}
+
+double dailyAllowances(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&] {
+        return std::optional(demande.sub == IndemnitesArrets
+                                 ? indemnitesEstimees(contexte, demande.second)
+                                 : indemnitesDuMaintien(contexte, demande.second));
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("daily allowances %1").arg(demande.sub),
+                                               compute)
+               : *compute();
 }
 
 double hoursOfLastMonth(ContexteEvaluation& contexte)
@@ -415,9 +465,14 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case IndemnitesArrets:
+    case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:
     case JoursAPayer:           return plannedTime(demande);
+    case HeuresEnRetard:
+    case JoursAvecRepas:
+    case RepasEnRetard:         return workedTime(demande);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

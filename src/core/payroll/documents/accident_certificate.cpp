@@ -97,6 +97,11 @@ DayNumber endOfQuarterBefore(DayNumber day)
 
 } // namespace
 
+F_RENSSAL AttestationAccident::sejour() const
+{
+    return ficheAuJour(dossier.fiche(), addDays(image.AAT_.AAT_DernierJourTravaille, 1));
+}
+
 void AttestationAccident::propose()
 {
     auto& zones = image.AAT_;
@@ -221,7 +226,7 @@ void AttestationAccident::commence()
     zones.AAT_Fin = asked.AAT_Fin;
     zones.AAT_DemandeSubrogation = asked.AAT_DemandeSubrogation;
 
-    signe(zones, dossier);
+    signe(zones, *this);
     zones.AAT_CodeContact = parametresSociete().PS_CodeContactResponsable;
     zones.AAT_DateAccident = dossier.fiche().FP_AccidentT_.Date;
     proposeSubrogation();

@@ -54,7 +54,7 @@ std::optional<ArretConnu> dernierArret(DossierSalarie& dossier, GenreDArret genr
 ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)
 {
     ContexteEvaluation contexte(dossier);
-    const DayNumber depart = dossier.fiche().FP_Societe_.DateDepart;
+    const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
     ArretAtteste atteste{.dernierJour = precedentJourTravaille(contexte, addDays(arret.debut, -1))};
     if (arret.fin != 0)
         atteste.reprise = prochainJourTravaille(contexte, addDays(arret.fin, 1));

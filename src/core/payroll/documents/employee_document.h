@@ -57,6 +57,11 @@ public:
 
     DossierSalarie& dossier;
 
+    // His record in the stay that it is about, which he may have left for another one.
+    virtual F_RENSSAL sejour() const { return dossier.fiche(); }
+    // Takes his establishment of then into the dossier: the masks and the signature show it.
+    void readSonEtablissement() { dossier.readEtablissement(sejour().FP_Etab_.Code); }
+
     // Takes the one that was kept. False when there is none: the image stays as it is.
     virtual bool load() { return false; }
     // The dates and choices that a new one starts from.
@@ -165,13 +170,14 @@ private:
 
 // The company's person in charge, at the employee's establishment.
 template <typename Zones>
-void signe(Zones& zones, const DossierSalarie& dossier)
+void signe(Zones& zones, DocumentSalarie& document)
 {
+    document.readSonEtablissement();
     const F_PSC& societe = parametresSociete();
     zones.NomSoussigne = societe.PS_NomResponsable;
     zones.PrenomSoussigne = societe.PS_Responsable;
     zones.QualiteSoussigne = societe.PS_QualiteResponsable;
-    zones.LieuAttestation = dossier.etablissement().ET_Adr.Commune;
+    zones.LieuAttestation = document.dossier.etablissement().ET_Adr.Commune;
 }
 
 // Somebody else, whom the user chose among the contacts.

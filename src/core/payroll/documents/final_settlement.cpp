@@ -26,6 +26,11 @@ QString titreDuMode(int mode)
 
 } // namespace
 
+F_RENSSAL SoldeDeToutCompte::sejour() const
+{
+    return sejourDu(dossier.fiche(), image.SC_.SC_DernierJour);
+}
+
 void SoldeDeToutCompte::propose()
 {
     const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;
@@ -39,8 +44,7 @@ void SoldeDeToutCompte::propose()
 
 void SoldeDeToutCompte::followFiche()
 {
-    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.SC_.SC_DernierJour);
-    if (const DayNumber left = sejour.FP_Societe_.DateDepart)
+    if (const DayNumber left = sejour().FP_Societe_.DateDepart)
         image.SC_.SC_DernierJour = left;
 }
 
@@ -53,7 +57,7 @@ void SoldeDeToutCompte::commence()
     auto& zones = image.SC_;
     zones.SC_DernierJour = dernierJour;
     zones.SC_ModePaiement = mode;
-    signe(zones, dossier);
+    signe(zones, *this);
     for (std::size_t line = 0; line < zones.SomPercues_.size(); ++line)
         zones.SomPercues_[line].Nature = parametresPaie().PP_EA_SOLDE_SommesPercues[line];
 

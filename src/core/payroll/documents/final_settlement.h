@@ -16,6 +16,7 @@ public:
 
     enum ModePaiement { Cheque = 0, Especes = 1, Virement = 2 };
 
+    F_RENSSAL sejour() const override;
     void propose() override;
     void followFiche() override;
     void compute(bool nouveau) override;

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/text_forms.h"
@@ -251,17 +252,16 @@ int DeclarationEmbauche::effectifAvantEmbauche() const
     const auto personnel = openFile<F_RENSSAL>();
     int count = 0;
     for (const F_SAL& colleague : records(openFile<F_SAL>(), 1)) {
-        if (colleague.SA_Matricule == dossier.salarie().SA_Matricule ||
-            colleague.ET_Etablissement != dossier.etablissement().ET_Code)
+        if (colleague.SA_Matricule == dossier.salarie().SA_Matricule)
             continue;
         PrepareCleFichePersonnel(personnel, colleague.SA_No_Salarie);
         if (!found(SCHERCHER(personnel, 1)))
             continue;
-        const auto& presence = personnel->FP_Societe_;
-        count += isBefore(presence.DateDEmbauche, hiring) &&
-                 (presence.DateDepart == 0 || !isBefore(presence.DateDepart, hiring)) &&
-                 counted.contains(natureDuContrat(*personnel)) &&
-                 !excluded.contains(personnel->FP_CodeFctEntreprise);
+        const F_RENSSAL then = ficheAuJour(*personnel, addDays(hiring, -1));
+        count += then.FP_Societe_.DateDEmbauche != 0 && estPresent(then.FP_Societe_, hiring) &&
+                 then.FP_Etab_.Code == dossier.etablissement().ET_Code &&
+                 counted.contains(natureDuContrat(then)) &&
+                 !excluded.contains(then.FP_CodeFctEntreprise);
     }
     return count;
 }

@@ -4,9 +4,9 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 

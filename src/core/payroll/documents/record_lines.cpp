@@ -24,7 +24,6 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/sub_files.h"
-#include "core/payroll/letters/employee_entities.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -273,6 +272,16 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
     default:
         return answers(dossier);
     }
+}
+
+QString TextePratiqueLangue(int pratique)
+{
+    QStringList words;
+    for (const auto& [bit, word] : {std::pair(0, "lu"), {1, "écrit"}, {2, "parlé"}}) {
+        if (pratique >> bit & 1)
+            words << word;
+    }
+    return words.join(", ");
 }
 
 } // namespace ravo

@@ -25,4 +25,7 @@ using LigneDeFiche = std::array<QString, 4>;
 
 std::vector<LigneDeFiche> lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier);
 
+// How well he knows a language: "lu, écrit, parlé"
+QString TextePratiqueLangue(int pratique);
+
 } // namespace ravo

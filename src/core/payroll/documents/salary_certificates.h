@@ -20,6 +20,7 @@ public:
     // AM_MotifArret
     enum Motif { Maladie = 1, Maternite = 2, Paternite = 3 };
 
+    F_RENSSAL sejour() const override;
     void propose() override;
     void compute(bool nouveau) override;
     void compacte() override;
@@ -69,6 +70,7 @@ public:
     // AAT_TypePaie: how often he is paid, and so what the reference period is.
     enum TypePaie { Mensuelle, Bimensuelle, Hebdomadaire, Trimestrielle, AuMois, Annuelle };
 
+    F_RENSSAL sejour() const override;
     void propose() override;
     void compute(bool nouveau) override;
     void compacte() override;

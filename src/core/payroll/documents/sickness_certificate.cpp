@@ -7,9 +7,9 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -78,6 +78,11 @@ bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
 }
 
 } // namespace
+
+F_RENSSAL AttestationMaladie::sejour() const
+{
+    return ficheAuJour(dossier.fiche(), addDays(image.FM_.AM_DernierJour, 1));
+}
 
 void AttestationMaladie::propose()
 {
@@ -154,7 +159,7 @@ void AttestationMaladie::commence()
     zones.AM_MotifArret = asked.AM_MotifArret;
     zones.AM_DateNaissanceEnfant = asked.AM_DateNaissanceEnfant;
 
-    signe(zones, dossier);
+    signe(zones, *this);
     zones.AM_CodeContact = parametresSociete().PS_CodeContactResponsable;
     if (zones.AM_TypePaie == Annuelle)
         zones.AM_CasParticulier = zones.AM_Plus800H = 1;

@@ -228,6 +228,11 @@ std::span<const IndemniteDeRupture> indemnitesDeRupture()
     return indemnites;
 }
 
+F_RENSSAL AttestationChomage::sejour() const
+{
+    return sejourDu(dossier.fiche(), image.FA_.DernierJour);
+}
+
 void AttestationChomage::propose()
 {
     proposeFor(sejourQuitte(dossier.fiche()));
@@ -255,9 +260,9 @@ DayNumber AttestationChomage::jusquAu() const
 
 void AttestationChomage::followFiche()
 {
-    const F_RENSSAL sejour = sejourDu(dossier.fiche(), image.FA_.DernierJour);
-    if (sejour.FP_Societe_.DateDepart != 0)
-        proposeFor(sejour);
+    const F_RENSSAL sien = sejour();
+    if (sien.FP_Societe_.DateDepart != 0)
+        proposeFor(sien);
 }
 
 void AttestationChomage::commence()
@@ -268,10 +273,10 @@ void AttestationChomage::commence()
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();
-    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
     ZonesChomage& zones = image.FA_;
     zones.DernierJour = dernierJour;
-    signe(zones, dossier);
+    const F_RENSSAL fiche = sejour();
+    signe(zones, *this);
     zones.CodeContact = societe.PS_CodeContactResponsable;
     zones.NoOrdre = pai.PP_DerNoOrdreAssedic + 1;
     zones.Effectif3112 = staffOn31December(dernierJour);
@@ -460,9 +465,7 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
         month.Paie = bulletins.back().HA_DatePaiement;
     }
     const bool isMonthOfDeparture =
-        zones.DernierJour >
-        DonneFinMoisPrecedent(sejourDu(dossier.fiche(), zones.DernierJour).FP_Societe_.DateDepart,
-                              1);
+        zones.DernierJour > DonneFinMoisPrecedent(sejour().FP_Societe_.DateDepart, 1);
     std::ranges::copy_if(settled, std::back_inserter(bulletins), [&](const auto& each) {
         return isMonthOfDeparture && takesHoursBack(paie, each);
     });
@@ -506,7 +509,7 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     constexpr int licenciement = 8050;
     constexpr double aEuro = 1;
     ZonesChomage& zones = image.FA_;
-    F_RENSSAL fiche = sejourDu(dossier.fiche(), zones.DernierJour);
+    F_RENSSAL fiche = sejour();
     const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
     Real ZonesChomage::*zone = due == licenciement ? &ZonesChomage::Indem_LegalLicenciement
                                : due == ruptureConventionnelle

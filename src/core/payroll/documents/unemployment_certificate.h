@@ -21,6 +21,7 @@ class AttestationChomage : public DocumentConserve<F_SALIV_A, GenreDocument::Fic
 public:
     using DocumentConserve::DocumentConserve;
 
+    F_RENSSAL sejour() const override;
     void propose() override;
     void followFiche() override;
     void compute(bool nouveau) override;

@@ -29,6 +29,8 @@ bool gardeSaCouverture(const F_RENSSAL& fiche)
 
 F_RENSSAL CertificatDeTravail::sejour() const
 {
+    if (image.sortie != 0)
+        return sejourDu(dossier.fiche(), image.sortie);
     for (const TPresenceSociete& presence : presencesDe(dossier.fiche()) | std::views::reverse) {
         if (presence.DateDepart != 0 && presence.DateDepart <= auPlusTard)
             return sejourDu(dossier.fiche(), presence.DateDEmbauche);
@@ -38,11 +40,11 @@ F_RENSSAL CertificatDeTravail::sejour() const
 
 void CertificatDeTravail::compute(bool /*nouveau*/)
 {
+    image = {};
     const F_RENSSAL fiche = sejour();
     const auto& identite = fiche.FP_Identite_;
-    image = {};
     image.date = DonneDateDeTravail();
-    signe(image, dossier);
+    signe(image, *this);
     image.CodeContact = parametresSociete().PS_CodeContactResponsable;
     image.entree = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber fin = finDeSonContrat(fiche);

@@ -38,8 +38,8 @@ public:
     void compute(bool nouveau) override;
     // The dates of the image were typed: he held other posts between them.
     void followDates();
-    // The stay that it is about.
-    F_RENSSAL sejour() const;
+    // That of its last day, once it has one.
+    F_RENSSAL sejour() const override;
     DayNumber date() const override { return image.date; }
 
 private:

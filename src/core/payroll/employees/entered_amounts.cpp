@@ -28,14 +28,6 @@ bool dejaIntegre(const Acompte& acompte)
     return acompte.EtatAcompte == EtatAcompte::Integre || acompte.EtatAcompte == EtatAcompte::Verse;
 }
 
-// Typing the same amount again changes only its flags.
-bool sameAmount(const Acompte& a, const Acompte& b)
-{
-    Operand other = b.ElementAVerser;
-    other.flags = a.ElementAVerser.flags;
-    return a.ElementAVerser == other;
-}
-
 bool isNothing(const Operand& amount)
 {
     return !amount.isCode() && amount.value() == 0;
@@ -61,6 +53,13 @@ Operand constantNamedBy(QStringView key)
 }
 
 } // namespace
+
+bool sameAmount(const Acompte& a, const Acompte& b)
+{
+    Operand other = b.ElementAVerser;
+    other.flags = a.ElementAVerser.flags;
+    return a.ElementAVerser == other;
+}
 
 std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero)
 {

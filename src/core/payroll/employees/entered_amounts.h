@@ -16,6 +16,8 @@ using Participation = decltype(F_CUMPARTSAL::PB_Cumul_);
 std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero);
 // The same, or an empty one that is paid the way his salary is.
 Acompte acompteASaisir(TBaseF& set, int numero);
+// Whether the same amount is to be paid: typing it again changes only its flags.
+bool sameAmount(const Acompte& a, const Acompte& b);
 // What was paid of it and no payslip has taken back: what a bank file or a cheque gave, which no
 // entry changes, or else what was noted.
 std::optional<double> acompteVerse(TBaseF& set, int numero);

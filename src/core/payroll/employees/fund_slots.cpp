@@ -46,4 +46,12 @@ QString designationDuRattachement(const F_RATTACHEMENTCAISSE& rattachement)
     return parts.join(' ').trimmed();
 }
 
+QString designationsDesRattachements(const F_RENSSAL& fiche)
+{
+    QStringList designations;
+    for (const F_RATTACHEMENTCAISSE& each : rattachementsDuSalarie(fiche))
+        designations << designationDuRattachement(each);
+    return designations.join(", ");
+}
+
 } // namespace ravo

@@ -27,5 +27,7 @@ bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
 
 // With its fund: two of them may give one number, and a title may be missing.
 QString designationDuRattachement(const F_RATTACHEMENTCAISSE& rattachement);
+// The numbers under which the company has him at its funds.
+QString designationsDesRattachements(const F_RENSSAL& fiche);
 
 } // namespace ravo

@@ -1,6 +1,7 @@
 #include "core/payroll/employees/pay_state.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -266,6 +267,17 @@ int ancienneteEnMois(DayNumber date)
     // The closing has already counted the month for the others.
     const int closed = parametresPaie().PP_Mois_Ouvert ? 0 : 1;
     return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois + closed);
+}
+
+bool markBulletinEdite(TBaseF& set)
+{
+    const File<F_SAL> salarie = set.add<F_SAL>();
+    if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
+        return salarie->SA_Etat_Paie == EtatPaie::ACloturer;
+    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
+        return false;
+    set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
+    return bool(saveSalarie(set, LireSal::Fiche));
 }
 
 } // namespace ravo

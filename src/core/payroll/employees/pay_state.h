@@ -8,6 +8,7 @@ namespace ravo {
 struct F_HAFF;
 struct F_RENSSAL;
 struct F_SAL;
+class TBaseF;
 
 // The state that his hiring and departure dates give him in that month: out of the payroll, gone,
 // or to be calculated.
@@ -65,5 +66,9 @@ QString remarqueFinDePaie(DayNumber fin);
 
 // From the month of that date to the month to be paid; 0 for no date or a later one.
 int ancienneteEnMois(DayNumber date);
+
+// Makes the calculated payslip of the set's employee ready to close. It is for the printing of
+// payslips to call, in the transaction that stores the duplicate.
+[[nodiscard]] bool markBulletinEdite(TBaseF& set);
 
 } // namespace ravo

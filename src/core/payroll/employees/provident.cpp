@@ -269,6 +269,7 @@ F_HST_PREVOYANCE historiqueDeCopie(const F_PREVOYANCESALARIE& copie)
     historique.ACP_Caisse = copie.PS_Caisse;
     historique.ACP_Base = copie.PS_Base;
     historique.ACP_NatureDuContrat = copie.PS_NatureDuContrat;
+    historique.ACP_Population = copie.PS_Population;
     historique.ACP_UniteDeGestion = copie.PS_UniteDeGestion;
     historique.ACP_AdherentALaDADSU = copie.PS_AdherentALaDADSU;
     historique.ACP_NbEnfantCouvert = copie.PS_NbEnfantCouvert;

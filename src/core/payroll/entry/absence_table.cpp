@@ -10,6 +10,7 @@
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/owner_files.h"

@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/entry/typed_numbers.h"
 

@@ -21,6 +21,7 @@
 #include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"

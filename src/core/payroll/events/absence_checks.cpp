@@ -10,7 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
@@ -21,6 +21,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -749,6 +750,22 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 Periode periode)
 {
     return joursEntiers(contexte, absencesParmi(contexte, evenements), periode);
+}
+
+std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
+                                                   const std::vector<F_GHRSAL>& evenements,
+                                                   Periode periode)
+{
+    std::map<DayNumber, AbsenceDuJour> days;
+    for (const Absence& absence : absencesParmi(contexte, evenements)) {
+        for (int rank = std::max(absence.jours().debut, periode.debut);
+             rank <= std::min(absence.jours().fin, periode.fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            AbsenceDuJour& day = days[jour];
+            (absence.isLeave() ? day.conge : day.heures) += absence.nombreDuJour(jour);
+        }
+    }
+    return days;
 }
 
 std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,

@@ -64,6 +64,15 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode);
 
+// What these events take of each day, for whatever reason: hours, and its part on leave.
+struct AbsenceDuJour {
+    double heures = 0;
+    double conge = 0;
+};
+std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
+                                                   const std::vector<F_GHRSAL>& evenements,
+                                                   Periode periode);
+
 // Those of which these events withhold some hours. Overtime counts none of them.
 std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
                                  const std::vector<F_GHRSAL>& evenements, Periode periode);

@@ -4,19 +4,14 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRTAB.h"
-#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
-#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
-
-#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -27,7 +22,6 @@ namespace {
 constexpr int MinutesInADay = 1440;
 constexpr int LongestRest = 31;     // in days
 constexpr int FurthestCount = 3650; // in days
-constexpr int Bands = 6;
 
 // The rows that may concern the period, in the order in which they apply.
 std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int key, Periode periode)
@@ -97,116 +91,6 @@ bool isCounted(FonctionDate fonction, int etat)
 bool isDayOff(int etat)
 {
     return etat == JourFerie || etat == JourFerme;
-}
-
-// The weights of a day's bands: before its start, then between each of its six times and the next.
-std::array<Operand, Bands + 1> weightsOf(const F_PARFOR_GHR_TCOEF& table, const TableJours& jours,
-                                         DayNumber jour)
-{
-    const auto rowOf = [&](DayNumber day) {
-        const int etat = jours.GHR_DonneCodeJour(day);
-        const TPonderationJour& p =
-            table.GP_.Coef_.Jours_TH_[isDayOff(etat) ? Vendredi + etat : JourDeLaSemaine(day)];
-        return std::array{p.FJ_DJ, p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ};
-    };
-    auto weights = rowOf(jour);
-
-    // A day off spreads over the first bands of the next day and the last ones of the day before.
-    const int after = std::min<int>(parametresTemps().LendemainFete, Bands + 1);
-    if (const DayNumber before = addDays(jour, -1); isDayOff(jours.GHR_DonneCodeJour(before)))
-        std::copy_n(rowOf(before).begin(), after, weights.begin());
-    const int eve = parametresTemps().VeilleFete;
-    if (const DayNumber next = addDays(jour, 1);
-        eve >= 1 && eve <= Bands && isDayOff(jours.GHR_DonneCodeJour(next))) {
-        const auto row = rowOf(next);
-        std::copy(row.begin() + eve, row.end(), weights.begin() + eve);
-    }
-    return weights;
-}
-
-int orMidnight(int time)
-{
-    return time <= 0 ? MinutesInADay : time;
-}
-
-// Where the bands of a day end. Work after midnight belongs to the day on which it started, and the
-// day has started when work has, whatever was typed for it.
-std::array<int, Bands> limitsOfBands(const THorairesJour& h)
-{
-    std::array<int, Bands> limits = horairesDuJour(h);
-    std::ranges::transform(limits, limits.begin(), orMidnight);
-    if (minutesTravaillees(h) == 0)
-        return limits;
-    const auto following = [](int time, int previous) {
-        return time < previous ? time + MinutesInADay : time;
-    };
-    const bool hasBreak = h.DebutDej != 0 && h.FinDej != 0;
-    auto& [debut, debutTrav, debutDej, finDej, finTrav, fin] = limits;
-    debutTrav = h.DebutTrav;
-    debut = std::min(debut, debutTrav);
-    debutDej = following(hasBreak ? h.DebutDej : h.FinTrav, debutTrav);
-    finDej = hasBreak ? following(h.FinDej, debutDej) : debutDej;
-    finTrav = following(h.FinTrav, finDej);
-    fin = std::max(fin, finTrav);
-    return limits;
-}
-
-// Where its two halves part: at the break, or in the middle of the work when there is none.
-int noonOf(const std::array<int, Bands>& limits)
-{
-    const auto& [debut, debutTrav, debutDej, finDej, finTrav, fin] = limits;
-    return debutDej < finTrav ? debutDej : (debutTrav + finTrav) / 2;
-}
-
-// Without times, a day has the hours that are planned for it, which need not be those of its model,
-// or half a day its part of them. A public holiday inside an absence is not paid either: the
-// weights say what it counts for. What comes after a departure is cut off elsewhere: it is still
-// needed to share a number.
-double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
-                          const TableJours& jours, const HeuresPrevues& prevues,
-                          const F_GHRSAL& evenement, DayNumber jour)
-{
-    const bool isFirst = jour == evenement.EV_PeriodeDebut;
-    const bool isLast = jour == evenement.EV_PeriodeFin;
-    const bool fromNoon = isFirst && evenement.EV_ApresMidi;
-    const bool untilNoon = isLast && evenement.EV_Matin;
-    int start = isFirst ? evenement.EV_HeureDebut.get() : 0;
-    int last = isLast ? std::min(orMidnight(evenement.EV_HeureFin), MinutesInADay) : MinutesInADay;
-    const bool whole = start == 0 && last == MinutesInADay;
-    const bool hired =
-        jour >= contexte.fiche->FP_Societe_.DateDEmbauche || prevues.dansUnAncienSejour(jour);
-    const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
-    F_PARFOR_GHR_PSEM modele;
-    if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))
-        return 0;
-    const THorairesJour& horaires = modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
-    const int worked = minutesTravaillees(horaires);
-    if (whole && worked == 0)
-        return planned * (1 - (fromNoon + untilNoon) / 2.0);
-    const std::array<int, Bands> limits = limitsOfBands(horaires);
-    if (whole)
-        last = std::max(last, limits.back());
-    if (fromNoon)
-        start = std::max(start, noonOf(limits));
-    if (untilNoon)
-        last = std::min(last, noonOf(limits));
-    const auto weights = weightsOf(table, jours, jour);
-
-    double minutes = 0;
-    for (int band = 0; band <= Bands; ++band) {
-        const int end = band < Bands ? std::min(limits[band], last) : last;
-        if (end <= start)
-            continue;
-        minutes += (end - start) * CALCCST_CalculUneConstante(contexte, weights[band]);
-        start = end;
-    }
-    // The times of the model are not his when only his contract says how long he works.
-    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
-    const bool limited =
-        nature && nature->NE_TypeNombre == TypeNature::Absences && prevues.selonLeContrat(jour);
-    if (whole || (limited && worked != 0 && minutes >= worked))
-        return minutes * planned / worked;
-    return limited ? std::min(minutes / 60, planned) : minutes / 60;
 }
 
 } // namespace
@@ -352,9 +236,9 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
             if (*decoupee)
                 continue;
         }
-        // Who works on a public holiday takes it off like any other day.
+        // Whose week works on public holidays takes one off like any other day, his days off too.
         count += !estReposHebdomadaire(prevues, jours, embauche, jour, dejaPaye) &&
-                 (!jours[jour].ferie || travaille);
+                 (!jours[jour].ferie || travaille || prevues.jourModele(jour).travaille);
     }
     return count;
 }
@@ -460,46 +344,6 @@ double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction,
         minutes += minutesTravaillees(modeles[*numero].GS_.P_.JoursH_[JourDeLaSemaine(jour)]);
     }
     return minutes / 60.0;
-}
-
-double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
-{
-    const F_GHRSAL* evenement = contexte.evenements.evenement;
-    F_PARFOR_GHR_TCOEF table;
-    if (!evenement || !Get_PARFOR(ponderation, table))
-        return 0;
-    const DayNumber debut = evenement->EV_PeriodeDebut;
-    const int lastDay = daysBetween(debut, evenement->EV_PeriodeFin);
-    const TableJours jours = tableFor(contexte, FonctionDate::HeuresPonderees,
-                                      {addDays(debut, -1), addDays(debut, lastDay + 1)});
-    const HeuresPrevues prevues(contexte, {debut, evenement->EV_PeriodeFin});
-    double hours = 0, ofMonth = 0;
-    DayNumber first = debut;
-    for (int day = 0; day <= lastDay; ++day) {
-        const DayNumber jour = addDays(debut, day);
-        ofMonth += CALCCST_HeuresJour(contexte, table, jours, prevues, *evenement, jour);
-        if (day != lastDay && jour != DonneFinDeMois(jour))
-            continue;
-        hours += ofMonth != 0 ? ofMonth : heuresSansPlanning(contexte, {first, jour});
-        first = addDays(jour, 1);
-        ofMonth = 0;
-    }
-    return hours;
-}
-
-double heuresDeSesJours(ContexteEvaluation& contexte)
-{
-    if (!contexte.evenements.evenement)
-        return 0;
-    F_GHRSAL entier = *contexte.evenements.evenement;
-    entier.EV_HeureDebut = entier.EV_HeureFin = 0;
-    entier.EV_ApresMidi = entier.EV_Matin = 0;
-    const F_GHR* nature = contexte.donnees->nature(entier.NE_CodeNature);
-    if (nature && estPayeParLaCaisse(*contexte.donnees, *nature))
-        return heuresDuConge(contexte, entier);
-    constexpr int unweighted = 0;
-    const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
-    return CALCCST_HeuresEvenement(contexte, unweighted);
 }
 
 } // namespace ravo

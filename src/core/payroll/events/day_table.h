@@ -74,9 +74,5 @@ int CALCCST_CompteJours(ContexteEvaluation& contexte, FonctionDate fonction, Per
 DayNumber CALCCST_AjouteJours(ContexteEvaluation& contexte, FonctionDate fonction, DayNumber depart,
                               int nombre);
 double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode);
-// The hours of the current event, each weighted by its time band in that weighting table.
-double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
-// Those that it would have if it took all of its first and last days.
-double heuresDeSesJours(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"

@@ -5,7 +5,6 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/runtime/interaction.h"
 
 #include <algorithm>
@@ -71,15 +70,6 @@ bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees)
 {
     return agitSurLeBulletin(nullptr) ||
            std::ranges::any_of(donnees.natures(), &F_GHR::NE_ImpactDirect);
-}
-
-DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
-{
-    const bool passee = nature && nature->NE_TypeNombre == TypeNature::Absences &&
-                        jour < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return passee && jour < premierJourRegleIci(fiche)
-               ? jour
-               : std::max(jour, premierJourOuvert(nature, fiche));
 }
 
 QString commentaireParDefaut(const F_GHR& nature)

@@ -143,10 +143,6 @@ const ParametresTemps& parametresTemps();
 // Whether those of some nature reach the payslip without being recorded first.
 bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees);
 
-// From when an event that ends on `jour` counts. An absence of days that another program paid was
-// settled there, and counts on no payslip.
-DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);
-
 // Its default comment, or else the start of its title.
 QString commentaireParDefaut(const F_GHR& nature);
 // Gives an event that nature, with its default number, reason and comment.

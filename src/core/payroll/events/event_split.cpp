@@ -4,11 +4,13 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
 
 #include <QScopedValueRollback>

@@ -1,8 +1,10 @@
 #include "core/payroll/events/events_taken.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/payslip_events.h"
@@ -81,6 +83,15 @@ Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
     const bool isOverLater =
         evenement.EV_PeriodeDebut != 0 && evenement.EV_PeriodeFin > directs().fin;
     return isOverLater && validite <= directs().fin ? Prise::Oubliee : Prise::PlusTard;
+}
+
+DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
+{
+    const bool passee = nature && nature->NE_TypeNombre == TypeNature::Absences &&
+                        jour < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return passee && jour < premierJourRegleIci(fiche)
+               ? jour
+               : std::max(jour, premierJourOuvert(nature, fiche));
 }
 
 } // namespace ravo

@@ -48,4 +48,8 @@ private:
     mutable std::optional<Periode> directs_, enregistres_;
 };
 
+// From when an event that ends on `jour` counts. An absence of days that another program paid was
+// settled there, and counts on no payslip.
+DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);
+
 } // namespace ravo

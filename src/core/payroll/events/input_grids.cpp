@@ -77,6 +77,23 @@ LigneDeGrille lineOf(const F_GHRSALGS& stored)
     return ligne;
 }
 
+LigneDeGrille proposedLine(const F_SAL& salarie, const F_GHR& nature)
+{
+    LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
+    ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
+    giveNatureTo(ligne.evenement, nature);
+    return ligne;
+}
+
+// Whether another line is for the same employee and nature.
+auto sameAs(const LigneDeGrille& ligne)
+{
+    return [&ligne](const LigneDeGrille& autre) {
+        return autre.matricule == ligne.matricule &&
+               autre.evenement.NE_CodeNature == ligne.evenement.NE_CodeNature;
+    };
+}
+
 bool isInThePayroll(const F_SAL& salarie)
 {
     return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
@@ -242,8 +259,10 @@ LignesDeGrille::LignesDeGrille(const F_PARFOR_GHR_PGRI& grille)
 {
     if (!open())
         return;
-    for (const F_GHRSALGS& stored : records(fichier_, 0))
-        lignes.push_back(lineOf(stored));
+    for (const F_GHRSALGS& stored : records(fichier_, 0)) {
+        const LigneDeGrille ligne = lineOf(stored);
+        (isCancelled(ligne.evenement) ? retirees_ : lignes).push_back(ligne);
+    }
     if (!dropValidated())
         SFERMER(fichier_);
     else if (!lignes.empty())
@@ -270,7 +289,7 @@ bool LignesDeGrille::open()
 bool LignesDeGrille::dropValidated()
 {
     const auto evenements = openFile<F_GHRSAL>();
-    return remove([&](const LigneDeGrille& ligne) {
+    return takeOffAll([&](const LigneDeGrille& ligne) {
         const F_GHRSAL& own = ligne.evenement;
         return own.EV_NoLot != 0 &&
                std::ranges::count(
@@ -279,35 +298,70 @@ bool LignesDeGrille::dropValidated()
     });
 }
 
-bool LignesDeGrille::generate(const F_GHR& nature, int droit)
+bool LignesDeGrille::propose(const F_GHR& nature, int droit)
 {
+    std::vector<LigneDeGrille> proposees;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (!isSelected(salarie, grille_) ||
-            !UFILED_FonctionAutorisee(droit, salarie.SA_Confidentialite))
-            continue;
-        LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
-        ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
-        giveNatureTo(ligne.evenement, nature);
-        if (!add(ligne))
-            return false;
+        if (isSelected(salarie, grille_) &&
+            UFILED_FonctionAutorisee(droit, salarie.SA_Confidentialite))
+            proposees.push_back(proposedLine(salarie, nature));
     }
-    return true;
+    return propose(proposees);
 }
 
-bool LignesDeGrille::generate(const F_SAL& salarie)
+bool LignesDeGrille::propose(const F_SAL& salarie)
 {
+    std::vector<LigneDeGrille> proposees;
     const auto natures = openFile<F_GHR>();
     const auto& choisies = grille_.GG_.Gril_.Lig_;
     for (int rank = 0; rank < std::min<int>(choisies.Nb, choisies.TabNatures.size()); ++rank) {
-        if (!readNature(natures, choisies.TabNatures[rank]))
-            continue;
-        LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
-        ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
-        giveNatureTo(ligne.evenement, *natures);
-        if (!add(ligne))
+        if (readNature(natures, choisies.TabNatures[rank]))
+            proposees.push_back(proposedLine(salarie, natures));
+    }
+    return propose(proposees);
+}
+
+bool LignesDeGrille::propose(const std::vector<LigneDeGrille>& proposees)
+{
+    const auto isIn = [](const std::vector<LigneDeGrille>& autres, const LigneDeGrille& ligne) {
+        return std::ranges::any_of(autres, sameAs(ligne));
+    };
+    if (!remove(
+            [&](const LigneDeGrille& ligne) { return !isIn(proposees, ligne) && !isBegun(ligne); }))
+        return false;
+    for (const LigneDeGrille& proposee : proposees) {
+        if (!isIn(lignes, proposee) && !isIn(retirees_, proposee) && !add(proposee))
             return false;
     }
+    std::ranges::stable_sort(lignes, {}, [&](const LigneDeGrille& ligne) {
+        return std::ranges::find_if(proposees, sameAs(ligne)) - proposees.begin();
+    });
     return true;
+}
+
+bool LignesDeGrille::takeOff(RecordNumber position)
+{
+    const auto ligne = std::ranges::find(lignes, position, &LigneDeGrille::position);
+    LigneDeGrille retiree{.position = position, .matricule = ligne->matricule};
+    retiree.evenement.NE_CodeNature = ligne->evenement.NE_CodeNature;
+    retiree.evenement.EV_FlagsControl.set(EtatEvenement::Annule);
+    *fichier_ = storedForm(retiree);
+    if (!written(SMODIFIER(fichier_)))
+        return false;
+    lignes.erase(ligne);
+    retirees_.push_back(retiree);
+    return true;
+}
+
+bool LignesDeGrille::takeOffAll(const std::function<bool(const LigneDeGrille&)>& visee)
+{
+    std::vector<RecordNumber> positions;
+    for (const LigneDeGrille& ligne : lignes) {
+        if (visee(ligne))
+            positions.push_back(ligne.position);
+    }
+    return std::ranges::all_of(positions, [this](RecordNumber each) { return takeOff(each); }) &&
+           (!lignes.empty() || remove([](const LigneDeGrille&) { return true; }));
 }
 
 bool LignesDeGrille::add(LigneDeGrille ligne)
@@ -334,12 +388,14 @@ bool LignesDeGrille::reecrit(LigneDeGrille& ligne)
 bool LignesDeGrille::remove(const std::function<bool(const LigneDeGrille&)>& visee)
 {
     bool done = true;
-    std::erase_if(lignes, [&](const LigneDeGrille& ligne) {
-        if (!done || !visee(ligne))
-            return false;
-        return done =
-                   hasRecord(readRecord(fichier_, ligne.position)) && written(SDETRUIRE(fichier_));
-    });
+    for (std::vector<LigneDeGrille>* each : {&lignes, &retirees_}) {
+        std::erase_if(*each, [&](const LigneDeGrille& ligne) {
+            if (!done || !visee(ligne))
+                return false;
+            return done = hasRecord(readRecord(fichier_, ligne.position)) &&
+                          written(SDETRUIRE(fichier_));
+        });
+    }
     return done;
 }
 
@@ -374,7 +430,7 @@ bool LignesDeGrille::isBegun(const LigneDeGrille& ligne) const
 
 bool LignesDeGrille::validate(int droit, Bilan& bilan)
 {
-    if (!remove([this](const LigneDeGrille& ligne) { return !complete(ligne); }))
+    if (!takeOffAll([this](const LigneDeGrille& ligne) { return !complete(ligne); }))
         return false;
     const int lot = QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
     QStringList matricules;
@@ -424,7 +480,7 @@ bool LignesDeGrille::validateSalarie(FileOwner& fichiers, const QString& matricu
     if (!lot.anomalies().isEmpty())
         bilan.refus << matricule + " — " + lot.anomalies().join(" ; ");
     bilan.evenements += int(std::ranges::count_if(lignes, isHis));
-    return remove(isHis);
+    return takeOffAll(isHis);
 }
 
 } // namespace ravo

@@ -74,11 +74,14 @@ public:
     // That of every line, in a grid that asks for it once.
     Periode periode;
 
-    // A line for each employee whom the grid selects and the user may see.
-    [[nodiscard]] bool generate(const F_GHR& nature, int droit);
-    // A line for each of the grid's natures.
-    [[nodiscard]] bool generate(const F_SAL& salarie);
+    // A line for each employee whom the grid selects and the user may see, or for each of the
+    // grid's natures. Those in which nobody typed follow these as they now are; those taken off
+    // stay off.
+    [[nodiscard]] bool propose(const F_GHR& nature, int droit);
+    [[nodiscard]] bool propose(const F_SAL& salarie);
 
+    // The user doesn't want this one, or it has its event: it isn't proposed again while others wait.
+    [[nodiscard]] bool takeOff(RecordNumber position);
     [[nodiscard]] bool add(LigneDeGrille ligne);
     [[nodiscard]] bool reecrit(LigneDeGrille& ligne);
     [[nodiscard]] bool remove(const std::function<bool(const LigneDeGrille&)>& visee);
@@ -98,12 +101,15 @@ public:
 private:
     bool open();
     bool dropValidated();
+    bool takeOffAll(const std::function<bool(const LigneDeGrille&)>& visee);
+    bool propose(const std::vector<LigneDeGrille>& proposees);
     F_GHRSAL evenementDe(const LigneDeGrille& ligne) const;
     bool validateSalarie(FileOwner& fichiers, const QString& matricule, int droit, Bilan& bilan);
 
     const F_PARFOR_GHR_PGRI grille_;
     const QString nom_;
     File<F_GHRSALGS> fichier_;
+    std::vector<LigneDeGrille> retirees_; // taken off: cancelled, in the file
 };
 
 } // namespace ravo

@@ -7,17 +7,19 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -26,6 +28,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace ravo {
 
@@ -277,7 +280,8 @@ using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_Parametres
 struct HeuresDeLaPeriode {
     double total = 0;
     double payees = 0;
-    double part = 1; // of its weeks, those up to his departure
+    double part = 1;    // of its weeks, those up to his departure
+    double arrondi = 0; // what their days may have by being rounded one by one
 };
 
 // What his contract has beyond the legal hours is in his salary: a threshold starts after it. Of a
@@ -300,10 +304,13 @@ double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
 {
     // The threshold's constant reads these as the first three values of the day.
     const double part = heuresFaites.part;
-    contexte.evenements.valeurs = {
-        heuresFaites.total,
-        part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees),
-        part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+    const double mini =
+        part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees);
+    const double auDela = heuresFaites.total - mini;
+    if (auDela > 0 && auDela <= heuresFaites.arrondi + NegligibleHours)
+        return 0;
+    contexte.evenements.valeurs = {heuresFaites.total, mini,
+                                   part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
     const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
     return std::abs(heures) > NegligibleHours ? heures : 0;
 }
@@ -335,32 +342,42 @@ double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heure
     return legales;
 }
 
-// The overtime that his salary pays counts towards the quota as well, from the legal hours on.
+// The overtime that his salary pays counts towards the quota as well, where he worked it: from the
+// legal hours on.
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Periode periode)
+{
+    const double payees = heuresDuContrat(contexte, heuresSup, {periode.debut, periode.debut});
+    if (payees <= heuresLegales(contexte, heuresSup))
+        return 0;
+    double faites = 0;
+    for (const Poste& poste : postesTravailles(contexte, periode))
+        faites += poste.heures;
+    double heures = 0;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
+            heures += heuresDuSeuil(contexte, seuil, {faites}) -
+                      heuresDuSeuil(contexte, seuil, {faites, payees});
+    }
+    return heures;
+}
+
+// Of the periods of which some hours worked are known.
 double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                           Events evenements)
 {
-    std::map<DayNumber, double> totaux;
+    const DescripteurPeriodicite periodicite{periodiciteDe(heuresSup).periodicite};
+    std::set<DayNumber> debuts;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && isValued(e) && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup))
-            totaux[EVT_DebutDePeriode(periodiciteDe(heuresSup).periodicite, e.EV_PeriodeFin)] +=
-                e.EV_Valeur;
+            debuts.insert(EVT_DebutDePeriode(periodicite.periodicite, e.EV_PeriodeFin));
     }
     double heures = 0;
-    for (auto& [debut, total] : totaux) {
-        const double payees = heuresDuContrat(contexte, heuresSup, {debut, debut});
-        if (payees <= heuresLegales(contexte, heuresSup))
-            continue;
-        const DescripteurPeriodicite periodicite{periodiciteDe(heuresSup).periodicite};
-        total += ecartDesAbsences(contexte, evenements,
-                                  {debut, endOfPeriod(debut, periodicite, contexte.finPeriode)});
-        for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-            const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
-            if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
-                heures += heuresDuSeuil(contexte, seuil, {total}) -
-                          heuresDuSeuil(contexte, seuil, {total, payees});
-        }
-    }
+    for (const DayNumber debut : debuts)
+        heures += heuresSupDuSalaire(contexte, heuresSup,
+                                     {debut, endOfPeriod(debut, periodicite, contexte.finPeriode)});
     return heures;
 }
 
@@ -480,7 +497,12 @@ double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode peri
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base)
 {
-    HeuresDeLaPeriode heures{.payees = heuresDuContrat(contexte, heuresSup, worked)};
+    constexpr double halfAHundredth = 0.005;
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : base)
+        jours.insert(e.EV_PeriodeDebut);
+    HeuresDeLaPeriode heures{.payees = heuresDuContrat(contexte, heuresSup, worked),
+                             .arrondi = halfAHundredth * double(jours.size())};
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
     DayNumber connu = worked.debut;
     if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines > 1) {
@@ -830,6 +852,22 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;
+}
+
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    double heures = 0;
+    Periode semaine{EVT_DebutDePeriode(periodicite.periodicite, jours.debut), 0};
+    while (semaine.debut != 0 && semaine.debut <= jours.fin) {
+        semaine.fin = endOfPeriod(semaine.debut, periodicite, jours.fin);
+        if (semaine.fin < semaine.debut || semaine.fin > jours.fin)
+            break;
+        heures += heuresSupDuSalaire(contexte, groupe.heuresSup, semaine);
+        semaine.debut = addDays(semaine.fin, 1);
+    }
+    return heures;
 }
 
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

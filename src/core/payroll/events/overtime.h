@@ -11,6 +11,7 @@
 
 #include <QStringList>
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -20,6 +21,9 @@ class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHRSAL;
 struct F_RENSSAL;
+
+// The cumuls of the plan that hold overtime, from the lowest premium to the highest.
+inline constexpr std::array cumulsDHeuresSup{"H_SUP10", "H_SUP25", "H_SUP50"};
 
 struct ParametresHeuresSup {
     F_PARFOR_GHR_PHS heuresSup;
@@ -62,6 +66,12 @@ struct HeuresNonPayees {
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range);
+
+// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
+// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
+// weeks that end on these days.
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours);
 
 // Both leave their counts in the context's personnel record. `dues`: of the period, only these
 // weeks are worked out, and the others are counted as they are.

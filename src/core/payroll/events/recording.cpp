@@ -14,7 +14,6 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/time_batch.h"
-#include "core/payroll/periods/employee_closing.h"
 #include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"

@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/owner_files.h"

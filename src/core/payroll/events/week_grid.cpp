@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/period_value.h"
+#include "core/payroll/documents/record_lines.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/new_employee.h"
@@ -235,15 +236,6 @@ QString pay(DossierSalarie& dossier)
         .arg(formatAmount(*amount));
 }
 
-// The numbers under which the company has him at its funds.
-QString attachments(DossierSalarie& dossier)
-{
-    QStringList designations;
-    for (const F_RATTACHEMENTCAISSE& each : rattachementsDuSalarie(dossier.fiche()))
-        designations << designationDuRattachement(each);
-    return designations.join(", ");
-}
-
 const Values emploi{
     {"ConventionCollective", agreement},
     {"NatureContrat", [](DossierSalarie& d) { return inTable(TypeTable::NatureContrat, natureDuContrat(d.fiche())); }},
@@ -289,7 +281,7 @@ const Values sante{
 };
 
 const Values divers{
-    {"RattachementsCaisses", attachments},
+    {"RattachementsCaisses", [](DossierSalarie& d) { return designationsDesRattachements(d.fiche()); }},
     {"NombreEmployeurs", FICHE(FP_Salaire_.NbMultiEmployeur)},
     {"CompteAuxiliaire", FICHE(FP_Salaire_.CompteAuxiliaire)},
     {"SituationMilitaire", CHOIX(23, FP_Armee_.Situation)},
@@ -482,20 +474,18 @@ private:
 
 } // namespace
 
+bool litLeBulletin(const QString& champ)
+{
+    const auto constante = namesConstants(champ.section('_', 0, 0).toUpper())
+                               ? readConstante(champ.section('_', 1))
+                               : std::nullopt;
+    return constante && readsPayslip(*constante);
+}
+
 bool estParti(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     return depart != 0 && isBefore(depart, DonneDateDuJour());
-}
-
-QString TextePratiqueLangue(int pratique)
-{
-    QStringList words;
-    for (const auto& [bit, word] : {std::pair(0, "lu"), {1, "écrit"}, {2, "parlé"}}) {
-        if (pratique >> bit & 1)
-            words << word;
-    }
-    return words.join(", ");
 }
 
 const std::vector<EntiteSalarie>& entitesSalarie()

@@ -17,13 +17,13 @@ const std::vector<EntiteSalarie>& entitesSalarie();
 // The value of "SALFICHE_Nom" for the employee in the dossier; valeurInconnue when there is none.
 QString valeurSalarie(DossierSalarie& dossier, const QString& champ);
 
+// Whether it is an amount of the current payslip, whatever the period of the letters.
+bool litLeBulletin(const QString& champ);
+
 // All of them, on whoever the dossier holds when a record is written.
 void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 
 // Whether he has left the company: most letters say that he belongs to it.
 bool estParti(const F_RENSSAL& fiche);
-
-// "lu, écrit, parlé"
-QString TextePratiqueLangue(int pratique);
 
 } // namespace ravo

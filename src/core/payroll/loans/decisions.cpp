@@ -262,6 +262,14 @@ RefusPret apply(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDe
     return RefusPret::Aucun;
 }
 
+// Whose payslip is still to come.
+DayNumber premierMoisAPrelever(Byte etatDePaie)
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    const bool isPaid = !paie.DonneMoisOuvert() || etatDePaie == EtatPaie::Cloture;
+    return AjouteMois(paie.DonneMoisDePaie().debut, isPaid ? 1 : 0);
+}
+
 bool porteLaRubrique(const Class_BulletinSalarie& bulletin, int rubrique)
 {
     return rubrique == 0 || bulletin.LireLigne<F_BNSSAL>(rubrique);
@@ -310,6 +318,10 @@ private:
         const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
         std::vector<F_AMORTIS> apres = avant;
         F_PRET pret = *prets_;
+        const bool starts = demande_.decision == DecisionPret::Deblocage ||
+                            demande_.decision == DecisionPret::Reprise;
+        if (starts && estPartiLe(*contexte.fiche, demande_.effet))
+            return RefusPret::SalarieParti;
         const RefusPret refus = apply(pret, apres, demande_);
         if (refus != RefusPret::Aucun)
             return refus;
@@ -337,6 +349,13 @@ private:
 
 } // namespace
 
+bool estPartiLe(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 &&
+           isBefore(depart, std::max(jour, premierMoisAPrelever(fiche.FP_Salaire_.EtaPaie)));
+}
+
 QString texteDuRefus(RefusPret refus)
 {
     return LibelleCodeTable(TableDesRefus, int(refus));
@@ -344,9 +363,7 @@ QString texteDuRefus(RefusPret refus)
 
 DayNumber premiereEcheanceProposee(const F_PRET& pret, const F_SAL& salarie)
 {
-    const Class_PAI& paie = SocieteCourante->DonnePAI();
-    const bool isPaid = !paie.DonneMoisOuvert() || salarie.SA_Etat_Paie == EtatPaie::Cloture;
-    const DayNumber debut = AjouteMois(paie.DonneMoisDePaie().debut, isPaid ? 1 : 0);
+    const DayNumber debut = premierMoisAPrelever(salarie.SA_Etat_Paie);
     DayNumber premiere = pret.PR_DatePremierEcheance;
     while (premiere != 0 && premiere < debut)
         premiere = PRET_L_DecaleDateEcheance(premiere, 1);

@@ -10,6 +10,7 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
 struct F_SAL;
 
 // Numbered as the operations of the loan screen.
@@ -62,12 +63,16 @@ enum class RefusPret {
     Verrouille,
     EcheanceImpayee,
     EnCours,
+    SalarieParti,
 };
 QString texteDuRefus(RefusPret refus);
 
 // The first instalment of a loan that is released or goes on now: the one that it has, or else the
 // same day of the first month whose payslip can still withhold it.
 DayNumber premiereEcheanceProposee(const F_PRET& pret, const F_SAL& salarie);
+
+// He leaves before that day, or has no payslip to come that could withhold anything.
+bool estPartiLe(const F_RENSSAL& fiche, DayNumber jour = 0);
 
 // Whether a loan in that state may take the decision, whatever is then typed.
 RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,

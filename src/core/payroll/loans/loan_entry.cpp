@@ -12,9 +12,12 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 
@@ -38,15 +41,30 @@ bool contient(double inferieur, double superieur, double montant)
     return montant >= inferieur && (montant <= superieur || superieur == 0);
 }
 
+// What he sells is typed late in the month: until then the open payslip has his salary alone.
+double permisDuDernierBulletin(const ContexteEvaluation& contexte)
+{
+    constexpr int months = 2; // the last payslip may be that of the month before the closed one
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, {AjouteMois(debut, -months), DonneFinDeMois(debut)});
+    const auto payes = paie.bulletins() | std::views::reverse;
+    const auto dernier =
+        std::ranges::find_if(payes, [](const BulletinPaye& paye) { return !paye.ouvert; });
+    return dernier == payes.end() ? 0 : retenuePermise(contexte, *dernier);
+}
+
 } // namespace
 
-std::optional<double> echeancePermise(int salarie)
+std::optional<double> echeancePermise(const ShortString<10>& matricule)
 {
     FileOwner owner;
-    if (!LIRE_SAL(owner.files(), salarie, LireSal::Tout) || !computeEssai(owner))
+    const auto salarie = owner.files().add<F_SAL>();
+    if (!found(ChercheSalarie(salarie, matricule)) ||
+        !LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout) || !computeEssai(owner))
         return std::nullopt;
     const ContexteEvaluation contexte(owner);
-    const double permis = retenuePermise(contexte);
+    const double permis = std::max(retenuePermise(contexte), permisDuDernierBulletin(contexte));
     if (permis == 0)
         return std::nullopt;
     return ArrondiDecimales(contexte.decimales.montant,

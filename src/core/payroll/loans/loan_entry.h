@@ -28,9 +28,10 @@ void proposeMontantEcheance(F_PRET& pret);
 // none do. Less than a tenth of one goes with the last.
 void compteSelonMontantEcheance(F_PRET& pret);
 
-// The most that his payslips may withhold each month for one loan more, by the pay of the open one.
-// Unknown when that one pays nothing, or can't be tried.
-std::optional<double> echeancePermise(int salarie);
+// The most that his payslips may withhold each month for one loan more, by the pay of the open one,
+// or of the last closed one when it is higher. Unknown when neither pays anything, or the open one
+// can't be tried.
+std::optional<double> echeancePermise(const ShortString<10>& matricule);
 
 // Drawn inside the caller's transaction; 0 when it could not be.
 int numeroDePretSuivant();

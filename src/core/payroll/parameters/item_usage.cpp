@@ -1,6 +1,7 @@
 #include "core/payroll/parameters/item_usage.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
@@ -24,8 +25,8 @@
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_records.h"
-#include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
@@ -293,10 +294,11 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique)
 
 bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modeles, bool aRecalculer)
 {
+    const ReadGuard reads;
     std::vector<int> changed;
     std::ranges::set_symmetric_difference(modelesDeLaRubrique(rubrique), modeles,
                                           std::back_inserter(changed));
-    return std::ranges::all_of(changed, [&](int modele) {
+    return !reads.failed() && std::ranges::all_of(changed, [&](int modele) {
         const bool holds = modeles.contains(modele);
         ChangementModele changement;
         (holds ? changement.ajoutees : changement.retirees).insert(rubrique.RU_Rubrique);
@@ -475,7 +477,7 @@ bool VAN_CopieVentilationsRubrique(int rubrique, int source)
 bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases)
 {
     const QString memo = nouvelle.RU_CodeMemo;
-    const std::array uniques{memoAcompte, memoPret, codeNetSocial, codeHeuresExonerees};
+    const std::array uniques{memoAcompte, memoPret, memoNetSocial, memoHeuresExonerees};
     if (std::ranges::find(uniques, memo) == uniques.end())
         return false;
     for (const F_RUB& autre : records(openFile<F_RUB>(bases), 1)) {

@@ -55,10 +55,8 @@ QStringList sommesSans(int rubrique, int source, bool remplace);
                                           const TDescripteurBase* bases = nullptr);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
 
-// Memo codes by which the program finds one item: that of the advances, that of the loans.
-constexpr QStringView memoAcompte = u"ACOMP", memoPret = u"PRET";
-// Takes such a code off a new item when another one of the base has it, which would lose its part.
-// Answers whether it did.
+// Takes the memo code of the advances, the loans or another unique item off a new one when another
+// one of the base has it, which would lose its part. Answers whether it did.
 bool laisseSonCodeMemo(F_RUB& nouvelle, const TDescripteurBase* bases = nullptr);
 
 // Whether no other item of its type has its order number.

@@ -13,9 +13,10 @@
 #include "core/payroll/calculation/payslip_remark.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/loans/schedule.h"
-#include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -194,19 +195,6 @@ bool carryEcart(Class_CumulSalarie& cumuls, int numero, double ecart, const Tota
     auto& sums = cumul->VB_.ValeurCum_;
     totaux.add(ecart, sums.Mois, sums.Trimestre, sums.Annee);
     return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
-}
-
-std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie)
-{
-    const auto affectations = donnees.file<F_HAFF>();
-    PrepareCleHistoAffectation(*affectations, salarie, 0, 0);
-    std::vector<F_HAFF> bulletins;
-    for (const F_HAFF& bulletin : recordsOf(affectations, 1, &F_HAFF::SA_No_Salarie)) {
-        if (bulletin.HA_Date == DateSansFin)
-            break;
-        bulletins.push_back(bulletin);
-    }
-    return bulletins;
 }
 
 std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin,
@@ -416,6 +404,27 @@ std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HA
     if (!removed || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
+}
+
+std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)
+{
+    std::vector<EcartDeCumul> ecarts;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(salarie.donnees, salarie.salarie->SA_No_Salarie)) {
+        // Those that another program closed have no number.
+        if (bulletin.HA_ModiFiche_.date == 0 || bulletin.HA_No_Cloture == 0)
+            continue;
+        const std::vector<LigneCloturee> lignes = lignesDuBulletin(salarie.donnees, bulletin, true);
+        for (const LigneCloturee& cumul : cumulsDuBulletin(salarie.donnees, bulletin)) {
+            const double stored = cumul.valeurs[std::size_t(Element::MontantSalarial)];
+            const auto somme = cumulDesLignes(salarie.donnees, lignes, cumul.code);
+            if (somme && ArrondiDecimales(2, stored - *somme) != 0)
+                ecarts.push_back(
+                    {programText(u"VCULIG").arg(cumul.libelle, FormateDate(bulletin.HA_Date)),
+                     stored, *somme});
+        }
+    }
+    return ecarts;
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
 
 #include <array>
@@ -10,9 +11,6 @@
 #include <span>
 
 namespace ravo {
-
-// In the order of their dates.
-std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
 
 struct LigneCloturee {
     enum Genre { BrutOuNet, Cotisation, Cumul };
@@ -61,5 +59,9 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
                                       const LigneCloturee& ligne);
 // Deletes such a payslip, all or nothing. Answers why not.
 std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin);
+
+// The cumuls of his corrected payslips that are no longer the sum of the lines that feed them.
+// Which of the two is right, only the user knows.
+std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie);
 
 } // namespace ravo

@@ -6,7 +6,6 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -192,27 +191,6 @@ private:
 std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie)
 {
     return Comparison(salarie, false).gaps;
-}
-
-std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)
-{
-    std::vector<EcartDeCumul> ecarts;
-    for (const F_HAFF& bulletin :
-         bulletinsClotures(salarie.donnees, salarie.salarie->SA_No_Salarie)) {
-        // Those that another program closed have no number.
-        if (bulletin.HA_ModiFiche_.date == 0 || bulletin.HA_No_Cloture == 0)
-            continue;
-        const std::vector<LigneCloturee> lignes = lignesDuBulletin(salarie.donnees, bulletin, true);
-        for (const LigneCloturee& cumul : cumulsDuBulletin(salarie.donnees, bulletin)) {
-            const double stored = cumul.valeurs[std::size_t(Element::MontantSalarial)];
-            const auto somme = cumulDesLignes(salarie.donnees, lignes, cumul.code);
-            if (somme && ArrondiDecimales(2, stored - *somme) != 0)
-                ecarts.push_back(
-                    {programText(u"VCULIG").arg(cumul.libelle, FormateDate(bulletin.HA_Date)),
-                     stored, *somme});
-        }
-    }
-    return ecarts;
 }
 
 bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)

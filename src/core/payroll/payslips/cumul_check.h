@@ -20,9 +20,6 @@ struct EcartDeCumul {
 
 // Both work in memory, on an employee who has been read.
 std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie);
-// The cumuls of his corrected payslips that are no longer the sum of the lines that feed them.
-// Which of the two is right, only the user knows.
-std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie);
 // A calculated payslip that rested on wrong totals is to be calculated again. False when his
 // payslip has no room for a line that the history needs.
 [[nodiscard]] bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie);

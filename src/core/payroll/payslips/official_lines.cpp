@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
@@ -159,9 +160,9 @@ private:
                 addNote(line, value);
             else if (code == codeImpot)
                 addTaxItem(line, ligne, sensDuCumul(*rubrique, Cumul::NetAPayer));
-            else if (code == codeNetSocial)
+            else if (code == memoNetSocial)
                 netSocial_ = value;
-            else if (code == codeHeuresExonerees)
+            else if (code == memoHeuresExonerees)
                 exempt_ = {.salarie = value, .annee = ofTheYear(ligne, 1)};
             else if (contribution)
                 addContribution(*rubrique, ligne, line, code);
@@ -398,9 +399,9 @@ std::vector<PlaceOfficielle> placesOfficielles()
         std::ranges::copy(placesOf(section), std::back_inserter(places));
     };
     add(facultatives);
-    places.push_back({codeNetSocial.toString(), {}, programText(u"BULNSO")});
+    places.push_back({memoNetSocial.toString(), {}, programText(u"BULNSO")});
     add(remboursements);
-    places.push_back({codeHeuresExonerees.toString(), {}, programText(u"BULHSX")});
+    places.push_back({memoHeuresExonerees.toString(), {}, programText(u"BULHSX")});
     places.push_back({codeImpot.toString(), {}, programText(u"BULPAS")});
     return places;
 }

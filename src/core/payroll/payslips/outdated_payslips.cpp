@@ -1,6 +1,5 @@
 #include "core/payroll/payslips/outdated_payslips.h"
 
-#include "core/database/write_turn.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/model_application.h"
@@ -11,14 +10,18 @@ namespace ravo {
 bool BulletinsPerimes::estPerime(const F_SAL& salarie)
 {
     constexpr int longestGroupInMs = 500;
-    if (!isCalculated(salarie))
+    if (turnMissed_ || !isCalculated(salarie))
         return false;
     if (group_ && (group_->failed() || groupAge_.hasExpired(longestGroupInMs)))
         finish();
     if (!group_) {
-        const WithoutWaiting atOnce;
         group_.emplace();
         groupAge_.start();
+        turnMissed_ = group_->failed();
+        if (turnMissed_) {
+            finish();
+            return false;
+        }
     }
     TBaseF& set = essai_.files();
     *set.add<F_SAL>() = salarie;
@@ -26,7 +29,7 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
         return false;
     const auto stored = montantsDuBulletin(set);
     if (!computeEssai(essai_)) {
-        ++nonVerifies_;
+        nonVerifies_.push_back(salarie);
         return false;
     }
     return montantsDuBulletin(set) != stored;

@@ -4,13 +4,12 @@
 #pragma once
 
 #include "core/database/transaction.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/payroll_data.h"
 
 #include <QElapsedTimer>
 
 namespace ravo {
-
-struct F_SAL;
 
 // One object for a run: changes to the plan are not seen meanwhile, and other workstations do not
 // write. Call termine() before any dialog.
@@ -19,14 +18,19 @@ public:
     // Whether a new calculation would change his calculated payslip. Whoever cannot be tried is
     // taken to be up to date.
     bool estPerime(const F_SAL& salarie);
-    int nonVerifies() const { return nonVerifies_; } // how many could not be tried
+    // Those who could not, as their calculation asks a question.
+    const std::vector<F_SAL>& nonVerifies() const { return nonVerifies_; }
+    // Another workstation went on writing, or the user didn't wait for it: nobody is tried any
+    // more.
+    bool turnMissed() const { return turnMissed_; }
     void finish() { group_.reset(); }
 
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
     [[nodiscard]] bool setBackToCalculate(const F_SAL& salarie);
 
 private:
-    int nonVerifies_ = 0;
+    std::vector<F_SAL> nonVerifies_;
+    bool turnMissed_ = false;
     FileOwner essai_;
     const BSEL_D_ChargeConstantesLocales plan_{essai_};
     // Rolled back; a server would be asked several times for each employee without it.

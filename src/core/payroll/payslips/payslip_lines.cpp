@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/events_taken.h"
@@ -120,7 +121,7 @@ LigneImprimee ligneDeRubrique(const F_RUB& rubrique, const LigneBulletin& ligne)
     // Amounts to know, which are neither paid nor withheld.
     const QString memo = rubrique.RU_CodeMemo;
     const bool isTotal =
-        rubrique.RU_Formule == FormuleTotal || memo == codeNetSocial || memo == codeHeuresExonerees;
+        rubrique.RU_Formule == FormuleTotal || memo == memoNetSocial || memo == memoHeuresExonerees;
     LigneImprimee line{.genre = isTotal ? LigneImprimee::SousTotal : LigneImprimee::Rubrique,
                        .code = rubrique.RU_Rubrique,
                        .libelle = rubrique.RU_Intitule,

@@ -23,7 +23,6 @@ struct PlaceOfficielle {
     QString libelle;
 };
 std::vector<PlaceOfficielle> placesOfficielles();
-constexpr QStringView codeNetSocial = u"NETSO", codeHeuresExonerees = u"HSEXO";
 
 // --- What both are made of
 

@@ -6,12 +6,12 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/late_month.h"
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/payroll/periods/duplicates.h"
-#include "core/payroll/periods/period_closing.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/runtime/texts.h"
 

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/periods/payments_made.h"
 
@@ -247,11 +248,16 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
 }
 
 AcomptesIntegres verseEtIntegre(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero,
-                                DayNumber jour)
+                                const Acompte& saisi, DayNumber jour)
 {
+    const int cumul = NumeroCumul::PremierAcompte + numero - 1;
     return allOrNone(salarie, [&] {
-        return payAcompte(salarie.set, NumeroCumul::PremierAcompte + numero - 1, 0, jour) &&
-                       salarie.write()
+        const Acompte actuel = SAL_L_LitAcompte(salarie.set, cumul).value_or(Acompte{});
+        const bool dejaRetenu =
+            actuel.EtatAcompte == EtatAcompte::Integre && !attendSonVersement(actuel);
+        if (!dejaRetenu && !sameAmount(actuel, saisi))
+            return AcomptesIntegres{AcomptesIntegres::AutreMontant};
+        return payAcompte(salarie.set, cumul, 0, jour) && salarie.write()
                    ? integreAcomptes(salarie, rubrique, ChoixAcomptes().set(numero - 1), jour)
                    : AcomptesIntegres{AcomptesIntegres::Echec};
     });

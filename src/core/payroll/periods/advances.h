@@ -61,7 +61,7 @@ enum class IssueAcompte {
 IssueAcompte donneAcompte(TBaseF& set, int numero, const Acompte& saisi, double montant);
 
 struct AcomptesIntegres {
-    enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };
+    enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, AutreMontant, Echec };
 
     Issue issue = Integres;
     double total = 0;
@@ -77,8 +77,9 @@ AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, 
                                  DayNumber aujourdhui);
 
 // The same for one advance, from 1, that a bank file or a cheque has just paid: notes it as paid on
-// that day first. Both or neither.
+// that day first. Both or neither; and nothing when another amount than `saisi` has been typed
+// since.
 AcomptesIntegres verseEtIntegre(SalarieEnPaie& salarie, const F_RUB& rubrique, int numero,
-                                DayNumber jour);
+                                const Acompte& saisi, DayNumber jour);
 
 } // namespace ravo

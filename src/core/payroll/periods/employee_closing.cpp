@@ -6,10 +6,13 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -127,6 +130,21 @@ void countEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     }
 }
 
+// That year was due in whole days, and still is. What made them whole belongs to the year, and not to
+// each of its payslips: the earlier ones tell what it had earned, unless another program paid some
+// of it.
+double dueOfFormerYear(SalarieEnPaie& salarie, DayNumber date, double acquis)
+{
+    const double due = salarie.fiche.FP_Conges_.AcquisPrecedent;
+    const DayNumber debut =
+        debutAnneeConges(salarie.donnees.moisClotureConges(salarie.fiche), date);
+    const double earned = UTILGA_CumulCumulPeriode(
+        salarie.donnees.owner(), *salarie.salarie, Cumul::CongesAcquis,
+        {.periode = {debut, addDays(AjouteMois(debut, 12), -1)}, .sansBulletinEnCours = true});
+    const bool isKnown = due >= earned && due < earned + 1;
+    return joursEntiers((isKnown ? earned : due) + acquis);
+}
+
 // The rights of a payslip that pays an earlier month, which the closing of this one doesn't see.
 // Its leave belongs to the reference year in which it was earned.
 bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
@@ -139,8 +157,7 @@ bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     if (totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
         addDaysOfLeave(conges.AcquisEnCours, acquis);
     } else {
-        // That year was due in whole days, and still is.
-        const double due = joursEntiers(conges.AcquisPrecedent + acquis);
+        const double due = dueOfFormerYear(salarie, date, acquis);
         addDaysOfLeave(conges.ResteAPrendre, due - conges.AcquisPrecedent);
         conges.AcquisPrecedent = due;
         conges.CumulsBrutPrecedent += payslip(Cumul::BrutConges);
@@ -212,15 +229,6 @@ bool settleProfitShare(SalarieEnPaie& salarie)
 }
 
 } // namespace
-
-double joursEntiers(double earned, double parMois)
-{
-    constexpr double noise = 1e-6, mostOfRounding = 0.01;
-    const double ofYear = 12 * parMois;
-    const double more = ofYear - std::floor(ofYear);
-    const double least = (more < mostOfRounding ? more : 0) + noise;
-    return earned > least ? std::ceil(earned - least) : earned;
-}
 
 bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
 {

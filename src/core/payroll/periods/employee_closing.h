@@ -6,13 +6,6 @@
 
 namespace ravo {
 
-// Bits of SA_Cloture, beside those of IndicateurCloture.
-namespace IndicateurCloture {
-constexpr Byte DansLeTrimestre = 0x02;
-constexpr Byte DansLAnnee = 0x04;
-constexpr Byte Provisoire = 0x10;
-} // namespace IndicateurCloture
-
 // The open payslip goes into the history and into the totals that `date` falls in, and the next one
 // starts on the day after.
 [[nodiscard]] bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique,
@@ -23,9 +16,5 @@ constexpr Byte Provisoire = 0x10;
 
 // The month's totals join those of the quarter and of the year, and stay: the opening clears them.
 [[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);
-
-// What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
-// month's share such as 2.917 stands for 35 days a year: what twelve of them have more is no day.
-double joursEntiers(double earned, double parMois = 0);
 
 } // namespace ravo

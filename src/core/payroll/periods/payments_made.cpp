@@ -66,6 +66,17 @@ std::vector<F_VERSEMENT> versementsDe(FileOwner& owner, int salarie, const Perio
     return rows;
 }
 
+template <typename Accepts>
+std::set<int> salariesAvec(Accepts accepts)
+{
+    std::set<int> salaries;
+    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
+        if (accepts(versement))
+            salaries.insert(versement.SA_No_Salarie);
+    }
+    return salaries;
+}
+
 } // namespace
 
 double DejaSorti::total() const
@@ -112,12 +123,14 @@ std::map<int, DayNumber> acomptesSortis(FileOwner& owner, int salarie)
 
 std::set<int> salariesAvecAcompteSorti()
 {
-    std::set<int> salaries;
-    for (const F_VERSEMENT& versement : records(openFile<F_VERSEMENT>(), 1)) {
-        if (isAcompteSorti(versement))
-            salaries.insert(versement.SA_No_Salarie);
-    }
-    return salaries;
+    return salariesAvec(isAcompteSorti);
+}
+
+std::set<int> salariesPayes()
+{
+    return salariesAvec([](const F_VERSEMENT& versement) {
+        return isNetSorti(versement) && versement.VE_DateBulletin == DateSansFin;
+    });
 }
 
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,

@@ -81,6 +81,9 @@ std::set<int> salariesAvecAcompteSorti();
 std::map<DayNumber, double> acomptesRetenus(FileOwner& owner, int salarie, int acompte,
                                             const Periode& periode);
 
+// Who was paid the net of his open payslip.
+std::set<int> salariesPayes();
+
 // What went out for the nets of his payslips of that period, one that was given up since included.
 DejaSorti netsSortis(FileOwner& owner, int salarie, const Periode& periode);
 // The first days of the months, up to that day, of which somebody's net went out.

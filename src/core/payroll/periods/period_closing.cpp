@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/typed_numbers.h"
 #include "core/payroll/events/event_records.h"
@@ -442,17 +443,6 @@ BilanCloture closeMois()
             break;
     }
     return cloture.BCLO_G_TermineCloture();
-}
-
-bool markBulletinEdite(TBaseF& set)
-{
-    const File<F_SAL> salarie = set.add<F_SAL>();
-    if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
-        return salarie->SA_Etat_Paie == EtatPaie::ACloturer;
-    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
-        return false;
-    set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
-    return bool(saveSalarie(set, LireSal::Fiche));
 }
 
 } // namespace ravo

@@ -106,8 +106,4 @@ private:
 // The monthly closing of everybody.
 BilanCloture closeMois();
 
-// Makes the calculated payslip of the set's employee ready to close. It is for the printing of
-// payslips to call, in the transaction that stores the duplicate.
-[[nodiscard]] bool markBulletinEdite(TBaseF& set);
-
 } // namespace ravo

@@ -15,6 +15,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -63,6 +64,17 @@ double dueOfAYear(SalarieEnPaie& salarie, double earned)
         return joursEntiers(earned);
     ClosedMonth closed(salarie);
     const double month = closed.valueOf(Operand::ofCode(u"CONGE1"));
+    const auto value = [&](const char* code) {
+        return salarie.donnees.BSEL_D_LitConstante(code)
+                   ? closed.valueOf(Operand::ofCode(QString(code)))
+                   : 0;
+    };
+    // An end that was paid, and then put off or taken back, has rounded up the days before it,
+    // unless it came within a month: then what follows makes them whole.
+    if (const double paid = value("CP_DEJA_DP"); paid > 0) {
+        const double ofABriefStay = paid < month ? paid : 0;
+        return joursEntiers(earned - value("CP_PART_TO") + ofABriefStay, month) - ofABriefStay;
+    }
     if (!salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM"))
         return joursEntiers(earned, month);
     // Between two payslips, the cumul of his hours is empty.

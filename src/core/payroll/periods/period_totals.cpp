@@ -6,10 +6,10 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_HCOM.h"
-#include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -361,6 +361,15 @@ double formationDue(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
     return ArrondiDecimales(2, fiche.FP_DIF_.DIFResteAPrendre +
                                    ofTheOpenMonth(fiche, cumuls, Cumul::FormationAcquise) -
                                    ofTheOpenMonth(fiche, cumuls, Cumul::FormationPrise));
+}
+
+double joursEntiers(double earned, double parMois)
+{
+    constexpr double noise = 1e-6, mostOfRounding = 0.01;
+    const double ofYear = 12 * parMois;
+    const double more = ofYear - std::floor(ofYear);
+    const double least = (more < mostOfRounding ? more : 0) + noise;
+    return earned > least ? std::ceil(earned - least) : earned;
 }
 
 } // namespace ravo

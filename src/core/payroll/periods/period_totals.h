@@ -124,4 +124,8 @@ double reposDu(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
 // The hours of training that he has earned and not taken.
 double formationDue(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
 
+// What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
+// month's share such as 2.917 stands for 35 days a year: what twelve of them have more is no day.
+double joursEntiers(double earned, double parMois = 0);
+
 } // namespace ravo

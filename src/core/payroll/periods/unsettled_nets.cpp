@@ -1,5 +1,5 @@
 #include "core/payroll/periods/unsettled_nets.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int LastControlCumul = 30;
 constexpr int LastPredefinedValue = 201;
+constexpr int LastWeightingTable = 255;
 
 F_CST named(const PlanEntry& entry)
 {
@@ -75,6 +76,10 @@ void readDate(PlanWriter& writer, const PlanClause& clause, F_CST& c)
     clause.expectWords(2, 5);
     c.CT_TypeCst = ConstanteDate;
     c.CT_Operande1 = clause.integer(0, 0, int(FonctionDate::OccurrencesDuJour));
+    if (FonctionDate(clause.integer(0, 0, LargestCode)) == FonctionDate::HeuresPonderees) {
+        c.CT_Operande2 = clause.integer(1, 0, LastWeightingTable);
+        return;
+    }
     const std::array values{&c.CT_Constante1, &c.CT_Constante2, &c.CT_Constante3, &c.CT_Constante4};
     for (int index = 1; index < clause.words.size(); ++index)
         *values[index - 1] = writer.value(clause, index);

@@ -71,6 +71,8 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
     } else if (clause.keyword == "arret") {
         nature.NE_ArretsDeTravail = 1;
         nature.NE_JoursDeCarence = clause.integer(0, 0, LongestWait);
+        if (clause.words.size() > 1)
+            nature.NE_RubriqueIJSSEstimees = writer.item(clause, 1);
     } else if (clause.keyword == "type") {
         nature.NE_TypeNombre = Byte(clause.integer(0, 1, LastType));
         nature.NE_SousType = Byte(clause.integer(1, 1, LastType));
@@ -239,20 +241,40 @@ void writeRest(PlanWriter& writer, const PlanEntry& entry)
     });
 }
 
-// What an hour of each half of a working day counts for; those outside it count for nothing.
+// "heures": what an hour of each half of any working day counts for. "jours": any hour of work on
+// those days. "nuit": one of any night. The others count for nothing.
+void readWeights(PlanWriter& writer, const PlanClause& clause,
+                 decltype(F_PARFOR_GHR_TCOEF::GP_.Coef_.Jours_TH_)& jours)
+{
+    if (clause.keyword == "jours") {
+        const Operand poids = writer.value(clause, 0);
+        for (int index = 1; index < clause.words.size(); ++index) {
+            TPonderationJour& p =
+                jours[clause.choice(index, {"samedi", "dimanche", "lundi", "mardi", "mercredi",
+                                            "jeudi", "vendredi", "ferie", "ferme"})];
+            p.DJ_DT = p.DT_DD = p.FD_FT = p.FT_FJ = p.FJ_DJ = poids;
+        }
+        return;
+    }
+    for (TPonderationJour& jour : jours) {
+        if (clause.keyword == "heures") {
+            jour.DT_DD = writer.value(clause, 0);
+            jour.FD_FT = writer.value(clause, 1);
+        } else if (clause.keyword == "nuit") {
+            jour.FJ_DJ = writer.value(clause, 0);
+        } else {
+            clause.refuseKeyword();
+        }
+    }
+}
+
 void writeWeights(PlanWriter& writer, const PlanEntry& entry)
 {
     changeSheet(writer, entry, PARFOR_PrepareCleGHRTCOEF, numberOf(entry, 0, LastSheet),
                 [&](F_PARFOR_GHR_TCOEF& fiche) {
                     fiche.GP_.Coef_.Libelle = entry.titleWithin(fiche.GP_.Coef_.Libelle.capacity);
-                    for (const PlanClause& clause : afterNumber(entry)) {
-                        if (clause.keyword != "heures")
-                            clause.refuseKeyword();
-                        for (TPonderationJour& jour : fiche.GP_.Coef_.Jours_TH_) {
-                            jour.DT_DD = writer.value(clause, 0);
-                            jour.FD_FT = writer.value(clause, 1);
-                        }
-                    }
+                    for (const PlanClause& clause : afterNumber(entry))
+                        readWeights(writer, clause, fiche.GP_.Coef_.Jours_TH_);
                 });
 }
 

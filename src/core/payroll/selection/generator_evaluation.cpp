@@ -1,8 +1,12 @@
 #include "core/payroll/selection/generator_evaluation.h"
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/period_value.h"
 #include "core/payroll/selection/criteria.h"
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 
@@ -193,6 +197,35 @@ std::vector<SortValueField> sortValueFields(const SelectionGA& selection)
     return fields;
 }
 
+bool litLeBulletin(const ChampGA& champ, const OptionsGA& options)
+{
+    constexpr int valeurConstante = 254;
+    if (options.periode != OptionsGA::Aucune)
+        return false;
+    if (champ.groupe == GroupeGA::Rubriques)
+        return champ.numero >= premierMontantGA;
+    const auto constante = champ.groupe == GroupeGA::Constantes && champ.numero == valeurConstante
+                               ? readConstante(options.code())
+                               : std::nullopt;
+    return constante && readsPayslip(*constante) && !carriesTotals(*constante);
+}
+
+// Once a payslip is closed, its amounts are those that the month's history has.
+ValeurGA EvaluateurGA::value(const ChampGA& champ, const OptionsGA& options)
+{
+    if (!bulletinClos_)
+        return fields_.value(champ, options);
+    const auto [known, isNew] = duBulletin_.try_emplace(&options);
+    if (isNew)
+        known->second = litLeBulletin(champ, options);
+    OptionsGA closed = options;
+    if (known->second) {
+        closed.periode = OptionsGA::Mois;
+        closed.numeroPeriode = closed.anneesAvant = 0;
+    }
+    return fields_.value(champ, closed);
+}
+
 bool EvaluateurGA::meetsConditions()
 {
     const std::span<const ConditionGA> conditions = selection_.conditions();
@@ -202,7 +235,7 @@ bool EvaluateurGA::meetsConditions()
         };
         if (std::any_of(conditions.begin(), first, isAlternative))
             continue;
-        const ValeurGA value = fields_.value(first->champ, first->options);
+        const ValeurGA value = this->value(first->champ, first->options);
         if (std::none_of(first, conditions.end(), [&](const ConditionGA& other) {
                 return isAlternative(other) && matches(other, value);
             }))
@@ -214,6 +247,7 @@ bool EvaluateurGA::meetsConditions()
 bool EvaluateurGA::EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDeTri)
 {
     fields_.setEmployee(salarie);
+    bulletinClos_ = !isCalculated(salarie) && DonneEtatPaieAffiche(salarie) != EtatPaie::ACalculer;
     if (!meetsConditions())
         return false;
 
@@ -224,7 +258,7 @@ bool EvaluateurGA::EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDe
         if (valeursDeTri.size() < std::size_t(field.size))
             break;
         ValeurGA value = byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
-                                         : fields_.value(tri.champ, tri.options);
+                                         : this->value(tri.champ, tri.options);
         if (tri.champ.type == TypeValeurGA::Date)
             value.nombre = rangDuJour(DayNumber(value.nombre));
         store(value, field, valeursDeTri.first(field.size));

@@ -5,6 +5,8 @@
 #include "core/payroll/selection/work_file.h"
 #include "core/runtime/dates.h"
 
+#include <map>
+
 namespace ravo {
 
 // Days in their order. "No date" comes before them all, so an empty first bound is no limit. The
@@ -13,6 +15,9 @@ constexpr int rangDuJour(DayNumber jour)
 {
     return jour == 0 ? PremierJour - 1 : dayRank(jour);
 }
+
+// Whether that is an amount of the current payslip: 0 until it is calculated.
+bool litLeBulletin(const ChampGA& champ, const OptionsGA& options);
 
 class EvaluateurGA {
 public:
@@ -24,9 +29,12 @@ public:
 
 private:
     bool meetsConditions();
+    ValeurGA value(const ChampGA& champ, const OptionsGA& options);
 
     const SelectionGA& selection_;
     GeneratorFields fields_;
+    bool bulletinClos_ = false;
+    std::map<const OptionsGA*, bool> duBulletin_; // asked once for each condition
 };
 
 std::vector<SortValueField> sortValueFields(const SelectionGA& selection);

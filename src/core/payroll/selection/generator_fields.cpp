@@ -21,6 +21,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/period_value.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/payroll/selection/field_dictionary.h"
@@ -303,7 +304,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         EtatDePaie = 5,
         RetraiteDuBTP,
         FraisPrisEnCharge,
-        Memo
+        Memo,
+        RattachementsAuxCaisses
     };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
@@ -314,6 +316,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {double(monthsPresent())};
     if (numero == Memo)
         return {0, salarie_.SA_Memo.text()};
+    if (numero == RattachementsAuxCaisses)
+        return {0, designationsDesRattachements(fiche)};
     if (numero == RetraiteDuBTP)
         return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
     if (numero == FraisPrisEnCharge)

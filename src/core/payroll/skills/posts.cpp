@@ -14,9 +14,11 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/employees/history_rows.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <map>
 #include <set>
 
 namespace ravo {
@@ -32,19 +34,37 @@ TMasqueCode masqueDe(GenrePoste genre)
 }
 
 // Those who have left keep their post.
-std::vector<F_RENSSAL> fichesDuPoste(const QString& code, bool partis)
+std::vector<F_RENSSAL> fichesDuPoste(const QString& code)
 {
     std::vector<F_RENSSAL> fiches;
     if (code.trimmed().isEmpty())
         return fiches;
     const auto personnel = openFile<F_RENSSAL>();
     PrepareCleFichePersonnelPoste(*personnel, code);
-    for (const F_RENSSAL& fiche : recordsOf(personnel, 4, &F_RENSSAL::PCC_Poste)) {
-        const DayNumber depart = fiche.FP_Societe_.DateDepart;
-        if ((depart != 0 && isBefore(depart, DonneDateDuJour())) == partis)
-            fiches.push_back(fiche);
-    }
+    for (const F_RENSSAL& fiche : recordsOf(personnel, 4, &F_RENSSAL::PCC_Poste))
+        fiches.push_back(fiche);
     return fiches;
+}
+
+// Whoever holds the post or has held it, by matricule.
+std::map<QString, F_RENSSAL> tousLesTitulaires(const QString& code)
+{
+    std::map<QString, F_RENSSAL> tous;
+    for (const F_RENSSAL& fiche : fichesDuPoste(code))
+        tous[fiche.SA_Matricule] = fiche;
+    const auto passes = openFile<F_HST_POSTE>();
+    const auto salaries = openFile<F_SAL>();
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleHistoriquePostePoste(*passes, code, Jour31Decembre1979);
+    for (const F_HST_POSTE& periode : recordsOf(passes, 2, &F_HST_POSTE::PCC_Poste)) {
+        if (tous.contains(periode.SA_Matricule) ||
+            !found(ChercheSalarie(salaries, periode.SA_Matricule)))
+            continue;
+        PrepareCleFichePersonnel(*personnel, salaries->SA_No_Salarie);
+        if (found(SCHERCHER(personnel, 1)))
+            tous[periode.SA_Matricule] = *personnel;
+    }
+    return tous;
 }
 
 } // namespace
@@ -85,7 +105,12 @@ QString codeDePosteComplet(GenrePoste genre, const QString& code)
 
 std::vector<F_RENSSAL> titulairesDuPoste(const QString& code)
 {
-    return fichesDuPoste(code, false);
+    std::vector<F_RENSSAL> fiches = fichesDuPoste(code);
+    std::erase_if(fiches, [](const F_RENSSAL& fiche) {
+        const DayNumber depart = fiche.FP_Societe_.DateDepart;
+        return depart != 0 && isBefore(depart, DonneDateDuJour());
+    });
+    return fiches;
 }
 
 QString superieurSelonLePoste(const F_POSTE& poste)
@@ -101,45 +126,71 @@ QString superieurSelonLePoste(const F_POSTE& poste)
     return {};
 }
 
+// A row of the history ends with the change that it dates, or with his departure.
+std::vector<PosteOccupe> postesOccupes(const F_RENSSAL& personne)
+{
+    std::vector<F_HST_POSTE> rows;
+    const auto history = openFile<F_HST_POSTE>();
+    PrepareCleHistoriquePoste(*history, personne.SA_Matricule, 0);
+    for (const F_HST_POSTE& past : recordsOf(history, 1, &F_HST_POSTE::SA_Matricule))
+        rows.push_back(past);
+    F_HST_POSTE now;
+    now.SA_Matricule = personne.SA_Matricule;
+    now.PCC_Poste = personne.PCC_Poste;
+    now.APO_EmploiType = personne.FP_EmploiType;
+    now.APO_MatriculeSuperieurHie = personne.FP_MatriculeSuperieurHie;
+    now.APO_DateDebut = rows.empty() ? Day() : rows.back().APO_Date;
+    now.APO_Date = DateSansFin;
+    rows.push_back(now);
+    for (F_HST_POSTE& row : rows)
+        row.APO_DateDebut =
+            premierJourHistorique(TypeHistorique::Poste, personne.SA_Matricule, row.APO_DateDebut);
+
+    std::vector<PosteOccupe> held;
+    for (const TPresenceSociete& presence : presencesDe(personne)) {
+        const DayNumber entree = sejourDu(personne, presence.DateDEmbauche).FP_Etab_.DateDEntree;
+        const DayNumber left = presence.DateDepart != 0 ? presence.DateDepart.get() : DateSansFin;
+        for (F_HST_POSTE row : rows) {
+            const bool isLast = !isBefore(row.APO_Date, left);
+            if (row.APO_DateDebut == 0)
+                row.APO_DateDebut = entree;
+            row.APO_DateDebut = std::max(row.APO_DateDebut, presence.DateDEmbauche);
+            row.APO_Date = std::min(row.APO_Date.get(), left);
+            const bool hasPost = !row.PCC_Poste.isBlank() || !row.APO_EmploiType.isBlank();
+            if (hasPost && !isBefore(row.APO_Date, row.APO_DateDebut))
+                held.push_back({row, isLast});
+        }
+    }
+    return held;
+}
+
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
 {
-    std::vector<F_HST_POSTE> periodes;
-    const auto passes = openFile<F_HST_POSTE>();
     const auto salaries = openFile<F_SAL>();
-    PrepareCleHistoriquePostePoste(*passes, code, Jour31Decembre1979);
-    for (const F_HST_POSTE& periode : recordsOf(passes, 2, &F_HST_POSTE::PCC_Poste))
-        periodes.push_back(periode);
-    for (const F_RENSSAL& parti : fichesDuPoste(code, true)) {
-        FileOwner owner;
-        F_HST_POSTE& derniere = periodes.emplace_back();
-        derniere.SA_Matricule = parti.SA_Matricule;
-        derniere.PCC_Poste = parti.PCC_Poste;
-        derniere.APO_EmploiType = parti.FP_EmploiType;
-        derniere.APO_MatriculeSuperieurHie = parti.FP_MatriculeSuperieurHie;
-        derniere.APO_DateDebut =
-            HST_ChercheALaDate(owner, TypeHistorique::Poste, parti, DateSansFin);
-        derniere.APO_Date = parti.FP_Societe_.DateDepart;
-    }
-
+    const auto nom = [&](const ShortString<10>& matricule) {
+        return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
+                   ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()
+                   : QString();
+    };
     std::vector<AncienTitulaire> anciens;
-    for (F_HST_POSTE& periode : periodes) {
-        periode.APO_DateDebut = premierJourHistorique(TypeHistorique::Poste, periode.SA_Matricule,
-                                                      periode.APO_DateDebut);
-        const auto nom = [&](const ShortString<10>& matricule) {
-            return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
-                       ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()
-                       : QString();
-        };
-        AncienTitulaire ancien{.periode = periode,
-                               .superieur = nom(periode.APO_MatriculeSuperieurHie)};
-        if (const auto type = readPoste(GenrePoste::EmploiType, periode.APO_EmploiType))
-            ancien.emploiType = type->PCC_Intitule;
-        if (ancien.nom = nom(periode.SA_Matricule); !ancien.nom.isEmpty()) {
-            ancien.present = salaries->SA_Etat_Paie != EtatPaie::HorsPaie &&
-                             salaries->SA_Etat_Paie != EtatPaie::Parti;
+    for (const auto& [matricule, fiche] : tousLesTitulaires(code)) {
+        for (const auto& [periode, isLast] : postesOccupes(fiche)) {
+            if (periode.PCC_Poste.text().trimmed() != code.trimmed() ||
+                !isBefore(periode.APO_Date, DonneDateDuJour()))
+                continue;
+            AncienTitulaire ancien{.periode = periode,
+                                   .superieur = nom(periode.APO_MatriculeSuperieurHie)};
+            if (const auto type = readPoste(GenrePoste::EmploiType, periode.APO_EmploiType))
+                ancien.emploiType = type->PCC_Intitule;
+            if (ancien.nom = nom(periode.SA_Matricule); !ancien.nom.isEmpty()) {
+                ancien.present = salaries->SA_Etat_Paie != EtatPaie::HorsPaie &&
+                                 salaries->SA_Etat_Paie != EtatPaie::Parti;
+            }
+            anciens.push_back(ancien);
         }
-        anciens.push_back(ancien);
     }
+    std::ranges::stable_sort(
+        anciens, {}, [](const AncienTitulaire& each) { return each.periode.APO_Date.get(); });
     return anciens;
 }
 

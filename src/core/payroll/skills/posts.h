@@ -40,6 +40,14 @@ std::vector<F_RENSSAL> titulairesDuPoste(const QString& code);
 // holder.
 QString superieurSelonLePoste(const F_POSTE& poste);
 
+// As a row of the history.
+struct PosteOccupe {
+    F_HST_POSTE periode;
+    bool jusquAuDepart = false; // the last one of a stay; that of today ends on DateSansFin
+};
+// Those that he held in each of his stays, the first one first.
+std::vector<PosteOccupe> postesOccupes(const F_RENSSAL& personne);
+
 struct AncienTitulaire {
     F_HST_POSTE periode;
     QString nom;
@@ -48,7 +56,7 @@ struct AncienTitulaire {
     QString emploiType;
     QString superieur;
 };
-// In the order in which they left it; then those who left the company from it.
+// In the order in which they left it.
 std::vector<AncienTitulaire> anciensTitulaires(const QString& code);
 
 // The skills that it needs, then its profiles.

@@ -5,7 +5,11 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/forms/decimals.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/runtime/dates.h"
@@ -44,15 +48,48 @@ CumulNomme named(int libelle, int secours)
     return {cumulDuLibelle(libelle), cumulDuLibelle(secours)};
 }
 
-struct Montant {
-    double TauxHoraires::*taux;
-    int libelle;
-    int secours;
+// What stands for the gross pay, on which the charges were due.
+constexpr int libelleBrut = 976;
+
+struct Remuneration {
+    double TauxHoraires::*salaire;
+    double TauxHoraires::*charges;
+    int libelleSalaire;
+    int libelleCharges;
 };
-constexpr Montant montants[] = {{&TauxHoraires::salaire, 971, 976},
-                                {&TauxHoraires::charges, 972, 987},
-                                {&TauxHoraires::salaireDeductible, 973, 976},
-                                {&TauxHoraires::chargesDeductibles, 974, 987}};
+constexpr Remuneration remunerations[] = {
+    {&TauxHoraires::salaire, &TauxHoraires::charges, 971, 972},
+    {&TauxHoraires::salaireDeductible, &TauxHoraires::chargesDeductibles, 973, 974}};
+
+// The gains that each month has again, as a seniority premium or a car, and whether they add to the
+// gross pay: what was typed for them stays from one payslip to the next.
+std::map<int, int> rubriquesPermanentes()
+{
+    std::map<int, int> permanentes;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubriqueType(*rubriques, RubriqueBrut, 0);
+    for (const F_RUB& rubrique : recordsOf(rubriques, 1, &F_RUB::RU_type)) {
+        const Operand& montant = operandeDeRubrique(rubrique, Element::MontantSalarial);
+        if (montant.flags & IndicateurElement::Conserve)
+            permanentes[rubrique.RU_Rubrique] = sensDuCumul(rubrique, Cumul::Brut);
+    }
+    return permanentes;
+}
+
+// Of the months that have a rate.
+class Moyenne {
+public:
+    void add(double taux)
+    {
+        somme_ += taux;
+        mois_ += taux != 0;
+    }
+    double value() const { return mois_ == 0 ? 0 : somme_ / mois_; }
+
+private:
+    double somme_ = 0;
+    int mois_ = 0;
+};
 
 double arrondi(double taux)
 {
@@ -80,21 +117,30 @@ TauxHoraires tauxHoraires(const F_SAL& salarie, const Periode& periode)
     HistoriqueDePaie paie;
     paie.read(salarie, periodOfMonths(de.mois, de.annee, mois));
 
-    const CumulNomme heures = named(970, 986);
-    for (const Montant& montant : montants) {
-        const CumulNomme cumul = named(montant.libelle, montant.secours);
-        double somme = 0;
-        int comptes = 0;
+    const CumulNomme heures = named(970, 986), brut = named(libelleBrut, libelleBrut);
+    const std::map<int, int> permanentes = rubriquesPermanentes();
+    for (const Remuneration& une : remunerations) {
+        const CumulNomme salaire = named(une.libelleSalaire, 0);
+        const auto paye = [&](const Periode& un) {
+            double somme = salaire.dans(paie, un);
+            if (somme == 0)
+                return brut.dans(paie, un);
+            for (const auto& [rubrique, sens] : permanentes)
+                somme += sens * paie.rubrique(rubrique, int(Element::MontantSalarial), un);
+            return somme;
+        };
+        const CumulNomme charges = named(une.libelleCharges, 987);
+        Moyenne salaires, chargees;
         for (int m = 0; m < mois; ++m) {
             const Periode un = periodOfMonths(de.mois + m, de.annee, 1);
-            const double paye = cumul.dans(paie, un);
             const double travaille = heures.dans(paie, un);
-            if (paye == 0 || travaille == 0)
-                continue;
-            somme += paye / travaille;
-            ++comptes;
+            const double heure = travaille == 0 ? 0 : paye(un) / travaille;
+            const double total = brut.dans(paie, un);
+            salaires.add(heure);
+            chargees.add(total <= 0 ? 0 : heure * charges.dans(paie, un) / total);
         }
-        taux.*montant.taux = comptes == 0 ? 0 : somme / comptes;
+        taux.*une.salaire = salaires.value();
+        taux.*une.charges = chargees.value();
     }
     return taux;
 }

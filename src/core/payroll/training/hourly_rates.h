@@ -9,8 +9,9 @@
 
 namespace ravo {
 
-// The mean of the monthly ratios of pay to paid hours. A month without pay does not count. The
-// cumuls are named by constants, and those by labels.
+// The mean over the months of what an hour is paid, by the salary and by what each month has again,
+// and of its share of the charges: a bonus and the leave of a departure are no part of it. A month
+// without pay does not count. The cumuls are named by constants, and those by labels.
 TauxHoraires tauxHoraires(const F_SAL& salarie, const Periode& periode);
 
 struct EffectifPrevu {

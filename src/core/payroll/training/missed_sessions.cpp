@@ -26,7 +26,7 @@ std::vector<Inscription> inscriptionsApresSonDepart(const ShortString<10>& matri
     for (const F_PARTICIPANT& fiche : recordsOf(fiches, 1, &F_PARTICIPANT::SA_Matricule)) {
         const F_FORMATION session = formationDe(fiche.FO_Formation);
         if (!session.FO_Code.isBlank() && isBefore(depart, session.FO_DateDebut) &&
-            !exerciceClos(session.FO_Exercice))
+            !estClose(session))
             siennes.push_back({fiche, session});
     }
     return siennes;

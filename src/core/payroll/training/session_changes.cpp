@@ -124,6 +124,31 @@ void followCadre(Participation& participation, const SessionDeFormation& stockee
     }
 }
 
+bool memeDuree(const F_FORMDATESSESSIONS& avant, const F_FORMDATESSESSIONS& apres)
+{
+    return avant.FDS_NbHeures == apres.FDS_NbHeures && avant.FDS_NbJours == apres.FDS_NbJours &&
+           avant.FDS_NbHeuresAbsenceSociete == apres.FDS_NbHeuresAbsenceSociete;
+}
+
+// Days that only move keep how long each participant was there.
+void keepDurees(Participation& neuve, const Participation& participation,
+                const SessionDeFormation& stockee, const SessionDeFormation& saisie)
+{
+    if (participation.dates.size() != neuve.dates.size() ||
+        !std::ranges::equal(stockee.dates, saisie.dates, memeDuree))
+        return;
+    for (std::size_t i = 0; i < neuve.dates.size(); ++i) {
+        F_PARTICDATESSESSIONS& date = neuve.dates[i].date;
+        const F_PARTICDATESSESSIONS& sienne = participation.dates[i].date;
+        date.PDS_NbHeures = sienne.PDS_NbHeures;
+        date.PDS_NbJours = sienne.PDS_NbJours;
+        date.PDS_NbHeuresHorsTravail = sienne.PDS_NbHeuresHorsTravail;
+        date.PDS_NbJoursHorsTravail = sienne.PDS_NbJoursHorsTravail;
+        date.PDS_NbHeuresAbsenceSociete = sienne.PDS_NbHeuresAbsenceSociete;
+        neuve.dates[i].absences = absencesDeFormation(date, saisie.fiche.FO_StatutAbsence);
+    }
+}
+
 // Those that the participant keeps cover the days of the session that have the same dates.
 void followDates(Participation& participation, const Participation& neuve)
 {
@@ -184,8 +209,9 @@ bool repercuteSurParticipants(const SessionDeFormation& stockee, const SessionDe
         if (!found(ChercheSalarie(salaries, fiche.SA_Matricule)))
             SVIDER(salaries);
         Participation p = readParticipation(fiche);
-        const Participation neuve =
+        Participation neuve =
             siens & (Convention | Dates) ? inscrit(saisie, *salaries) : Participation();
+        keepDurees(neuve, p, stockee, saisie);
         if ((siens & TypeAction) && p.fiche.PA_TypeDAction == stockee.fiche.FO_TypeDAction)
             p.fiche.PA_TypeDAction = saisie.fiche.FO_TypeDAction;
         if ((siens & Classification) &&

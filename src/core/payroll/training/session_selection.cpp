@@ -8,14 +8,16 @@ namespace ravo {
 
 bool SelectionSessions::keep(const F_FORMATION& session) const
 {
+    const DayNumber debut = session.FO_DateDebut != 0 ? session.FO_DateDebut.get()
+                                                      : anneeDeFormation(session.FO_Exercice).debut;
     constexpr Byte reservation = 1;
     if ((session.ZR_FO_FlagInfosGenerales & reservation) || !sessions.contient(session.FO_Code) ||
         !stages.contient(session.ST_Stage) || !organismes.contient(session.OF_Organisme) ||
         !etapes.contains(session.FO_Statut.text()))
         return false;
     if (exercice != 0 ? session.FO_Exercice != exercice
-                      : (dates.debut != 0 && isBefore(session.FO_DateDebut, dates.debut)) ||
-                            (dates.fin != 0 && isBefore(dates.fin, session.FO_DateDebut)))
+                      : (dates.debut != 0 && isBefore(debut, dates.debut)) ||
+                            (dates.fin != 0 && isBefore(dates.fin, debut)))
         return false;
     if (!(session.FO_StageInterne ? internes : externes))
         return false;

@@ -13,7 +13,7 @@ struct SelectionSessions {
     enum Inscrits : Byte { Toutes, AvecParticipants, SansParticipant };
 
     IntervalleCodes sessions, stages, organismes;
-    int exercice = 0; // 0: by their first day
+    int exercice = 0; // 0: by their first day, or that of their exercise if they have none
     Periode dates;
     std::set<QString> etapes; // a session in another step is left out
     Byte inscrits = Toutes;

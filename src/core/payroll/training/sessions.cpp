@@ -108,6 +108,12 @@ int dernierExerciceCloture()
     return SocieteCourante ? int(SocieteCourante->DonneParforPG().DonneDerCloture()) : 0;
 }
 
+bool estClose(const F_FORMATION& session)
+{
+    const int annee = session.FO_DateDebut == 0 ? 0 : DateDepuisJour(session.FO_DateDebut).annee;
+    return exerciceClos(std::max<int>(session.FO_Exercice, annee));
+}
+
 int& ExerciceFormationCourant()
 {
     static int aucun = 0;
@@ -434,13 +440,21 @@ std::vector<F_PARTICCONVENTIONS> conventionsDe(int participant)
 }
 
 // The costs of a participant, with his pay as his payslips now make it. Without a payslip in the
-// months of the session, such as one that was purged, what they gave stays.
+// months of the session, such as one that was purged, what they gave stays. Whoever had left by
+// then wasn't paid for it.
 LignesDeCout coutsAJour(const F_PARTICIPANT& fiche, const F_FORMATION& session,
                         const LignesDeCout& budgets)
 {
     LignesDeCout couts = coutsDuParticipant(fiche.IdPartic);
     if (std::ranges::none_of(couts, &LigneDeCout::isOfSalaire))
         return couts;
+    if (departAvantLaSession(fiche, session) != 0) {
+        for (LigneDeCout& ligne : couts) {
+            if (ligne.isOfSalaire())
+                ligne.montants[ReelIndividuel] = ligne.montants[ReelIndividuelDeductible] = 0;
+        }
+        return couts;
+    }
     const Participation participation{.fiche = fiche, .conventions = conventionsDe(fiche.IdPartic)};
     const ReglesDeCout regles = reglesDe(participation, session);
     if (!regles.taux || (regles.taux->salaire == 0 && regles.taux->charges == 0))
@@ -571,8 +585,7 @@ bool actualiseCoutsDesSessions(const std::function<bool(const F_FORMATION&)>& ga
 {
     Transaction transaction;
     for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 1)) {
-        if (!exerciceClos(session.FO_Exercice) && garde(session) &&
-            !PARTIC_G_ActualiseCoutsSession(session))
+        if (!estClose(session) && garde(session) && !PARTIC_G_ActualiseCoutsSession(session))
             return false;
     }
     return transaction.commit();
@@ -699,8 +712,8 @@ std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
 
 bool quitteSesSessions(const ShortString<10>& matricule, const std::function<bool()>& supprime)
 {
-    const std::vector<Inscription> siennes = inscriptionsDe(
-        matricule, [](const F_FORMATION& session) { return !exerciceClos(session.FO_Exercice); });
+    const std::vector<Inscription> siennes =
+        inscriptionsDe(matricule, [](const F_FORMATION& session) { return !estClose(session); });
     Transaction transaction;
     return supprime() &&
            std::ranges::all_of(siennes,
@@ -724,6 +737,23 @@ void followHeures(Real& auTravail, double avant, double heures)
 {
     if (auTravail == 0 || auTravail == avant)
         auTravail = heures;
+}
+
+bool followAnnees(F_PARTICDATESSESSIONS& jour, const std::vector<F_PARTICCONVENTIONS>& annees)
+{
+    using Annee = F_PARTICCONVENTIONS;
+    const bool unCadre = !annees.empty() && std::ranges::all_of(annees, [&](const Annee& annee) {
+        return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
+    });
+    if (!unCadre || (jour.ZR_PDS_FlagInfosGenerales & dateVerrouillee))
+        return false;
+    jour.PDS_NbHeures = somme(annees, &Annee::PTC_NbHeures);
+    jour.PDS_NbJours = somme(annees, &Annee::PTC_NbJours);
+    jour.PDS_NbHeuresHorsTravail = somme(annees, &Annee::PTC_NbHeuresHorsTravail);
+    jour.PDS_NbJoursHorsTravail = somme(annees, &Annee::PTC_NbJoursHorsTravail);
+    jour.PDS_NbHeuresAbsenceSociete = somme(annees, &Annee::PTC_NbHeuresAbsenceSociete);
+    jour.PDS_CadreFonctionnement = annees.front().PTC_CadreFonctionnement;
+    return true;
 }
 
 F_ABSENCE_PARTIC absenceDeNature(const ShortString<4>& code, const F_PARTICDATESSESSIONS& date)

@@ -27,6 +27,8 @@ inline bool exerciceClos(int exercice)
 {
     return exercice <= dernierExerciceCloture();
 }
+// One that was put off past the end of its exercise goes on until that of its first day is closed.
+bool estClose(const F_FORMATION& session);
 // The exercise that the training screens open on. It follows the user from one to the next.
 int& ExerciceFormationCourant();
 // From 1 January to 31 December.
@@ -88,6 +90,9 @@ bool paieLUnDe(const SalariesCaches& caches, const F_FORMATION& session);
 // The hours of a training that are on working time follow all its hours, unless they were typed
 // apart. `avant`: what these were.
 void followHeures(Real& auTravail, double avant, double heures);
+// A participant's only day holds what his years come to, when they are all under one framework and
+// he has not locked it. Answers whether it follows them.
+bool followAnnees(F_PARTICDATESSESSIONS& jour, const std::vector<F_PARTICCONVENTIONS>& annees);
 
 struct DateDeParticipation {
     F_PARTICDATESSESSIONS date;

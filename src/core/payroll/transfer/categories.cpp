@@ -93,7 +93,9 @@ QString titreCategorie(const CategorieTransfert& categorie)
 
 bool estPropreALaSociete(const QString& constante)
 {
-    static const QStringList propres{"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"};
+    static const QStringList propres{"EFFECTIF",   "TP_AT",      "TP_MOBILIT", "MS_MUTUEL",
+                                     "MP_MUTUEL",  "DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE",
+                                     "TIT_COMPTE", "REP_PAR_JR", "HS_A_10"};
     return propres.contains(constante);
 }
 

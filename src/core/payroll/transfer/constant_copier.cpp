@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CST_CUMUL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_definition.h"
@@ -166,6 +167,21 @@ void writeConstante(Copieur& copieur, const File<F_CST>& cible, const F_CST& con
                   &F_CST::CT_DateDeFinDApplication, dejaComparees...);
 }
 
+// A weighting table comes with the constant that counts hours by it, unless the target has one of
+// that number.
+void copyPonderation(Copieur& copieur, const F_CST& constante)
+{
+    const int numero = lowByte(constante.CT_Operande2);
+    const File<F_PARFOR_GHR_TCOEF> tables = copieur.openSource<F_PARFOR_GHR_TCOEF>();
+    const File<F_PARFOR_GHR_TCOEF> siennes = copieur.openCible<F_PARFOR_GHR_TCOEF>();
+    PARFOR_PrepareCleGHRTCOEF(*tables, numero);
+    PARFOR_PrepareCleGHRTCOEF(*siennes, numero);
+    if (lowByte<FonctionDate>(constante.CT_Operande1) != FonctionDate::HeuresPonderees ||
+        !found(SCHERCHER(tables, 1)) || found(SCHERCHER(siennes, 1)))
+        return;
+    copieur.write(siennes, F_PARFOR_GHR_TCOEF(*tables), std::optional<F_PARFOR_GHR_TCOEF>());
+}
+
 void copyDependances(Copieur& copieur, const F_CST& constante)
 {
     const CodeConstante& code = constante.CT_Code;
@@ -184,6 +200,8 @@ void copyDependances(Copieur& copieur, const F_CST& constante)
     case ConstanteSommeCumuls:
         return copyLignes(copieur, code, &F_CST_CUMUL::CC_CodeConstante,
                           &F_CST_CUMUL::ZR_CC_FlagInfosGenerales);
+    case ConstanteDate:
+        return copyPonderation(copieur, constante);
     case ConstanteCumul:
         if (constante.CT_Operande2 & OptionCumul::RemisALaCloture)
             copyLignes(copieur, code, &F_CSTBMOD::CBM_CodeConstante,

@@ -426,6 +426,7 @@ void EcranHistorique::declarePrevoyance()
             termes.ACP_Base = contrat->CP_Base;
             termes.ACP_CodeOption = contrat->CP_CodeOption;
             termes.ACP_CodePopulation = contrat->CP_CodePopulation;
+            termes.ACP_Population = contrat->CP_Population;
             termes.ACP_UniteDeGestion = contrat->CP_UniteDeGestion;
             termes.ACP_NatureDuContrat = contrat->CP_NatureDuContrat;
         }

@@ -260,6 +260,7 @@ void ListeAcomptes::noteAsPaid()
 {
     const DayNumber today = DonneDateDuJour();
     QStringList montants;
+    std::map<int, Acompte> demandes; // by employee, as the question shows them
     std::vector<AcompteVerse> aRetenir;
     forEachChoisi([&](TBaseF& set) {
         const double saisi = evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
@@ -271,6 +272,7 @@ void ListeAcomptes::noteAsPaid()
         if (formatAmount(verse) != formatAmount(saisi))
             montant += programText(u"SLVER4").arg(formatAmount(saisi));
         montants << montant;
+        demandes[set.file<F_SAL>()->SA_No_Salarie] = acompteASaisir(set, numero_);
         if (mayWithholdAcompte(set.file<F_SAL>()))
             aRetenir.push_back({*set.file<F_SAL>(), numero_ - NumeroCumul::PremierAcompte + 1});
     });
@@ -282,11 +284,29 @@ void ListeAcomptes::noteAsPaid()
                           listeAbregee(montants),
                           programText(aRetenir.empty() ? u"SLVER2" : u"SLVER6")) != Reponse::Oui)
         return;
+    QStringList changes;
     editMarques([&](TBaseF& set) {
-        return !receivesAcomptes(set) ||
-               payAcompte(set, numero_,
-                          evaluate(*set.owner(), acompteASaisir(set, numero_).ElementAVerser),
-                          today);
+        const auto demande = demandes.find(set.file<F_SAL>()->SA_No_Salarie);
+        const Acompte actuel = acompteASaisir(set, numero_);
+        if (demande == demandes.end() || !receivesAcomptes(set))
+            return true;
+        if (!sameAmount(actuel, demande->second)) {
+            changes << identiteSalarie(set.file<F_SAL>());
+            demandes.erase(demande);
+            return true;
+        }
+        const bool paid =
+            payAcompte(set, numero_, evaluate(*set.owner(), actuel.ElementAVerser), today);
+        demande->second = acompteASaisir(set, numero_);
+        return paid;
+    });
+    if (!changes.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"SLCHAN"), listeAbregee(changes));
+    std::erase_if(aRetenir, [&](AcompteVerse& acompte) {
+        const auto paye = demandes.find(acompte.salarie.SA_No_Salarie);
+        if (paye != demandes.end())
+            acompte.saisi = paye->second;
+        return paye == demandes.end();
     });
     if (const QStringList refus = withholdAcomptes(aRetenir, today); !refus.isEmpty())
         MAIN_AfficheBoite(Boite::Information, programText(u"ACOREF"), listeAbregee(refus),

@@ -127,6 +127,7 @@ private:
             return Answer::No;
         }
         takeOverContrat(*contrat, copie_);
+        copie_.PS_Population = contrat->CP_Population; // his own from then on
         return Answer::YesRedisplay;
     }
 

@@ -2,9 +2,11 @@
 #include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/payments_made.h"
@@ -79,6 +81,8 @@ public:
         bind(groupeLot, 5, memeDate_);
 
         choixVide = !monthly();
+        if (!monthly() && !EstModeTraitementLot())
+            proposeLesPayes();
         onValidate(detail_, [this](FieldCall& call) {
             avecCompteRendu = reportsAsItGoes(Detail(call.value.integer()));
             return Answer::Yes;
@@ -101,6 +105,29 @@ private:
     bool monthly() const { return mode_ == ModeCloture::Mensuelle; }
     // Several companies need not be in the same month.
     bool usesDate() const { return monthly() ? !EstModeTraitementLot() : memeDate_; }
+
+    // Whoever is paid before the others is closed before them.
+    void proposeLesPayes()
+    {
+        const std::set<int> payes = salariesPayes();
+        if (payes.empty())
+            return;
+        const NiveauxVisibles visibles(droitIndividuel);
+        EnsembleMarques choisis;
+        bool others = false;
+        for (const F_SAL& candidat : records(openFile<F_SAL>(), 1)) {
+            if (!isInPay(candidat, false) || !visibles.contient(candidat.SA_Confidentialite))
+                continue;
+            if (payes.contains(candidat.SA_No_Salarie))
+                choisis.add(candidat.NoEnreg);
+            else
+                others = true;
+        }
+        if (others && !choisis.isEmpty()) {
+            traitement.choisis = choisis;
+            pickedByHand_ = true;
+        }
+    }
 
     void report(IssueCloture issue)
     {

@@ -28,6 +28,13 @@ namespace {
 constexpr int droitValeurs = 12900;
 constexpr int ecranValeurs = 234;
 constexpr int dernierChamp = 75;
+// These are 1 or 0, and boxes to tick.
+constexpr int premiereCase = 60, derniereCase = 63;
+
+bool estUneCase(int champ)
+{
+    return champ >= premiereCase && champ <= derniereCase;
+}
 
 class EcranValeurs : public ContexteStandard {
 public:
@@ -37,6 +44,9 @@ public:
             if (const auto enVigueur = findConstant(n))
                 values_[n].stored = values_[n].typed = *enVigueur;
         }
+        for (int n = premiereCase; n <= derniereCase; ++n)
+            coches_[n] = values_.contains(n) && values_[n].typed.value() != 0;
+        bindGroup(201, [this](int n) { return ValueRef(coches_[n]); });
         bindGroup(200, [this](int n) {
             return values_.contains(n) ? ValueRef(values_[n].typed) : ValueRef(nothing_);
         });
@@ -54,6 +64,16 @@ public:
                                                                                    : Answer::Hidden;
                         },
                     .validate = isValue});
+        // What only the present plan has, or only older ones.
+        const auto shownIfKnown = [this](FieldCall& call) {
+            return values_.contains(call.field.CodeChamp) ? Answer::Yes : Answer::Hidden;
+        };
+        onField(3, {.display = shownIfKnown, .validate = isValue});
+        onField(4, {.display = shownIfKnown, .validate = [this](FieldCall& call) {
+                        values_[call.field.CodeChamp].typed =
+                            Operand::ofValue(call.value.integer() != 0);
+                        return Answer::Yes;
+                    }});
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return save(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] { return close(); });
     }
@@ -150,7 +170,7 @@ private:
     {
         QStringList ecarts;
         for (const auto& [field, value] : values_) {
-            if (!value.changed() || !findConstant(field))
+            if (!value.changed() || estUneCase(field) || !findConstant(field))
                 continue;
             ecarts << ecartSuspect(*constantes_, value.stored, value.typed);
             if (constantes_->CT_Code != "TP_AT")
@@ -215,6 +235,7 @@ private:
 
     File<F_CST> constantes_ = files().add<F_CST>();
     std::map<int, Value> values_;
+    std::map<int, bool> coches_;
     Operand nothing_ = Operand::ofCode({}); // shows as a blank
 };
 

@@ -185,6 +185,7 @@ private:
             branche_ = {};
             FSS_L_GardePosition();
             SUNT_ChangeEcranActif(screenFor(choix_));
+            init();
             return ScreenAnswer::Redisplay;
         });
         if (planEnLectureSeule())

@@ -1,6 +1,8 @@
 #include "features/parameters/questions/questions.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CST.h"
@@ -9,13 +11,17 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/entry/answers.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/constants/groups/constant_groups.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
@@ -31,6 +37,8 @@ constexpr int choiceCount = 300;
 constexpr int traitementEcriture = 2001;
 constexpr int messageConstanteRefusee = 894;
 constexpr int messageNumeroDeChoix = 5210;
+constexpr int messageChoixDonne = 5213;
+constexpr int droitDesQuestions = 37900;
 enum Champ {
     BoutonsDesChoix = 4,
     Defaut = 22,
@@ -357,8 +365,53 @@ private:
             choix_[numeroChoix_].clear();
         else
             return Answer::Yes;
+        keepsGivenChoices();
         return Answer::YesRedisplay;
     }
+
+    // An answer is the number of a choice, which constants go on taking: a choice that somebody
+    // gave comes back under it, and the user is told who did. False for any.
+    bool keepsGivenChoices()
+    {
+        for (int numero = 0; numero < choiceCount; ++numero) {
+            if (choixLus_[numero].isEmpty() || !choix_[numero].isEmpty())
+                continue;
+            const QStringList matricules = quiAChoisi(fiche.QUEST_Code, numero);
+            if (matricules.isEmpty())
+                continue;
+            for (ShortString<80>& autre : choix_) { // he gave it another number
+                if (autre == choixLus_[numero])
+                    autre.clear();
+            }
+            choix_[numero] = choixLus_[numero];
+            MAIN_AfficheMessage(Boite::Information, messageChoixDonne, nomsDe(matricules));
+            return false;
+        }
+        return true;
+    }
+
+    static QString nomsDe(const QStringList& matricules)
+    {
+        const NiveauxVisibles visibles(droitDesQuestions);
+        const auto salaries = openFile<F_SAL>();
+        QStringList noms;
+        int caches = 0;
+        for (const QString& matricule : matricules) {
+            if (matricule.trimmed().isEmpty())
+                noms << programText(u"QUESOC");
+            else if (!found(ChercheSalarie(salaries, matricule)) ||
+                     !visibles.contient(salaries->SA_Confidentialite))
+                ++caches;
+            else
+                noms << nomComplet(*salaries);
+        }
+        if (caches != 0)
+            noms << programText(u"QUECAC").arg(caches);
+        return listeAbregee(noms, ", ");
+    }
+
+    // A colleague may have noted an answer since.
+    bool complete() override { return keepsGivenChoices(); }
 
     // Choices numbered outside the table stay as they are.
     bool writeChoices()

@@ -203,7 +203,14 @@ private:
         ligne_ = ligne;
         if (ligne.genre == LigneDeTransfert::Cible)
             cible_ = ligne.texte;
-        if (!compteRendu_.ligne({int(ligne.genre)}, ligne.texte)) {
+        constexpr int longestCell = 120;
+        bool printed = true;
+        for (const QString& partie : enLignes(ligne.texte, longestCell)) {
+            printed = compteRendu_.ligne({int(ligne.genre)}, partie) && printed;
+            ligne_.code.clear();
+            ligne_.titre.clear();
+        }
+        if (!printed) {
             const QString sujet = (ligne.code.trimmed() + ' ' + ligne.titre).trimmed();
             nonImprimees_ += (sujet.isEmpty() ? ligne.texte : sujet + " : " + ligne.texte) + '\n';
         }

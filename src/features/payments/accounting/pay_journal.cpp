@@ -11,7 +11,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"

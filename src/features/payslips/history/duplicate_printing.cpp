@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/payslip_pages.h"

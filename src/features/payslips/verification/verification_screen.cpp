@@ -1,6 +1,6 @@
 #include "features/payslips/verification/verification_screen.h"
 
-#include "core/payroll/payslips/cumul_check.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"

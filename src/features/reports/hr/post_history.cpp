@@ -4,8 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/employees/history_rows.h"
-#include "core/payroll/employees/stays.h"
+#include "core/payroll/skills/posts.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -60,46 +59,16 @@ Lancement TObjetHistoriqueDesPostes::LanceImpression()
     return TObjetEditionRien::LanceImpression();
 }
 
-// A row of the history ends with the change that it dates, or with his departure.
 std::vector<F_HST_POSTE> TObjetHistoriqueDesPostes::postesDe(const F_RENSSAL& personne)
 {
-    std::vector<F_HST_POSTE> rows;
-    const auto history = apart_.add<F_HST_POSTE>();
-    PrepareCleHistoriquePoste(*history, personne.SA_Matricule, 0);
-    for (const F_HST_POSTE& past : recordsOf(history, 1, &F_HST_POSTE::SA_Matricule))
-        rows.push_back(past);
-    F_HST_POSTE now;
-    now.SA_Matricule = personne.SA_Matricule;
-    now.PCC_Poste = personne.PCC_Poste;
-    now.APO_EmploiType = personne.FP_EmploiType;
-    now.APO_MatriculeSuperieurHie = personne.FP_MatriculeSuperieurHie;
-    now.APO_DateDebut = rows.empty() ? Day() : rows.back().APO_Date;
-    now.APO_Date = DateSansFin;
-    rows.push_back(now);
-    for (F_HST_POSTE& row : rows)
-        row.APO_DateDebut =
-            premierJourHistorique(TypeHistorique::Poste, personne.SA_Matricule, row.APO_DateDebut);
-
     std::vector<F_HST_POSTE> held;
-    for (const TPresenceSociete& presence : presencesDe(personne)) {
-        const DayNumber entree = sejourDu(personne, presence.DateDEmbauche).FP_Etab_.DateDEntree;
-        const DayNumber left = presence.DateDepart != 0 ? presence.DateDepart.get() : DateSansFin;
-        for (F_HST_POSTE row : rows) {
-            const bool isLast = !isBefore(row.APO_Date, left);
-            if (row.APO_DateDebut == 0)
-                row.APO_DateDebut = entree;
-            row.APO_DateDebut = std::max(row.APO_DateDebut, presence.DateDEmbauche);
-            row.APO_Date = std::min(row.APO_Date.get(), left);
-            const bool hasPost = !row.PCC_Poste.isBlank() || !row.APO_EmploiType.isBlank();
-            const bool isShown =
-                isLast ? !isBefore(fin, row.APO_DateDebut) : !isBefore(fin, row.APO_Date);
-            if (!hasPost || !isShown || isBefore(row.APO_Date, debut) ||
-                isBefore(row.APO_Date, row.APO_DateDebut))
-                continue;
-            if (row.APO_Date == DateSansFin)
-                row.APO_Date = 0;
-            held.insert(held.begin(), row);
-        }
+    for (auto [row, isLast] : postesOccupes(personne) | std::views::reverse) {
+        if (isBefore(fin, isLast ? row.APO_DateDebut : row.APO_Date) ||
+            isBefore(row.APO_Date, debut))
+            continue;
+        if (row.APO_Date == DateSansFin)
+            row.APO_Date = 0;
+        held.push_back(row);
     }
     return held;
 }

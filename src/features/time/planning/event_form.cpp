@@ -10,6 +10,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"

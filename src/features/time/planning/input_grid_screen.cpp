@@ -91,7 +91,7 @@ public:
         declareHeader();
         declareColumns();
         declareCommands();
-        if (lignes_ && lignes_.lignes.empty())
+        if (lignes_)
             prepare();
     }
 
@@ -144,8 +144,7 @@ private:
         bind("fin", fin_);
         debut_ = lignes_.periode.debut;
         fin_ = lignes_.periode.fin;
-        if (!lignes_.lignes.empty())
-            enTete().setText(enTeteDe(lignes_.lignes.front()));
+        findEnTete();
         bindTexts(*this, groupeTextes, [this](int numero) {
             return numero == 1   ? intituleNature(nature_)
                    : numero == 2 ? nomDe(salarie_)
@@ -178,6 +177,20 @@ private:
         };
         period(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         period(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
+    }
+
+    // That of the lines, until which the definition gives it. Until something is typed, they follow
+    // it.
+    void findEnTete()
+    {
+        const std::vector<LigneDeGrille>& lignes = lignes_.lignes;
+        const auto typed = std::ranges::find_if(
+            lignes, [this](const LigneDeGrille& each) { return lignes_.isBegun(each); });
+        const bool periodeTypee = avecPeriode() && debut_ != 0;
+        if (typed != lignes.end())
+            enTete().setText(enTeteDe(*typed));
+        else if (!lignes.empty() && (periodeTypee || enTete().text().isEmpty()))
+            enTete().setText(enTeteDe(lignes.front()));
     }
 
     void changePeriode(const FieldCall& call)
@@ -296,9 +309,9 @@ private:
         const auto nature = readItsNature(nature_);
         const auto salarie = salarieDe(salarie_);
         if (parNature() && nature)
-            written(lignes_.generate(*nature, droitDesGrilles));
+            written(lignes_.propose(*nature, droitDesGrilles));
         else if (!parNature() && salarie)
-            written(lignes_.generate(*salarie));
+            written(lignes_.propose(*salarie));
     }
 
     // --- The columns
@@ -453,9 +466,7 @@ private:
         });
         declare(Retirer, [this] {
             if (rows_.hasCurrent())
-                written(lignes_.remove([position = ligne().position](const LigneDeGrille& each) {
-                    return each.position == position;
-                }));
+                written(lignes_.takeOff(ligne().position));
         });
         declare(Vider, [this] { vide(); });
         declare(Commande::Valider, [this] { validate(); });

@@ -4,7 +4,9 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/forms/user_settings.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
@@ -173,14 +175,26 @@ public:
 private:
     const GrilleHebdomadaire::Ligne& line() const { return grille_.lignes()[rows_.current()]; }
 
-    // In the first week that is not recorded, or else that of the pay month; in that of his hiring,
-    // when it comes later.
+    static QString keyOfTypedWeek() { return "HEURES_SEMAINE/" + DonneNomBaseSansExtension(); }
+
+    // The hours of a week are typed for one employee after the other.
+    DayNumber typedLast() const
+    {
+        const auto typed = DayNumber(configurationFile().value(keyOfTypedWeek()).toInt());
+        const DayNumber left = montre_.fiche->FP_Societe_.DateDepart;
+        const bool isHis = grille_.variante() == GrilleHebdomadaire::Reelle &&
+                           (left == 0 || !isBefore(left, typed));
+        return isHis ? typed : DayNumber(0);
+    }
+
+    // In the week that was typed last, unless his is recorded already: then in the first that is
+    // not, or else that of the pay month; in that of his hiring, when it comes later.
     DayNumber firstDay() const
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
         const DayNumber open = recorded != 0 ? addDays(recorded, 1)
                                              : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-        return std::max(open, montre_.fiche->FP_Societe_.DateDEmbauche.get());
+        return std::max({open, montre_.fiche->FP_Societe_.DateDEmbauche.get(), typedLast()});
     }
 
     void load(DayNumber jour)
@@ -337,9 +351,13 @@ private:
             [&](ContexteEvaluation& c) { wanted = confirmeLesAbsences(c, grille_.changes(c)); });
         const bool saved =
             wanted && montre_.travaille([this](ContexteEvaluation& c) { return grille_.save(c); });
-        if (saved)
-            load(grille_.semaine().debut);
-        return saved;
+        if (!saved)
+            return false;
+        const DayNumber lundi = grille_.semaine().debut;
+        if (grille_.variante() == GrilleHebdomadaire::Reelle)
+            configurationFile().setValue(keyOfTypedWeek(), int(lundi));
+        load(lundi);
+        return true;
     }
 
     // From the cell where the user is; a total stands for the hours worked.

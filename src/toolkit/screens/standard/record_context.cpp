@@ -1,6 +1,7 @@
 // Opening a record screen, its lock, its code and its steps. Writing is in record_writing.cpp.
 #include "toolkit/screens/standard/record_context.h"
 
+#include "core/database/read_guard.h"
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -145,10 +146,14 @@ void ContexteFiche::reloadRecord()
     showLoaded();
 }
 
+// A list that a failed read cut short would be saved so: what it lacks would be lost.
 void ContexteFiche::showLoaded()
 {
+    const ReadGuard reads;
     showRecord();
     recordLoaded();
+    if (reads.failed() && !readOnly_)
+        static_cast<TMyMDIChild&>(ecran()).FermeEcran(resultatNonModal);
 }
 
 void ContexteFiche::init()

@@ -267,6 +267,11 @@ CALCUL DES RUBRIQUES
         <  = 0,00000
         Sinon  TAUX_JOUR
             PRIME_FIXE
+                Si  PRIME_BASE
+                = 0,00000 (Résultat de : PRIME_BASE )
+                =  = 0,00000
+                Alors  PRIME_MOIS
+                = 0,00000 (Résultat de : PRIME_MOIS )
             = 0,00000 (Résultat de : PRIME_FIXE )
             /  JOURSMOIS
                 = 26,00000

@@ -3,11 +3,13 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
+#include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
@@ -91,14 +93,63 @@ protected:
         amounts.push_back(accident.incompletAvant());
         return amounts;
     }
+
+    // Where each of his papers about that day is signed.
+    QStringList placesOf(DayNumber dernierJour)
+    {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        QStringList places;
+        const auto sign = [&](DocumentSalarie& paper, const ShortString<26>& place) {
+            paper.compute(true);
+            places << place.text();
+        };
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = dernierJour;
+        sign(attestation, attestation.image.FA_.LieuAttestation);
+        SoldeDeToutCompte solde(dossier);
+        solde.image.SC_.SC_DernierJour = dernierJour;
+        sign(solde, solde.image.SC_.LieuAttestation);
+        CertificatDeTravail certificat(dossier);
+        certificat.auPlusTard = dernierJour;
+        sign(certificat, certificat.image.LieuAttestation);
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = addDays(dernierJour, -7)});
+        sign(maladie, maladie.image.FM_.LieuAttestation);
+        AttestationAccident accident(dossier);
+        accident.corrige({.dernierJour = addDays(dernierJour, -7)});
+        sign(accident, accident.image.AAT_.LieuAttestation);
+        return places;
+    }
+
+    int colleaguesBefore(const QString& matricule)
+    {
+        select(matricule);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        DeclarationEmbauche declaration(dossier);
+        declaration.compute(true);
+        return declaration.image.EM_.DUE_EffEtab_AvantLEmbauche;
+    }
 };
 
 // He asks for the certificate of his first stay after he has come back.
 TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 {
     const DayNumber left = JourDepuisDate(28, 2, 2026);
+    const auto sites = openFile<F_ETA>();
+    F_ETA other = all<F_ETA>()[0];
+    ASSERT_TRUE(readAt(sites, other.NoEnreg));
+    sites->ET_Adr.Commune = "Saumur";
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+    other.NoEnreg = 0;
+    other.ET_Code = "  77";
+    other.ET_Adr.Commune = "Brest";
+    *sites = other;
+    ASSERT_TRUE(written(SCREER(sites)));
     hirePaid("0001", 3000);
     runMonths(1);
+    hirePaid("0002", 2000);
+    hireDateIs(JourDepuisDate(16, 2, 2026))("0002");
     edit([=](SaisieSalarie& saisie) {
         saisie.changeDepart(left);
         saisie.fiche.FP_Societe_.MotifDepart = "59";
@@ -109,14 +160,20 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     const std::vector<double> before = amountsOf(left);
     EXPECT_EQ(before[13], 3000);
     EXPECT_GT(before[1], 0);
+    EXPECT_EQ(placesOf(left), QStringList(5, "Saumur"));
+    EXPECT_EQ(colleaguesBefore("0002"), 1);
 
-    edit([](SaisieSalarie& saisie) {
+    edit([&](SaisieSalarie& saisie) {
         saisie.changeDepart(0);
         saisie.fiche.FP_Societe_.MotifDepart = "";
         saisie.changeEmbauche(JourDepuisDate(1, 4, 2026));
+        saisie.fiche.FP_Etab_.Code = other.ET_Code;
+        saisie.changeEtablissement(other);
     });
     runMonths(1);
     EXPECT_EQ(amountsOf(left), before);
+    EXPECT_EQ(placesOf(left), QStringList(5, "Saumur"));
+    EXPECT_EQ(colleaguesBefore("0002"), 1);
 
     // Nothing of his first departure is on the certificate of the second.
     const DayNumber leavesAgain = JourDepuisDate(20, 5, 2026);
@@ -128,6 +185,7 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     second.compute(true);
     EXPECT_EQ(second.image.FA_.DernierJour, leavesAgain);
     EXPECT_EQ(second.image.FA_.DateNotification, 0);
+    EXPECT_EQ(placesOf(leavesAgain), QStringList(5, "Brest"));
 }
 
 // As a company brings them from another program.
@@ -447,6 +505,22 @@ TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
     EXPECT_EQ(leave.MtBrut, 700);
     EXPECT_EQ(none.PerDu, 0);
     EXPECT_EQ(accident.paie() + illness.MtBrut + leave.MtBrut, 2200);
+
+    // An absence and back pay that nobody entered, and the contributions of another absence.
+    auto& typed = accident.image.AAT_;
+    typed.AAT_TabPerRefNAcc_[0].CotSal = 110;
+    typed.AAT_TabPerRefNAcc_[2] = {
+        .PerDu = day(1, 5), .PerAu = day(1, 6), .Motif = "Grève", .MtBrut = 140};
+    typed.AAT_TabRapSal_[0].PerVersDu = day(1, 1);
+    typed.AAT_TabRapSal_[0].PerVersAu = day(1, 31);
+    typed.AAT_TabRapSal_[0].MtBrut = 75;
+    accident.compute(false);
+    EXPECT_EQ(illness.CotSal, 110);
+    EXPECT_EQ(illness.MtBrut, 500);
+    EXPECT_EQ(none.Motif.text(), "Grève");
+    EXPECT_EQ(none.MtBrut, 140);
+    EXPECT_EQ(zones.AAT_TabRapSal_[0].MtBrut, 75);
+    EXPECT_EQ(accident.gardes().size(), 2);
 
     // A bonus is a part of what an illness finds there too, paid and restored.
     AttestationMaladie maladie(dossier);

@@ -312,6 +312,10 @@ TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
     EXPECT_EQ(overtime(), 2 * 4) << "31 hours worked in the second week";
     EXPECT_EQ(rest(), 2 * 4 - 7);
 
+    hire({"", 151.67, 2480, {11.67, 11.67, 11.67}}, 105);
+    generate();
+    EXPECT_EQ(overtime(), 0) << "three nights of 11 h 40, each rounded";
+
     hire({"", 169, 2480, {}, Personne::Sans}, 103);
     generate();
     works(13, 10);
@@ -403,6 +407,26 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 6) << "who works on holidays takes them off";
     ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(6, 4), JourFerme));
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "unless his company is closed on that one";
+}
+
+// From Tuesday to Saturday; Easter Monday is one of his days off.
+TEST_F(Weeks, AHolidayOnADayOffIsLeaveWhereHolidaysAreWorked)
+{
+    const Periode conge{JourDepuisDate(31, 3, 2026), JourDepuisDate(11, 4, 2026)};
+    const auto taken = [&] {
+        const F_GHRSAL leave = addEvent(
+            "0200", conge, 0, [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
+        ContexteEvaluation contexte(owner());
+        return valeurPour(contexte, leave, leave.CT_Nombre);
+    };
+    hire({"", 151.67, 2100, {0, 7, 7, 7, 7, 7}}, 201);
+    EXPECT_EQ(taken(), 11);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    PARFOR_PrepareCleGHRPSEM(*modeles, 201);
+    ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferie = Travailles;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    EXPECT_EQ(taken(), 12);
 }
 
 // Of one or two days, or with a day off within. Days off go with the days of work before them, and

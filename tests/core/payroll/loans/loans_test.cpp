@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/loans/debt.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -731,6 +732,52 @@ TEST_F(Loans, AFlexibleLoanPostponedTwiceOwesWhatOneLongerPostponementCosts)
         EXPECT_EQ(once[i].AP_Annuite, twice[i].AP_Annuite);
         EXPECT_EQ(once[i].AP_InteretsIntercalaires, twice[i].AP_InteretsIntercalaires);
     }
+}
+
+TEST_F(Loans, WhoHasLeftIsLentNothing)
+{
+    const int numero = lend("0001").PR_NoPret;
+    const auto release = [&](DayNumber depart) {
+        select("0001");
+        fiche().FP_Societe_.DateDepart = depart;
+        save();
+        return decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(20, 1); });
+    };
+    EXPECT_THAT(release(date(15, 1)), ElementsAre(Says("quitté la société")));
+    EXPECT_THAT(release(date(31, 1)), IsEmpty());
+}
+
+// A tenth of his salary: neither the contributions on an indemnity nor a month whose sales aren't
+// typed yet lower it.
+TEST_F(Loans, WhatMayBeWithheldFollowsTheSalaryAlone)
+{
+    constexpr int commissions = 190, csgOfSeverance = 7190;
+    const auto permitted = [this] {
+        calculateAll();
+        select("0001");
+        return retenuePermise(ContexteEvaluation(owner()));
+    };
+    const auto types = [this](int item, Element element, double value) {
+        select("0001");
+        enter(item, element, value);
+        save();
+    };
+    const double usual = permitted();
+    types(csgOfSeverance, Element::Base, 5000);
+    EXPECT_NEAR(permitted(), usual, 0.01);
+    EXPECT_GT(value(csgOfSeverance), 400);
+    types(csgOfSeverance, Element::Base, 0);
+
+    types(commissions, Element::MontantSalarial, 3000);
+    const double ofAGoodMonth = permitted();
+    EXPECT_GT(ofAGoodMonth, usual + 100);
+    runMonths(1);
+    EXPECT_NEAR(permitted(), usual, 1);
+    EXPECT_NEAR(*echeancePermise("0001"), ofAGoodMonth, 0.01);
+
+    // less what another loan takes
+    decide({lend("0001").PR_NoPret}, DecisionPret::Deblocage);
+    EXPECT_NEAR(*echeancePermise("0001"), ofAGoodMonth - 254.08, 0.01);
 }
 
 TEST_F(Loans, ARefusedDecisionIsNamedAndChangesNothing)

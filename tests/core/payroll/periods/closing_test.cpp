@@ -13,6 +13,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/calculation/loans.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_DAS2.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"

@@ -21,6 +21,7 @@
 #include "support/core/recorded_interaction.h"
 #include "support/database/read_faults.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/sample/sample_fixture.h"
 
 namespace ravo::test {
@@ -674,6 +675,20 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     EXPECT_EQ(header(Nantes, 1, 2, 2).D1_Effectifs_.NbAssures -
                   header(Nantes, 1, 2, 3).D1_Effectifs_.NbAssures,
               1);
+}
+
+// He left on the last day of January.
+TEST_F(Declarations, CountWhoWasThereThoughHeHasComeBackSince)
+{
+    const auto staff = [] {
+        EXPECT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).issue,
+                  BilanDUCS::Calculee);
+        return int(header(Nantes, 1).D1_Effectifs_.Total);
+    };
+    EXPECT_EQ(staff(), 6);
+    editEmployee("0018",
+                 [](SaisieSalarie& his) { his.changeEmbauche(JourDepuisDate(9, 2, 2026)); });
+    EXPECT_EQ(staff(), 6);
 }
 
 // A fund that settles its year: what was declared elsewhere until November would be paid again.

@@ -831,6 +831,11 @@ TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
     EXPECT_EQ(all<F_VAN>().size(), 2);
     EXPECT_THAT(said(), HasSubstr("font 50 %"));
 
+    file.clear();
+    add("AR", {{"Rubrique", "310"}, {"Axe", "0"}, {"Section", "TRI"}, {"Part", "30"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::ContainsRegex("Les parts analytiques de [^ ].* font 30 %"));
+
     // Hours add up from one file to the next, which is told, unless they are replaced.
     file.clear();
     for (const char* section : {"POSE", "TRI"})
@@ -2113,7 +2118,7 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
     for (const Expected& e :
          {Expected{"0001", "1900569123085", "70", "01000", "CDI", ModeleNonCadre},
           Expected{"0002", "2850375114092", "43", "75014", "CDD", ModeleCadre},
-          Expected{"0003", "1", "", "69007", "", 0}}) {
+          Expected{"0003", "1", "", "69007", "CDI", 0}}) { // as nobody chose another
         ASSERT_NE(select(e.matricule), 0);
         EXPECT_EQ(fiche().FP_Secu_.Numero.text(), QString(e.secu));
         EXPECT_EQ(fiche().FP_Secu_.Cle.text(), QString(e.key));

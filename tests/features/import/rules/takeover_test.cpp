@@ -8,7 +8,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_edit.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"
@@ -404,7 +404,10 @@ TEST_F(Takeover, WhatWasClosedHereIsNotTakenOverAgain)
     importWorkbook(
         "HR", QString(itemTitles) + "0002;31/07/2026;100;;;;9999\n0002;20/08/2026;100;;;;9999\n",
         " 2 refusée");
-    // Only who has left was paid for the last time without it.
+    // Only who has left was paid for the last time without it. The tax owes him nothing.
+    EXPECT_THAT(importWorkbook("HR", QString(itemTitles) + "0001;30/06/2026;8700;;1700;5;85\n")
+                    .toStdString(),
+                Not(HasSubstr("Son dernier bulletin est clôturé")));
     for (const bool first : {true, false}) {
         const QString report = importWorkbook("HR", books.items);
         EXPECT_EQ(report.contains("Son dernier bulletin est clôturé"), first);

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/skills/posts.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/post_history.h"
@@ -228,6 +229,12 @@ TEST_F(TradeReports, TellOfBothStaysOfSomebodyWhoCameBack)
     const Sheet posts = of(HistoriqueDesPostes, year);
     EXPECT_THAT(posts.row("MENUI1").mid(2, 2), ElementsAre("02/09/2019", "06/02/2026"));
     EXPECT_THAT(posts.row("MAGAS1").mid(2, 2), ElementsAre("23/02/2026", ""));
+    const std::vector<AncienTitulaire> former = anciensTitulaires("MENUI1");
+    const auto his = std::ranges::find(former, "0006", [](const AncienTitulaire& each) {
+        return each.periode.SA_Matricule.text();
+    });
+    ASSERT_NE(his, former.end());
+    EXPECT_EQ(his->periode.APO_Date, left);
 }
 
 TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)

@@ -72,11 +72,13 @@ public:
 
     // Our statements all go along an index, whatever the statistics of a young table say, and
     // planning them again for each set of values would cost more than running them.
+    // A workstation that went to sleep gives its locks back within half an hour, and not two hours.
     QStringList sessionSettings(const QString&) const override
     {
         return {"SET lock_timeout = '30s'; SET extra_float_digits = 3; SET jit = off;"
                 "SET enable_sort = off; SET enable_seqscan = off; SET plan_cache_mode = "
                 "force_generic_plan;"
+                "SET tcp_keepalives_idle = 900;"
                 "SET default_transaction_isolation = 'read committed'"};
     }
 

@@ -32,14 +32,6 @@ bool covers(DayNumber debut, DayNumber fin, const Periode& periode)
     return debut <= periode.fin && (fin == 0 || fin >= periode.debut);
 }
 
-// In the form of a change. The population, which histories leave out, is declared too.
-F_HST_PREVOYANCE termsOf(const F_PREVOYANCESALARIE& contrat)
-{
-    F_HST_PREVOYANCE termes = historiqueDeCopie(contrat);
-    termes.ACP_Population = contrat.PS_Population;
-    return termes;
-}
-
 } // namespace
 
 std::vector<F_PREVOYANCESALARIE> Generateur::contractsOf(const Salarie& employee)
@@ -182,7 +174,7 @@ void Generateur::addProvidentContract(PeriodeComplete& complete, const Salarie& 
             start = addDays(change.ACP_Date, 1);
     }
     if (joined && start <= p.Fin && mine.PS_AdherentALaDADSU)
-        addBlock(p.Fin, termsOf(mine), sansMotif);
+        addBlock(p.Fin, historiqueDeCopie(mine), sansMotif);
     if (declared)
         complete.contrats.push_back(*declared);
 }
@@ -273,7 +265,7 @@ void Generateur::writeSupplementaryPension(Salarie& employee, const F_PREVOYANCE
                               ? declaree_.fin
                               : std::min(contrat.PS_FinContrat.get(), declaree_.fin);
     if (start <= end)
-        writePensionAmounts(employee, contrat.CP_Code, {start, end}, termsOf(contrat));
+        writePensionAmounts(employee, contrat.CP_Code, {start, end}, historiqueDeCopie(contrat));
 }
 
 void Generateur::writePensionAmounts(Salarie& employee, const ShortString<10>& contrat,

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/employees/hidden_employees.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/sort_environment.h"

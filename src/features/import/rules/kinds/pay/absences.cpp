@@ -59,10 +59,11 @@ bool memesJours(const F_GHRSAL& a, const F_GHRSAL& b)
 
 void AbsencesLues::commence()
 {
+    if (dernierAvant_ >= 0)
+        return;
     constexpr int parNumero = 5;
     const auto file = openFile<F_GHRSAL>();
-    if (dernierAvant_ < 0)
-        dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
+    dernierAvant_ = hasRecord(SDERNIERE(file, parNumero)) ? file->IdGHrSal.get() : 0;
 }
 
 void AbsencesLues::take(const F_GHRSAL& evenement)

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/text_forms.h"
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/records/lookups.h"
@@ -27,13 +28,6 @@ std::vector<F_RENSSAL> porteursDe(const QString& badge)
         porteurs.push_back(fiche);
     }
     return porteurs;
-}
-
-bool estEmploye(const F_RENSSAL& fiche, DayNumber jour)
-{
-    const auto& presence = fiche.FP_Societe_;
-    return presence.DateDEmbauche != 0 && presence.DateDEmbauche <= jour &&
-           (presence.DateDepart == 0 || jour <= presence.DateDepart);
 }
 
 } // namespace
@@ -78,7 +72,8 @@ int LignesDesSalaries::openPorteur(const QString& badge, int cle)
         if (porteurs.size() > 1 && std::ranges::any_of(porteurs, accepts))
             std::erase_if(porteurs, std::not_fn(accepts));
     };
-    keep([this](const F_RENSSAL& fiche) { return estEmploye(fiche, evenements_.jour()); });
+    const Periode jour{evenements_.jour(), evenements_.jour()};
+    keep([&jour](const F_RENSSAL& fiche) { return !presencesDe(fiche, jour).empty(); });
     keep([](const F_RENSSAL& fiche) { return fiche.FP_Salaire_.EtaPaie != EtatPaie::Parti; });
     if (porteurs.size() != 1)
         return porteurs.empty() ? BadgeInconnu : BadgePartage;

@@ -2,6 +2,7 @@
 
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -18,10 +19,12 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/departure_items.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/payslips/closed_payslips.h"
@@ -606,9 +609,10 @@ double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     const double salaire = CALCCST_CalculUneConstante(contexte, contrat.SalaireBase);
     if (perdu <= 0 || salaire <= 0)
         return 0;
-    const double heures =
-        periode + cumul(cumulNomme(donnees, "H_SUP25")) + cumul(cumulNomme(donnees, "H_SUP50")) -
-        perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
+    double heures =
+        periode - perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
+    for (const char* supplementaires : cumulsDHeuresSup)
+        heures += cumul(cumulNomme(donnees, supplementaires));
     return payees - std::max(heures, 0.0);
 }
 

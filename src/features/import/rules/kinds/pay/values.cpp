@@ -197,7 +197,7 @@ int ValeursLues::putAcompte(ContexteEvaluation& contexte, const Valeur& valeur)
 bool ValeursLues::givesMontant(const Valeur& valeur) const
 {
     const PlaceDeValeur montant{int(Element::MontantSalarial), valeur.place.numero};
-    return lu_.estDonnee(donneeDe(montant)) ||
+    return valeur.place.element >= montant.element || lu_.estDonnee(donneeDe(montant)) ||
            std::ranges::count(valeurs_, montant, &Valeur::place) != 0;
 }
 

@@ -123,6 +123,7 @@ int verifyContratSalarie(FicheLue& ligne)
     if (ligne.nouvelle()) {
         F_PREVOYANCESALARIE defauts{};
         takeOverContrat(*modele, defauts);
+        defauts.PS_Population = modele->CP_Population;
         defauts.PS_ModiFiche_ = modificationActuelle();
         ligne.complete(defauts);
     }

@@ -485,6 +485,7 @@ std::vector<NatureFiche> formation()
     couts.forme = codeGRH(TypeTableGRH::NatureCout);
     NatureFiche annees = ofParticipant(249, fichier<F_PARTICCONVENTIONS>());
     annees.verifie = verifyAnneeDeParticipant;
+    annees.complete = completeAnneeDeParticipant;
     NatureFiche dates = ofParticipant(250, fichier<F_PARTICDATESSESSIONS>());
     dates.verifie = verifyDateDeParticipant;
     dates.complete = completeDateDeParticipant;

@@ -157,6 +157,7 @@ bool completeSession(FicheLue& ligne);
 bool completeDateDeSession(FicheLue& ligne);
 int verifyDateDeParticipant(FicheLue& ligne);
 int verifyAnneeDeParticipant(FicheLue& ligne);
+bool completeAnneeDeParticipant(FicheLue& ligne);
 int verifyDateDeSession(FicheLue& ligne);
 bool completeDateDeParticipant(FicheLue& ligne);
 int attachParticipant(const CleLue& cle);

@@ -260,6 +260,27 @@ int verifyAnneeDeParticipant(FicheLue& ligne)
                     &Annee::PTC_NbHeuresAbsenceSociete);
 }
 
+// His only day follows his years, and his pay is that of their hours.
+bool completeAnneeDeParticipant(FicheLue& ligne)
+{
+    const int participant = ligne.lue<F_PARTICCONVENTIONS>().PA_IdPartic;
+    const auto duParticipant = [&](const auto& fiche) { return fiche.PA_IdPartic == participant; };
+    const auto annees = openFile<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(annees, participant, 0, 0);
+    const std::vector<F_PARTICCONVENTIONS> siennes = readGroupe(annees, 1, duParticipant);
+    const auto dates = openFile<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(dates, participant, 0, 0);
+    std::vector<F_PARTICDATESSESSIONS> jours = readGroupe(dates, 1, duParticipant);
+    if (jours.size() == 1 && followAnnees(jours.front(), siennes)) {
+        if (!found(readRecord(dates, jours.front().NoEnreg)))
+            return false;
+        *dates = jours.front();
+        if (!written(SMODIFIER(dates)))
+            return false;
+    }
+    return completeCoutDeParticipant(ligne);
+}
+
 int verifyDateDeSession(FicheLue& ligne)
 {
     F_FORMDATESSESSIONS& date = ligne.lue<F_FORMDATESSESSIONS>();

@@ -1,0 +1,221 @@
+#include "core/payroll/calculation/daily_allowances.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+namespace {
+
+constexpr int centimes = 2;
+constexpr double jourDeTroisMois = 91.25, jourDUnMois = 30.42; // how many days they count
+constexpr double partNette = 0.79;                             // the flat deduction is 21 %
+
+// The months before the stoppage. One that was not worked, or paid, in full counts as if it had
+// been (article R323-8 of the social security code).
+class SalaireDAvant {
+public:
+    SalaireDAvant(ContexteEvaluation& contexte, DayNumber arret)
+        : contexte_(contexte), mois_(DonneDebutDeMois(arret))
+    {
+        paie_.read(*contexte.salarie, {AjouteMois(mois_, -3), addDays(mois_, -1)});
+    }
+
+    Periode mois(int avant) const
+    {
+        const DayNumber debut = AjouteMois(mois_, -avant);
+        return {debut, DonneFinDeMois(debut)};
+    }
+
+    double salaire(int avant) const
+    {
+        const Periode jours = mois(avant);
+        // Another program may have given the pay of several months as one.
+        constexpr int endOfTheMonthBefore = 15; // days, which a first payslip may pay
+        const DayNumber premier = addDays(jours.debut, -endOfTheMonthBefore);
+        const double paye = paie_.cumul(Cumul::Brut, jours, [=](const F_HAFF& bulletin) {
+            return bulletin.HA_DebutPaiement >= premier;
+        });
+        const ContratDuJour contrat = contratDuJour(contexte_, jours.fin);
+        if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+            return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
+        return std::max(paye, contrat.salaire);
+    }
+
+    double troisMois(const std::function<double(const Periode& mois)>& plafond) const
+    {
+        double total = 0;
+        for (int avant = 1; avant <= 3; ++avant)
+            total += std::min(salaire(avant), plafond(mois(avant)));
+        return total;
+    }
+
+private:
+    ContexteEvaluation& contexte_;
+    DayNumber mois_;
+    HistoriqueDePaie paie_;
+};
+
+std::optional<double> figureDu(ContexteEvaluation& contexte, const char* code, DayNumber jour)
+{
+    return valeurDeLaSociete(*contexte.donnees, code, {jour, jour});
+}
+
+// Half of three months' pay (articles R323-4 and 5).
+std::optional<double> parJourDeMaladie(ContexteEvaluation& contexte, DayNumber arret)
+{
+    const std::optional<double> plafond = figureDu(contexte, "IJ_PLAFOND", arret);
+    if (!plafond)
+        return std::nullopt;
+    const SalaireDAvant avant(contexte, arret);
+    return avant.troisMois([&](const Periode&) { return *plafond; }) / jourDeTroisMois / 2;
+}
+
+std::optional<double> parJourDeNaissance(ContexteEvaluation& contexte, DayNumber arret)
+{
+    if (!figureDu(contexte, "PLAFOND", arret))
+        return std::nullopt;
+    const SalaireDAvant avant(contexte, arret);
+    return avant.troisMois([&](const Periode& mois) {
+        return figureDu(contexte, "PLAFOND", mois.fin).value_or(0);
+    }) * partNette /
+           jourDeTroisMois;
+}
+
+// What he earned a day, up to 0.834 % of the yearly ceiling, and no more than its net.
+std::optional<double> parJourDAccident(ContexteEvaluation& contexte, DayNumber arret, double part)
+{
+    constexpr double partDuPlafond = 0.00834 * 12;
+    const SalaireDAvant avant(contexte, arret);
+    const std::optional<double> plafond = figureDu(contexte, "PLAFOND", avant.mois(1).fin);
+    if (!plafond)
+        return std::nullopt;
+    const double gain = avant.salaire(1) / jourDUnMois;
+    return std::min(part * std::min(gain, partDuPlafond * *plafond), partNette * gain);
+}
+
+std::optional<double> pourCesJours(std::optional<double> parJour, const Periode& jours)
+{
+    const int nombre = std::max(0, daysBetween(jours.debut, jours.fin) + 1);
+    return parJour ? std::optional(nombre * ArrondiDecimales(centimes, *parJour)) : std::nullopt;
+}
+
+// The days that it is compensated for: its record may say others than its nature.
+Periode joursIndemnisesDe(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                          const F_GHR& nature, DayNumber debut)
+{
+    const int numero = evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret
+                           ? evenement.EV_NumeroDeLaFicheDOrigine.get()
+                           : arretRegularise(evenement);
+    const auto arret = contexte.donnees->file<F_ArretDeTravail>();
+    PrepareCleArretDeTravailId(*arret, numero);
+    if (numero == 0 || !found(SCHERCHER(arret, 2)))
+        return {addDays(debut, int(nature.NE_JoursDeCarence)), DateSansFin};
+    const DayNumber premier = addDays(arret->ARR_DateDeDebut, int(arret->ARR_JoursDeCarence));
+    return {premier, arret->ARR_JoursIndemnises == joursIndemnises(*arret, &nature)
+                         ? DateSansFin
+                         : addDays(premier, int(arret->ARR_JoursIndemnises) - 1)};
+}
+
+} // namespace
+
+CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif)
+{
+    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
+    const QString code = entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
+    return code == "02" || code == "03" ? CauseDArret::Naissance
+           : code == "04"               ? CauseDArret::AccidentDuTravail
+                                        : CauseDArret::Maladie;
+}
+
+std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {PremierJour, contexte.finPeriode});
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return !nature || nature->NE_ArretsDeTravail == 0;
+    });
+    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
+    // The end of one whose days are all paid comes as an event of its own, on the last of them.
+    const auto isPaid = [&](const F_GHRSAL& e) {
+        return valeurEvenement(e) == 0 &&
+               std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
+                   return other.IdGHrSal != e.IdGHrSal && valeurEvenement(other) > 0 &&
+                          contient({other.EV_PeriodeDebut, other.EV_PeriodeFin}, e.EV_PeriodeDebut);
+               });
+    };
+    std::vector<F_GHRSAL> ici;
+    for (const F_GHRSAL& e : evenements) {
+        const Prise prise = pris.prise(e);
+        if ((prise == Prise::Ici || prise == Prise::Enregistree) && !isPaid(e))
+            ici.push_back(e);
+    }
+    return ici;
+}
+
+std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, CauseDArret cause,
+                                             DayNumber debut, Periode jours)
+{
+    if (cause == CauseDArret::Maladie)
+        return pourCesJours(parJourDeMaladie(contexte, debut), jours);
+    if (cause == CauseDArret::Naissance)
+        return pourCesJours(parJourDeNaissance(contexte, debut), jours);
+    constexpr int first = 28; // days
+    constexpr double part = 0.6, afterwards = 0.8;
+    const DayNumber later = addDays(debut, first);
+    const auto before = pourCesJours(parJourDAccident(contexte, debut, part),
+                                     {jours.debut, std::min(jours.fin, addDays(later, -1))});
+    const auto after = pourCesJours(parJourDAccident(contexte, debut, afterwards),
+                                    {std::max(jours.debut, later), jours.fin});
+    return before && after ? std::optional(*before + *after) : std::nullopt;
+}
+
+double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
+    const std::vector<ArretConnu> arrets =
+        evenements.empty() ? std::vector<ArretConnu>() : arretsConnus(contexte.fichiers);
+    double total = 0;
+    for (const F_GHRSAL& evenement : evenements) {
+        const F_GHR& nature = *donnees.nature(evenement.NE_CodeNature);
+        const Periode jours = joursComptes(evenement);
+        // Of some hours a day, the allowances depend on what he earns: they are typed.
+        if (nature.NE_RubriqueIJSSEstimees != rubrique || travailleEnPartie(contexte, jours.debut))
+            continue;
+        const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
+            return contient({each.jours.debut, each.jours.fin == 0 ? DateSansFin : each.jours.fin},
+                            jours.debut);
+        });
+        const DayNumber debut = arret != arrets.end() ? arret->jours.debut : jours.debut;
+        const Periode dus = joursIndemnisesDe(contexte, evenement, nature, debut);
+        const auto motif = evenement.TA_Motif.isBlank() ? nature.TA_MotifArret : evenement.TA_Motif;
+        const double montant =
+            indemnitesJournalieres(contexte, causeDeLArret(donnees, motif), debut,
+                                   {std::max(jours.debut, dus.debut), std::min(jours.fin, dus.fin)})
+                .value_or(0);
+        total += valeurEvenement(evenement) < 0 ? -montant : montant;
+    }
+    return total;
+}
+
+} // namespace ravo

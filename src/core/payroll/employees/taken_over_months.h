@@ -1,0 +1,31 @@
+// The months that another program paid, before the company's first one here.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+struct F_HAFF;
+struct F_RENSSAL;
+
+// A payslip that another program closed: it has no number of a closing.
+bool isRepris(const F_HAFF& bulletin);
+
+// Whether the company has brought payslips of months before its first one here. All that are on
+// file are read.
+bool hasMoisRepris();
+
+// How many payroll years ago is the one that annual reports are about: the last that is over, if it
+// was paid here, until the current one reaches its last month.
+int anneesAvantADeclarer();
+
+// The first day that this company pays him for itself, as far as the payslips on file tell it; else
+// 0. Absences of earlier days were settled elsewhere.
+DayNumber premierJourRegleIci(const F_RENSSAL& fiche);
+
+// The days of the period that he was employed, and that no payslip on file tells of: they precede
+// the company's first month, or their payslips were purged. The end comes before the start when
+// there are none.
+Periode joursSansBulletin(const F_RENSSAL& fiche, const Periode& periode);
+
+} // namespace ravo

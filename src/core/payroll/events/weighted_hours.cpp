@@ -1,0 +1,386 @@
+#include "core/payroll/events/weighted_hours.h"
+
+#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+namespace ravo {
+namespace {
+
+constexpr int MinutesInADay = 1440;
+constexpr int HourDecimals = 2;
+
+// --- The bands of a day
+
+// The columns of a table, of which the last, the night, also comes first: before the day starts.
+enum Bande { NuitDAvant, AvantLArrivee, Matin, Pause, ApresMidi, ApresLeDepart, Nuit, Bandes };
+
+// The times of a day's work. Those after midnight go on beyond 1440.
+struct Travail {
+    int debut, pause, reprise, fin;
+};
+
+Travail travailDe(const THorairesJour& h)
+{
+    const auto following = [](int time, int previous) {
+        return time < previous ? time + MinutesInADay : time;
+    };
+    const bool hasBreak = h.DebutDej != 0 && h.FinDej != 0;
+    const int pause = following(hasBreak ? h.DebutDej : h.FinTrav, h.DebutTrav);
+    const int reprise = hasBreak ? following(h.FinDej, pause) : pause;
+    return {h.DebutTrav, pause, reprise, following(h.FinTrav, reprise)};
+}
+
+int orMidnight(int time)
+{
+    return time <= 0 ? MinutesInADay : time;
+}
+
+// Where each minute after the midnight of a day falls.
+class Journee {
+public:
+    // An absence takes hours of work, whenever they are: the day is stretched to these, and has no
+    // night in them.
+    static Journee dAbsence(const THorairesJour& h)
+    {
+        Journee journee;
+        if (minutesTravaillees(h) == 0) {
+            auto times = horairesDuJour(h);
+            std::ranges::transform(times, times.begin(), orMidnight);
+            std::inclusive_scan(times.begin(), times.end(), journee.limites_.begin(),
+                                [](int a, int b) { return std::max(a, b); });
+            return journee;
+        }
+        const Travail travail = travailDe(h);
+        journee.limites_ = {std::min(orMidnight(h.Debut), travail.debut),
+                            travail.debut,
+                            travail.pause,
+                            travail.reprise,
+                            travail.fin,
+                            std::max(orMidnight(h.Fin), travail.fin)};
+        return journee;
+    }
+
+    static Journee deTravail(const THorairesJour& h)
+    {
+        const Travail travail = travailDe(h);
+        Journee journee;
+        journee.limites_ = {0,           travail.debut,    travail.pause, travail.reprise,
+                            travail.fin, 2 * MinutesInADay};
+        journee.leDecoupe(h);
+        return journee;
+    }
+
+    int fin() const { return limites_.back(); }
+
+    Bande operator()(int minute) const
+    {
+        const auto limite = std::ranges::upper_bound(limites_, minute);
+        const auto bande = Bande(limite - limites_.begin());
+        if (!aDesNuits_ || bande == Pause)
+            return bande;
+        const int heure = minute % MinutesInADay;
+        const bool matin = heure < debut_, soir = heure >= fin_;
+        if (debut_ <= fin_ ? !matin && !soir : !(matin && soir))
+            return bande;
+        return matin ? NuitDAvant : Nuit;
+    }
+
+    // The minutes after which the band may be another one, or the day, up to the last.
+    std::vector<int> limites(int debut, int fin) const
+    {
+        std::vector<int> limites(limites_.begin(), limites_.end());
+        for (int minuit = 0; aDesNuits_ && minuit <= fin; minuit += MinutesInADay)
+            limites.insert(limites.end(), {minuit, minuit + debut_, minuit + fin_});
+        std::erase_if(limites, [=](int minute) { return minute <= debut || minute >= fin; });
+        limites.push_back(fin);
+        std::ranges::sort(limites);
+        return limites;
+    }
+
+private:
+    // A model has the start and the end of its work for those of the day until others are typed:
+    // then the night is that of the law (article L3122-20). A day doesn't begin with the work of a
+    // night.
+    void leDecoupe(const THorairesJour& h)
+    {
+        constexpr int legalStart = 6 * 60, legalEnd = 21 * 60;
+        const bool overMidnight = h.FinTrav < h.DebutTrav;
+        const bool sameStart = h.Debut == h.DebutTrav, sameEnd = h.Fin == h.FinTrav;
+        const bool untold =
+            (h.Debut == 0 && h.Fin == 0) || (sameStart && sameEnd) || minutesTravaillees(h) == 0;
+        aDesNuits_ = true;
+        debut_ = untold || (overMidnight && sameStart) ? legalStart : h.Debut.get();
+        fin_ = untold || (overMidnight && sameEnd) ? legalEnd : orMidnight(h.Fin);
+    }
+
+    std::array<int, Bandes - 1> limites_{};
+    bool aDesNuits_ = false; // those between the end and the start of the day
+    int debut_ = 0;
+    int fin_ = 0;
+};
+
+// --- The weights
+
+// A weekday is one whatever the company's calendar says of it each week: the row of public holidays
+// and that of closed days are for dates.
+int ligneDe(const TableJours& jours, DayNumber jour)
+{
+    const JourCalendrier calendrier = jours[jour];
+    const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
+    return calendrier.aSaDate && etat != JourOuvre ? Vendredi + etat : JourDeLaSemaine(jour);
+}
+
+class Ponderation {
+public:
+    // Whether a day off spreads over the end of its eve and the start of its morrow, as the
+    // company's parameters say of the events that are entered.
+    enum Fetes { DansLeurJour, Etalees };
+
+    Ponderation(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table, Periode jours,
+                Fetes fetes)
+        : contexte_(contexte), lignes_(table.GP_.Coef_.Jours_TH_), fetes_(fetes),
+          jours_(CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
+                                             {addDays(jours.debut, -1), addDays(jours.fin, 2)},
+                                             contexte.fiche->SA_No_Salarie))
+    {
+    }
+
+    double operator()(DayNumber jour, Bande bande) const
+    {
+        const TPonderationJour& p = lignes_[ligneDe(jours_, jourDe(jour, bande))];
+        const std::array poids{p.FJ_DJ, p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ};
+        if (!poids[bande].isCode())
+            return poids[bande].value();
+        // It may depend on that day.
+        F_GHRSAL ceJour;
+        ceJour.EV_PeriodeDebut = ceJour.EV_PeriodeFin = jour;
+        const QScopedValueRollback seen(contexte_.evenements.evenement,
+                                        contexte_.evenements.evenement
+                                            ? contexte_.evenements.evenement
+                                            : &std::as_const(ceJour));
+        return CALCCST_CalculUneConstante(contexte_, poids[bande]);
+    }
+
+private:
+    bool estChome(DayNumber jour) const { return ligneDe(jours_, jour) > Vendredi; }
+
+    // Whose weight that band of the day has.
+    DayNumber jourDe(DayNumber jour, Bande bande) const
+    {
+        if (fetes_ == DansLeurJour)
+            return jour;
+        const int eve = parametresTemps().VeilleFete, after = parametresTemps().LendemainFete;
+        if (const DayNumber next = addDays(jour, 1);
+            eve >= AvantLArrivee && eve <= Nuit && bande >= eve && estChome(next))
+            return next;
+        const DayNumber before = addDays(jour, -1);
+        return bande < after && estChome(before) ? before : jour;
+    }
+
+    ContexteEvaluation& contexte_;
+    const decltype(F_PARFOR_GHR_TCOEF::GP_.Coef_.Jours_TH_)& lignes_;
+    const Fetes fetes_;
+    const TableJours jours_;
+};
+
+template <typename Poids>
+double minutesPesees(const Journee& journee, int debut, int fin, const Poids& poids)
+{
+    double minutes = 0;
+    int depuis = debut;
+    for (const int limite : journee.limites(debut, fin)) {
+        if (limite > depuis)
+            minutes += (limite - depuis) * poids(depuis, journee(depuis));
+        depuis = limite;
+    }
+    return minutes;
+}
+
+// --- The hours of an event
+
+// Where its two halves part: at the break, or in the middle of the work when there is none.
+int noonOf(const THorairesJour& h)
+{
+    const Travail travail = travailDe(h);
+    return travail.pause < travail.fin ? travail.pause : (travail.debut + travail.fin) / 2;
+}
+
+bool isAbsence(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_TypeNombre == TypeNature::Absences;
+}
+
+// Without times, a day has the hours that are planned for it, which need not be those of its model,
+// or half a day its part of them. A public holiday inside an absence is not paid either: the
+// weights say what it counts for. What comes after a departure is cut off elsewhere: it is still
+// needed to share a number.
+double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponderation,
+                          const HeuresPrevues& prevues, const F_GHRSAL& evenement, DayNumber jour,
+                          bool heuresDeTravail)
+{
+    const bool isFirst = jour == evenement.EV_PeriodeDebut;
+    const bool isLast = jour == evenement.EV_PeriodeFin;
+    const bool fromNoon = isFirst && evenement.EV_ApresMidi;
+    const bool untilNoon = isLast && evenement.EV_Matin;
+    int start = isFirst ? evenement.EV_HeureDebut.get() : 0;
+    int last = isLast ? std::min(orMidnight(evenement.EV_HeureFin), MinutesInADay) : MinutesInADay;
+    if (isFirst && isLast && last <= start)
+        last += MinutesInADay;
+    const bool whole = start == 0 && last == MinutesInADay;
+    const bool hired =
+        jour >= contexte.fiche->FP_Societe_.DateDEmbauche || prevues.dansUnAncienSejour(jour);
+    const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
+    F_PARFOR_GHR_PSEM modele;
+    if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))
+        return 0;
+    const THorairesJour& horaires = modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
+    const int worked = minutesTravaillees(horaires);
+    if (whole && worked == 0)
+        return planned * (1 - (fromNoon + untilNoon) / 2.0);
+    const Journee journee =
+        heuresDeTravail ? Journee::deTravail(horaires) : Journee::dAbsence(horaires);
+    const Travail travail = travailDe(horaires);
+    if (whole && heuresDeTravail)
+        std::tie(start, last) = std::pair(travail.debut, travail.fin);
+    else if (whole)
+        last = std::max(last, journee.fin());
+    if (fromNoon)
+        start = std::max(start, noonOf(horaires));
+    if (untilNoon)
+        last = std::min(last, noonOf(horaires));
+
+    // An absence belongs to the day on which its work starts.
+    const double minutes =
+        minutesPesees(journee, start, std::max(start, last), [&](int minute, Bande bande) {
+            return ponderation(heuresDeTravail ? addDays(jour, minute / MinutesInADay) : jour,
+                               bande);
+        });
+    // The times of the model are not his when only his contract says how long he works.
+    const bool limited = isAbsence(contexte, evenement) && prevues.selonLeContrat(jour);
+    if (whole || (limited && worked != 0 && minutes >= worked))
+        return minutes * planned / worked;
+    return limited ? std::min(minutes / 60, planned) : minutes / 60;
+}
+
+// --- The hours worked
+
+// An extra day has the times of the day before it that has some, in the same week.
+THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const HeuresPrevues::JourModele modele = prevues.jourModele(jour);
+    F_PARFOR_GHR_PSEM semaine;
+    if (minutesTravaillees(modele.horaires) != 0 || !Get_PARFOR(modele.modele, semaine))
+        return modele.horaires;
+    const auto& jours = semaine.GS_.P_.JoursH_;
+    for (int avant = 1; avant < int(jours.size()); ++avant) {
+        const THorairesJour& autre = jours[JourDeLaSemaine(addDays(jour, -avant))];
+        if (minutesTravaillees(autre) != 0)
+            return autre;
+    }
+    return modele.horaires;
+}
+
+double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
+{
+    F_PARFOR_GHR_TCOEF fiche;
+    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    if (postes.empty() || !Get_PARFOR(table, fiche))
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    const Ponderation ponderation(contexte, fiche, jours, Ponderation::DansLeurJour);
+    double heures = 0;
+    for (const Poste& poste : postes) {
+        const THorairesJour horaires = horairesDe(prevues, poste.jour);
+        const Journee journee = Journee::deTravail(horaires);
+        const Travail travail = travailDe(horaires);
+        const bool known = poste.debut != 0 || poste.fin != 0;
+        const int debut = known ? poste.debut : travail.debut;
+        const int fin = known ? poste.fin : travail.fin;
+        const double minutes = minutesPesees(
+            journee, debut, fin, [](int, Bande bande) { return bande == Pause ? 0 : 1; });
+        const auto poids = [&](int minute, Bande bande) {
+            return ponderation(addDays(poste.jour, minute / MinutesInADay), bande);
+        };
+        heures +=
+            poste.heures *
+            (minutes == 0 ? poids(0, Matin) : minutesPesees(journee, debut, fin, poids) / minutes);
+    }
+    return heures;
+}
+
+} // namespace
+
+double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
+{
+    constexpr int unweighted = 0;
+    const F_GHRSAL* evenement = contexte.evenements.evenement;
+    F_PARFOR_GHR_TCOEF table;
+    if (!evenement || !Get_PARFOR(ponderation, table))
+        return 0;
+    const Periode jours{evenement->EV_PeriodeDebut, evenement->EV_PeriodeFin};
+    const Ponderation poids(contexte, table, jours, Ponderation::Etalees);
+    const HeuresPrevues prevues(contexte, jours);
+    const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
+    double hours = 0, ofMonth = 0;
+    DayNumber first = jours.debut;
+    for (int rank = jours.debut; rank <= jours.fin; ++rank) {
+        const auto jour = DayNumber(rank);
+        ofMonth += CALCCST_HeuresJour(contexte, poids, prevues, *evenement, jour, heuresDeTravail);
+        if (jour != jours.fin && jour != DonneFinDeMois(jour))
+            continue;
+        hours += ofMonth != 0 ? ofMonth : heuresSansPlanning(contexte, {first, jour});
+        first = addDays(jour, 1);
+        ofMonth = 0;
+    }
+    return hours;
+}
+
+double heuresDeSesJours(ContexteEvaluation& contexte)
+{
+    if (!contexte.evenements.evenement)
+        return 0;
+    F_GHRSAL entier = *contexte.evenements.evenement;
+    entier.EV_HeureDebut = entier.EV_HeureFin = 0;
+    entier.EV_ApresMidi = entier.EV_Matin = 0;
+    const F_GHR* nature = contexte.donnees->nature(entier.NE_CodeNature);
+    if (nature && estPayeParLaCaisse(*contexte.donnees, *nature))
+        return heuresDuConge(contexte, entier);
+    constexpr int unweighted = 0;
+    const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
+    return CALCCST_HeuresEvenement(contexte, unweighted);
+}
+
+double heuresPesees(ContexteEvaluation& contexte, int ponderation)
+{
+    return ArrondiDecimales(
+        HourDecimals,
+        heuresPesees(contexte, ponderation, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
+}
+
+double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
+{
+    const Periode jours = joursApprisTard(contexte);
+    if (jours.debut == 0)
+        return 0;
+    return ArrondiDecimales(
+        HourDecimals, heuresPesees(contexte, ponderation, jours, PostesConnus::Aujourdhui) -
+                          heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
+}
+
+} // namespace ravo

@@ -1,0 +1,19 @@
+// Hours weighted by a table: what an hour counts for, by its day and by the part of that day in
+// which it falls. So a constant counts the hours of Sundays, of public holidays or of the night.
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Those of the current event.
+double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
+// Those that it would have if it took all of its first and last days, without a table.
+double heuresDeSesJours(ContexteEvaluation& contexte);
+
+// Those that he worked on the days that the payslip pays.
+double heuresPesees(ContexteEvaluation& contexte, int ponderation);
+// Of the days that closed payslips paid, what was learnt since: less than 0 when he was away.
+double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation);
+
+} // namespace ravo

@@ -1,0 +1,168 @@
+#include "core/payroll/events/worked_shifts.h"
+
+#include "core/datamodel/events/open_days.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <map>
+
+namespace ravo {
+namespace {
+
+constexpr int MinutesInADay = 1440;
+
+Periode semainesDe(Periode jours)
+{
+    return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+}
+
+// Events that no closed payslip has counted.
+bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    return e.EV_DateValidite >=
+           premierJourOuvert(contexte.donnees->nature(e.NE_CodeNature), *contexte.fiche);
+}
+
+class Postes {
+public:
+    Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+        : contexte_(contexte), prevues_(contexte, semainesDe(jours)),
+          travail_(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                         contexte.fiche->SA_No_Salarie, semainesDe(jours)))
+    {
+        if (connus == PostesConnus::QuandPayes)
+            std::erase_if(travail_, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
+        absences_ = absencesParJour(contexte, travail_, jours);
+        std::erase_if(travail_, [&](const F_GHRSAL& e) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+        });
+    }
+
+    void addTo(std::vector<Poste>& postes, DayNumber jour) const
+    {
+        const auto& presence = contexte_.fiche->FP_Societe_;
+        const auto absence = absences_.find(jour);
+        const AbsenceDuJour absent = absence == absences_.end() ? AbsenceDuJour() : absence->second;
+        const bool employe = jour >= presence.DateDEmbauche &&
+                             (presence.DateDepart == 0 || jour <= presence.DateDepart);
+        if ((!employe && !prevues_.dansUnAncienSejour(jour)) || absent.conge >= 1)
+            return;
+
+        std::vector<Poste> siens;
+        bool connu = false, commePrevu = true;
+        for (const F_GHRSAL& e : travail_) {
+            if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+                continue;
+            connu = true;
+            commePrevu &= estCommePrevu(e);
+            siens.push_back(posteDe(e, jour));
+        }
+        if (!connu && !semainePointee(jour))
+            siens.push_back({.jour = jour, .heures = prevues_(jour)});
+        // What was typed or clocked leaves them out by itself.
+        if (commePrevu && (absent.heures != 0 || absent.conge > 0))
+            reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
+        std::ranges::copy_if(siens, std::back_inserter(postes),
+                             [](const Poste& poste) { return poste.heures != 0; });
+    }
+
+private:
+    // A night that was clocked ends on the next day. Hours of several days without times are shared
+    // among them.
+    Poste posteDe(const F_GHRSAL& e, DayNumber jour) const
+    {
+        const int jours = daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin);
+        const int fin = e.EV_HeureFin + jours * MinutesInADay;
+        const bool horaires = e.EV_HeureDebut != 0 || e.EV_HeureFin != 0;
+        if (!horaires || jours > 1)
+            return {.jour = jour, .heures = valeurDuJour(*contexte_.donnees, e, jour)};
+        if (jour != e.EV_PeriodeDebut)
+            return {};
+        return {.jour = jour,
+                .heures = valeurEvenement(e),
+                .debut = e.EV_HeureDebut,
+                .fin = fin <= e.EV_HeureDebut ? fin + MinutesInADay : fin};
+    }
+
+    // The grid has taken its own absences out of them.
+    static void reduce(std::vector<Poste>& postes, double ouvertes, double part)
+    {
+        double heures = 0;
+        for (const Poste& poste : postes)
+            heures += poste.heures;
+        for (Poste& poste : postes)
+            poste.heures *= heures > 0 ? std::min(heures, ouvertes) / heures * part : 0;
+    }
+
+    // Hours that were clocked are all that he worked in their week.
+    bool semainePointee(DayNumber jour) const
+    {
+        const Periode semaine = semainesDe({jour, jour});
+        return std::ranges::any_of(travail_, [&](const F_GHRSAL& e) {
+            return e.EV_FlagsControl.test(EtatEvenement::Importe) &&
+                   contient(semaine, e.EV_PeriodeDebut);
+        });
+    }
+
+    ContexteEvaluation& contexte_;
+    const HeuresPrevues prevues_;
+    std::vector<F_GHRSAL> travail_;
+    std::map<DayNumber, AbsenceDuJour> absences_;
+};
+
+} // namespace
+
+std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
+                                    PostesConnus connus)
+{
+    std::vector<Poste> postes;
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return postes;
+    const Postes connues(contexte, jours, connus);
+    for (int jour = jours.debut; jour <= jours.fin; ++jour)
+        connues.addTo(postes, DayNumber(jour));
+    return postes;
+}
+
+Periode joursApprisTard(ContexteEvaluation& contexte)
+{
+    const DayNumber ouvert = joursDuBulletin(contexte).debut;
+    const DayNumber regle = premierJourRegleIci(*contexte.fiche);
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    Periode jours;
+    if (ouvert == 0 || cloture == 0)
+        return jours;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+                           addDays(cloture, 1), contexte.finPeriode)) {
+        const Periode siens{std::max(e.EV_PeriodeDebut.get(), regle),
+                            std::min(e.EV_PeriodeFin.get(), addDays(ouvert, -1))};
+        if (siens.debut <= siens.fin && !isCancelled(e) && estOuvert(contexte, e))
+            jours = {jours.debut == 0 ? siens.debut : std::min(jours.debut, siens.debut),
+                     std::max(jours.fin, siens.fin)};
+    }
+    return jours;
+}
+
+int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    std::map<DayNumber, double> heures;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+        heures[poste.jour] += poste.heures;
+    if (heures.empty())
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    return int(std::ranges::count_if(heures, [&](const auto& jour) {
+        return jour.second > prevues(jour.first, HeuresPrevues::CommeLesAutresJours) / 2;
+    }));
+}
+
+} // namespace ravo

@@ -1,0 +1,38 @@
+// When somebody worked, as far as it is known: the hours that were typed or clocked for a day, else
+// those of his planning, without his absences, his leave and the public holidays that he has off.
+// Premiums for Sundays and nights, meals and the yearly quota of overtime ask this.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// One stretch of work. It belongs to the day on which it starts, and may end on the next one.
+struct Poste {
+    DayNumber jour = 0;
+    double heures = 0;
+    // In minutes after that day's midnight; both 0 when only his weekly model tells them.
+    int debut = 0;
+    int fin = 0;
+};
+
+// As it is known now, or as it was when closed payslips paid these days.
+enum class PostesConnus { Aujourdhui, QuandPayes };
+
+// In the order of the days.
+std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
+                                    PostesConnus connus = PostesConnus::Aujourdhui);
+
+// The days before those of the open payslip of which something was learnt after they were paid,
+// from the first to the last; none usually.
+Periode joursApprisTard(ContexteEvaluation& contexte);
+
+// The days on which he worked more than half of what was planned, and so had a meal in between.
+int joursAvecRepas(ContexteEvaluation& contexte, Periode jours,
+                   PostesConnus connus = PostesConnus::Aujourdhui);
+
+} // namespace ravo

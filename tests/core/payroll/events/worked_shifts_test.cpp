@@ -1,0 +1,260 @@
+// The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
+// count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+DayNumber nov(int jour)
+{
+    return JourDepuisDate(jour, 11, 2026);
+}
+
+// On the clock; the same twice for a day off. One that ends before it starts goes on the next day.
+struct Horaire {
+    int debut = 0;
+    int fin = 0;
+
+    int heures() const { return fin - debut + (fin < debut ? 24 : 0); }
+};
+// From Monday to Sunday.
+using Semaine = std::array<Horaire, 7>;
+
+struct Compte {
+    int dimanches = 0, feries = 0, nuits = 0, repas = 0;
+
+    bool operator==(const Compte&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Compte& c)
+    {
+        return out << c.dimanches << " of Sundays, " << c.feries << " of holidays, " << c.nuits
+                   << " of nights, " << c.repas << " meals";
+    }
+};
+
+class Shifts : public ::testing::Test, public MonthCompany {
+protected:
+    Shifts() : MonthCompany(2026, 11)
+    {
+        EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+        for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE"})
+            give(code, 1);
+    }
+
+    static void give(const char* code, double value)
+    {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, QString(code), 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1))) << code;
+        constantes->CT_Constante1 = Operand::ofValue(value);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    }
+
+    void hire(int numero, const Semaine& semaine, bool feries)
+    {
+        F_PARFOR_GHR_PSEM modele;
+        PARFOR_PrepareCleGHRPSEM(modele, numero);
+        modele.GS_.P_.Jour_Ferie = modele.GS_.P_.Jour_Ferme = !feries;
+        for (int rang = 0; rang < 7; ++rang) {
+            const auto [debut, fin] = semaine[rang];
+            if (debut == fin)
+                continue;
+            const int jour = (rang + Lundi) % 7;
+            const auto de = Int16(60 * debut), a = Int16(60 * fin);
+            modele.GS_.P_.JoursH_[jour] = {de, de, de, de, a, a};
+            modele.GS_.P_.Jours_[jour] = heuresDesHoraires(modele.GS_.P_.JoursH_[jour]);
+        }
+        chomeSelonSesHeures(modele);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        *modeles = modele;
+        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+        hirePaid(QString::number(numero), 2400);
+        fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
+        save();
+    }
+
+    Compte counted()
+    {
+        return {int(constant("DIM_NOMBRE")), int(constant("FER_NOMBRE")),
+                int(constant("NUI_NOMBRE")), int(constant("TIT_NOMBRE"))};
+    }
+
+    RecordedInteraction user;
+};
+
+Compte countByHour(const Semaine& semaine, bool feries)
+{
+    const std::vector<DayNumber> fetes = joursFeries(2026);
+    const auto isHoliday = [&](DayNumber jour) { return std::ranges::count(fetes, jour) != 0; };
+    Compte compte;
+    for (int rank = nov(1); rank <= nov(30); ++rank) {
+        const auto jour = DayNumber(rank);
+        const Horaire horaire = semaine[(JourDeLaSemaine(jour) - Lundi + 7) % 7];
+        if (horaire.heures() == 0 || (isHoliday(jour) && !feries))
+            continue;
+        ++compte.repas;
+        for (int heure = horaire.debut; heure < horaire.debut + horaire.heures(); ++heure) {
+            const DayNumber date = addDays(jour, heure / 24);
+            compte.feries += isHoliday(date);
+            compte.dimanches += !isHoliday(date) && JourDeLaSemaine(date) == Dimanche;
+            compte.nuits += heure % 24 < 6 || heure % 24 >= 21;
+        }
+    }
+    return compte;
+}
+
+TEST_F(Shifts, EachHourBelongsToItsOwnDay)
+{
+    const Horaire off, day{9, 17}, early{5, 13}, late{15, 23}, night{20, 8}, short_{22, 6};
+    const struct {
+        const char* name;
+        Semaine semaine;
+        bool feries;
+    } weeks[] = {
+        {"an office", {day, day, day, day, day}, false},
+        {"a night of Saturday", {off, off, off, off, off, night, off}, true},
+        {"nights of a nursing home", {night, off, off, night, off, night, night}, true},
+        {"nights before holidays off", {short_, short_, short_, short_, short_}, false},
+        {"a hotel", {off, off, early, early, late, late, late}, true},
+        {"up to midnight", {off, {16, 0}, {16, 0}, {16, 0}, {16, 0}, {16, 0}, off}, true},
+    };
+    int numero = 20;
+    for (const auto& week : weeks) {
+        hire(++numero, week.semaine, week.feries);
+        EXPECT_EQ(counted(), countByHour(week.semaine, week.feries)) << week.name;
+    }
+    give("FER_COMPTE", 0);
+    hire(++numero, weeks[4].semaine, true);
+    EXPECT_EQ(counted().dimanches, countByHour(weeks[4].semaine, true).dimanches + 8)
+        << "a Sunday is one, though it is a holiday";
+}
+
+// What is known in time stands on the payslip of the month; what is learnt late comes with the
+// next.
+TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
+{
+    const Horaire off, night{20, 8};
+    const Semaine nights{night, off, off, night, off, night, night};
+    const struct {
+        const char* name;
+        Geste absence;
+    } absences[] = {
+        {"ill over a weekend",
+         [](const QString& m) {
+             isAbsent(m, "0110", {nov(14), nov(16)}, {});
+         }},
+        {"on leave",
+         [](const QString& m) {
+             isAbsent(m, "0200", {nov(19), nov(22)}, {});
+         }},
+        {"ill, then there after all",
+         [](const QString& m) {
+             isAbsent(m, "0100", {nov(7), nov(7)}, {});
+             isAbsent(m, "0100", {nov(7), nov(7)}, -12);
+         }},
+    };
+    const std::array lines{306, 307, 308, 8650};
+    std::map<QString, std::array<double, 4>> paid; // by employee, over two months
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [matricule, sums] : paid) {
+            select(matricule);
+            for (std::size_t line = 0; line < lines.size(); ++line)
+                sums[line] += value(lines[line], Element::Nombre);
+        }
+    };
+    int numero = 40;
+    std::vector<std::pair<QString, QString>> pairs; // who learnt it in time, and who didn't
+    for (std::size_t rank = 0; rank < std::size(absences); ++rank) {
+        QString both[2];
+        for (QString& matricule : both) {
+            hire(++numero, nights, true);
+            matricule = QString::number(numero);
+            paid[matricule] = {};
+        }
+        absences[rank].absence(both[0]);
+        pairs.emplace_back(both[0], both[1]);
+    }
+    pay();
+    runMonths(1);
+    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
+        absences[rank].absence(pairs[rank].second);
+    pay();
+    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
+        EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << absences[rank].name;
+    EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
+}
+
+TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
+{
+    const Horaire off, night{20, 8};
+    hire(60, {night, off, off, night, off, night, night}, true);
+    enter(306, Element::Nombre, 5);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(306, Element::Nombre), 5);
+    EXPECT_GT(value(308), 0);
+    for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE"})
+        give(code, 0);
+    hire(61, {night, off, off, night, off, night, night}, true);
+    ASSERT_TRUE(calculate());
+    for (const int line : {306, 307, 308, 8650})
+        EXPECT_EQ(value(line), 0) << line;
+}
+
+// Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those
+// of its week, which its salary pays.
+TEST_F(Shifts, OvertimeHasThePremiumsOfItsTrade)
+{
+    const Horaire day{9, 16};
+    const struct {
+        const char* trade;
+        double until, first, next;
+        double contracts[4]; // the average of those of 39, 43, 45 and 48 hours
+    } trades[] = {
+        {"any", 35, 110, 125, {125, 125, 130, 134.62}},
+        {"hotels and restaurants", 39, 110, 120, {110, 115, 122, 128.46}},
+    };
+    int numero = 70;
+    for (const auto& trade : trades) {
+        give("HS_A_10", trade.until);
+        give("TX_HS10", trade.first);
+        give("TX_HS25", trade.next);
+        const double weeks[] = {39, 43, 45, 48};
+        for (int rank = 0; rank < 4; ++rank) {
+            hire(++numero, {day, day, day, day, day}, false);
+            enterCumul(Cumul::HoraireContrat, std::round(weeks[rank] * 52 / 12 * 100) / 100);
+            ASSERT_TRUE(calculate());
+            EXPECT_NEAR(value(105, Element::TauxSalarial), trade.contracts[rank], 0.005)
+                << trade.trade << ' ' << weeks[rank];
+        }
+        for (const auto& [contract, due] :
+             {std::pair(151.67, std::array<double, 3>{trade.until - 35, 43 - trade.until, 1}),
+              std::pair(169.0, std::array<double, 3>{0, 4, 1}),
+              std::pair(186.33, std::array<double, 3>{0, 0, 1})}) {
+            hire(++numero, {day, day, day, day, day}, false);
+            enterCumul(Cumul::HoraireContrat, contract);
+            save();
+            onTime(QString::number(numero), [](ContexteEvaluation& contexte) {
+                GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+                grille.load(contexte, nov(16));
+                for (const auto& [jour, heures] :
+                     {std::pair(0, 9.0), {1, 9.0}, {2, 9.0}, {3, 9.0}, {4, 8.0}})
+                    grille.enter(contexte, 1, jour, heures);
+                return grille.save(contexte);
+            });
+            calculateAll();
+            select(QString::number(numero));
+            EXPECT_EQ((std::array{cumul(147), cumul(90), cumul(91)}), due)
+                << trade.trade << ' ' << contract;
+        }
+    }
+}
+
+} // namespace
+} // namespace ravo::test
