@@ -403,7 +403,7 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
 
     start();
     user.fill("Bulletin modèle", "1");
-    EXPECT_EQ(user.text("Horaire mensuel"), "HORAISOC");
+    EXPECT_EQ(user.text("Horaire mensuel"), "151,67");
 }
 
 // Left on the model of the others, he would lack the contributions of his new category.
