@@ -41,9 +41,9 @@ Across across(const Sheet& sheet, const QString& label, int share = 0)
         if (cells.value(0) == "Rubrique") {
             codes = sheet[row - 1];
             ofTotals = codes[0] != u"Salariés";
-            // A name follows the number of an employee.
+            // A name follows each number, and stands alone for the company.
             for (QString& code : codes)
-                code = code.section(' ', 0, 0);
+                code = code == u"Total" ? QString() : code.section(' ', 0, 0);
         }
         if (!cells.mid(0, firstAmount).contains(label))
             continue;
