@@ -312,7 +312,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
         constexpr int statementsOfACommit = 30;
         // Besides his payslip: his records, the days that he was last paid, his indicators, the end
         // of each walk, and his share of the plan.
-        constexpr int otherRowsOfAnEmployee = 60;
+        constexpr int otherRowsOfAnEmployee = 62;
         int rows = otherRowsOfAnEmployee * employees;
         for (const QString table : {"T_BNSSAL", "T_COTSAL", "T_CUMSAL"})
             rows += number("SELECT COUNT(*) FROM " + table);

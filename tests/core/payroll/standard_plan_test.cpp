@@ -20,6 +20,7 @@
 #include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/payslip_content.h"
 #include "core/payroll/periods/period_totals.h"
@@ -107,6 +108,14 @@ TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
         used.insert(constant.CT_CodeMemo.text().trimmed().toStdString());
     used.erase("");
     EXPECT_EQ(used, titled);
+}
+
+// The record of an item refuses the place of another one.
+TEST_F(PlanLoading, EachItemHasAPlaceOfItsOwn)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    for (const F_RUB& item : all<F_RUB>())
+        EXPECT_TRUE(numeroOrdreLibre(item)) << int(item.RU_Rubrique);
 }
 
 // A payslip keeps the totals of its amounts, and those of a contribution's base. Any other sum of

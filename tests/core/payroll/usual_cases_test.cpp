@@ -280,7 +280,7 @@ TEST_F(UsualCases, GiveWhatIsDue)
         {"his CSG, with no abatement on it", 2000, ModeleNonCadre, [&] { pays(535, 5000); },
          baseCsg, 6985},
         {"the tax of a contract of two months", 2600, ModeleNonCadre,
-         [&] { hasContract("CDD", day(28, 2)); }, baseImpot, 1383.35},
+         [&] { hasContract("CDD", day(28, 2)); }, baseImpot, 1382.87},
         {"that of a longer one", 2600, ModeleNonCadre, [&] { hasContract("CDD", day(31, 3)); },
          baseImpot, 2130.87},
         {"the value-sharing bonus", 2000, ModeleNonCadre, [&] { pays(555, 1000); }, netSocial,

@@ -121,8 +121,10 @@ TEST_F(ConstantScreens, EveryTabOfThePlanListsSomething)
          {"TAUX", "PLAF", "BASE", "TEMPS", "CONGE", "DATE", "CUMUL", "NET", "EPARG"}) {
         user.click(tab);
         user.click(*user.screen().find<TList2>());
-        EXPECT_THAT(user.rows(), ::testing::Each(Says(tab)));
-        EXPECT_FALSE(user.rows().isEmpty()) << tab;
+        QStringList inSight = user.rows(); // a long list has no others
+        inSight.removeAll("||||||");
+        EXPECT_THAT(inSight, ::testing::Each(Says(tab)));
+        EXPECT_FALSE(inSight.isEmpty()) << tab;
     }
 }
 

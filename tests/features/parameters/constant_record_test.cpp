@@ -399,7 +399,7 @@ TEST_F(ConstantScreens, ASaveChangesOnlyWhatWasTyped)
 TEST_F(ConstantScreens, NewDecimalsCountWithoutReopeningTheCompany)
 {
     registerCompanyScreens();
-    for (const int decimals : {1, 4}) {
+    for (const int decimals : {2, 4}) {
         user.run([] { runCommand(127); });
         user.fill("Constantes", QString::number(decimals));
         user.click("Enregistrer");

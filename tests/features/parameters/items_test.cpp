@@ -329,7 +329,7 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     user.click("Retirer");
     user.click("Oui");
     user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), Says("PRIME_FIXE"));
+    EXPECT_THAT(user.boxText(), Says("PRIME_MOIS"));
     user.click("Non"); // it isn't counted where its source is
 
     EXPECT_THAT(modelesDeLaRubrique(*item(302)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
@@ -592,7 +592,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     const auto all = user.rows().size();
     user.click("HSUP");
     const QStringList overtime = user.rows();
-    EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(2));
+    EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(3));
     EXPECT_LT(overtime.size(), all);
     user.command("Arborescence");
     EXPECT_EQ(user.screenNumber(), 281);

@@ -123,7 +123,7 @@ TEST_F(LineGrid, AnAcceptedCellUpdatesItsRowAndTheScreenWithoutARefill)
     user.type("150.5");
     user.press(Qt::Key_Tab);
     EXPECT_EQ(grid.cellule({1, 5}).text, "1 806,00");
-    EXPECT_EQ(user.text("Total"), "1856,00");
+    EXPECT_EQ(user.text("Total"), "1 856,00");
     EXPECT_EQ(refills, fills);
     EXPECT_EQ(lines[0].count, 100) << "the row is saved when it is left";
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/calculation/calculated_payslip.h"
 #include "core/payroll/calculation/payslip_line.h"
@@ -169,10 +170,20 @@ RemboursementDePrets remboursementDeSesPrets(ContexteEvaluation& contexte)
 
 std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte)
 {
+    // The last payslip of a leaver stops his loans on its own date. Users stop theirs for a reason,
+    // or with a payment of another day.
+    const auto stoppedByHisPayslip = [&](const F_PRET& pret) {
+        const int salarie = contexte.salarie->SA_No_Salarie;
+        const auto bulletins = contexte.donnees->file<F_HAFF>();
+        PrepareCleHistoAffectation(*bulletins, salarie, pret.PR_DateArret, 0);
+        return std::ranges::any_of(
+            recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie, &F_HAFF::HA_Date),
+            [&](const F_HAFF& bulletin) { return bulletin.HA_Date == pret.PR_DateArret; });
+    };
     std::map<int, double> owed;
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
         if (!peutEtreRembourse(pret) || !pret.PR_Pretarrete || pret.PR_Pretcontentieux ||
-            !pret.TG_MotifArret.isBlank())
+            !pret.TG_MotifArret.isBlank() || !stoppedByHisPayslip(pret))
             continue;
         const double due =
             situationDuPret(pret, echeancesDe(contexte.donnees->file<F_AMORTIS>(), pret.PR_NoPret))

@@ -135,6 +135,17 @@ Byte* compteurAnnexes(F_RENSSAL& fiche, int genre)
     }
 }
 
+void raiseDeclared(F_RENSSAL& fiche, int genre)
+{
+    const auto raise = [](Byte& declared, Byte described) {
+        declared = std::max(declared, described);
+    };
+    if (genre == Annexe::Enfants)
+        raise(fiche.FP_Famille_.NbEnfants, fiche.FP_NbFichesENF);
+    else if (genre == Annexe::Employeurs)
+        raise(fiche.FP_Salaire_.NbMultiEmployeur, fiche.FP_NbFichesMUL);
+}
+
 std::vector<RecordNumber> annexesDuSalarie(FileOwner& owner, int genre, const QString& matricule)
 {
     const SubFile annexes(owner, genre, matricule);

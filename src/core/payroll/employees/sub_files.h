@@ -30,6 +30,8 @@ RecordFile DonneFichierAnnexe(FileOwner& owner, int genre);
 int maximumAnnexes(int genre);
 // Where the personnel record counts them; null for the languages.
 Byte* compteurAnnexes(F_RENSSAL& fiche, int genre);
+// He has at least as many children, or other employers, as are described.
+void raiseDeclared(F_RENSSAL& fiche, int genre);
 
 // The numbers of his records that are not marked deleted, in order.
 std::vector<RecordNumber> annexesDuSalarie(FileOwner& owner, int genre, const QString& matricule);

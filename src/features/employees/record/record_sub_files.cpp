@@ -85,16 +85,8 @@ void FicheSalarie::openAnnexe(int genre)
     }
     if (openListeAnnexe(genre, personnel_, FIN_STD_FicheModifiable()))
         annexesModifiees_ = true;
-    if (!FIN_STD_FicheModifiable())
-        return;
-
-    const auto raise = [](Byte& declared, Byte described) {
-        declared = std::max(declared, described);
-    };
-    if (genre == Annexe::Enfants)
-        raise(personnel_.FP_Famille_.NbEnfants, personnel_.FP_NbFichesENF);
-    else if (genre == Annexe::Employeurs)
-        raise(personnel_.FP_Salaire_.NbMultiEmployeur, personnel_.FP_NbFichesMUL);
+    if (FIN_STD_FicheModifiable())
+        raiseDeclared(personnel_, genre);
 }
 
 Answer FicheSalarie::enterNombreAnnexes(FieldCall& call, int genre, int question)

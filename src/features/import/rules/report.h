@@ -206,11 +206,11 @@ enum : int {
     MontantSeul = 991,
     SansBulletinAVenir = 992,
     EnSommeil = 993,
+    JoursEnTrop = 994,
     TranchesVides = 995,
     PageInterdite = 996,
     AbsenceSaisie = 997,
     AbsencePayee = 998,
-    JoursEnTrop = 999,
 };
 } // namespace ErreurImportation
 

@@ -398,7 +398,7 @@ private:
         int caches = 0;
         for (const QString& matricule : matricules) {
             if (matricule.trimmed().isEmpty())
-                noms << programText(u"QUESOC");
+                noms << programText(u"CHXSOC");
             else if (!found(ChercheSalarie(salaries, matricule)) ||
                      !visibles.contient(salaries->SA_Confidentialite))
                 ++caches;
@@ -406,7 +406,7 @@ private:
                 noms << nomComplet(*salaries);
         }
         if (caches != 0)
-            noms << programText(u"QUECAC").arg(caches);
+            noms << programText(u"CHXCAC").arg(caches);
         return listeAbregee(noms, ", ");
     }
 

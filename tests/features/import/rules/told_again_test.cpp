@@ -300,6 +300,20 @@ TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
                                "")
                     .toStdString(),
                 HasSubstr("Un bulletin complémentaire suivra"));
+    const auto clocked = [] {
+        return importWorkbook(
+                   "PT", "Matricule;Nature;Du;Au;Nombre\n0001;1000;13/01/2026;13/01/2026;10\n", "")
+            .toStdString();
+    };
+    EXPECT_THAT(clocked(), HasSubstr("Un bulletin complémentaire suivra"));
+    EXPECT_THAT(clocked(), Not(HasSubstr("Un bulletin complémentaire suivra")));
+}
+
+TEST_F(ToldAgain, ChildrenWhoAreDescribedAreCounted)
+{
+    importWorkbook("E1", "Salarié;Numéro;Prénom\n0001;1;Léo\n0001;2;Zoé\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Famille_.NbEnfants, 2);
 }
 
 } // namespace

@@ -39,8 +39,11 @@ Across across(const Sheet& sheet, const QString& label, int share = 0)
     for (std::size_t row = 0; row < sheet.size(); ++row) {
         const QStringList& cells = sheet[row];
         if (cells.value(0) == "Rubrique") {
-            codes = sheet[row - 2];
+            codes = sheet[row - 1];
             ofTotals = codes[0] != u"Salariés";
+            // A name follows the number of an employee.
+            for (QString& code : codes)
+                code = code.section(' ', 0, 0);
         }
         if (!cells.mid(0, firstAmount).contains(label))
             continue;

@@ -1,6 +1,9 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/event_records.h"
 
 namespace ravo {
 namespace {
@@ -20,6 +23,16 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
            !seconde.CT_Nombre.isCode() &&
            (seconde.EV_HeureDebut >= premiere.EV_HeureFin ||
             seconde.EV_HeureFin <= premiere.EV_HeureDebut);
+}
+
+double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          pointage.NE_CodeNature, pointage.EV_PeriodeDebut))
+        heures += e.CT_Nombre.value();
+    return heures;
 }
 
 } // namespace
@@ -57,7 +70,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             lu_.journal.ligne = each.ligne;
             heures.push_back(each.heures);
         }
-        return enregistreLesPointages(contexte, heures, saisis);
+        const double avant = heuresDuJour(contexte, heures.front());
+        if (!enregistreLesPointages(contexte, heures, saisis))
+            return false;
+        if (departDejaPaye(*contexte.fiche) && heuresDuJour(contexte, heures.front()) != avant)
+            lu_.journal.avertit(ErreurImportation::DepartDejaPaye);
+        return true;
     });
 }
 

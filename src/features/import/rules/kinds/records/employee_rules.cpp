@@ -80,6 +80,7 @@ bool completeAnnexe(int genre, FicheLue& ligne)
     if (!compteur || *compteur >= annexe.numero)
         return true;
     *compteur = annexe.numero;
+    raiseDeclared(*fiches, genre);
     return written(SMODIFIER(fiches));
 }
 
