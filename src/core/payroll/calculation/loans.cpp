@@ -176,9 +176,9 @@ std::map<int, double> pretsRestesArretes(ContexteEvaluation& contexte)
         const int salarie = contexte.salarie->SA_No_Salarie;
         const auto bulletins = contexte.donnees->file<F_HAFF>();
         PrepareCleHistoAffectation(*bulletins, salarie, pret.PR_DateArret, 0);
-        return std::ranges::any_of(
-            recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie, &F_HAFF::HA_Date),
-            [&](const F_HAFF& bulletin) { return bulletin.HA_Date == pret.PR_DateArret; });
+        for (const F_HAFF& first : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie))
+            return first.HA_Date == pret.PR_DateArret;
+        return false;
     };
     std::map<int, double> owed;
     for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
