@@ -1,4 +1,5 @@
 // Remarks that once named what wasn't so.
+#include "law/drawn_life.h"
 #include "law/life_text.h"
 #include "law/paid_lives.h"
 
@@ -25,6 +26,21 @@ TEST(Remarks, AreTrue)
     for (std::size_t rank = 0; rank < lives.size(); ++rank) {
         EXPECT_THAT(paid[rank].remarks.join('\n').toStdString(),
                     Not(HasSubstr(wereFalse[rank].second)));
+    }
+}
+
+// In all these lives the planning goes with the contract, and each day has its payslip.
+TEST(Remarks, FindNothingWrongWithDrawnPlannings)
+{
+    constexpr std::uint64_t lives = 120;
+    std::vector<Life> drawn;
+    for (std::uint64_t seed = 1; seed <= lives; ++seed)
+        drawn.push_back(drawLife(seed));
+    const std::vector<PaidLife> paid = pay(drawn);
+    for (std::size_t rank = 0; rank < drawn.size(); ++rank) {
+        const std::string remarks = paid[rank].remarks.join('\n').toStdString();
+        EXPECT_THAT(remarks, Not(HasSubstr("une absence lui retiendrait trop")))
+            << textOf(drawn[rank]).toStdString();
     }
 }
 
