@@ -415,9 +415,12 @@ TEST_F(Training, TheDeclarationCountsWhatTheSessionsAndThePayslipsHold)
     user.click("Oui");
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     ASSERT_THAT(pdf.pages(), SizeIs(2));
-    const QString page = pdf.pages()[1].remove(QChar(0xA0)).remove(QChar(0x202F)).remove(' ');
-    EXPECT_THAT(page, Holds("Salairesversés" + salaires));
-    EXPECT_THAT(page, Holds("Totaldesdépenses" + depenses));
+    const auto joined = [](QString text) {
+        return text.remove(QChar(0xA0)).remove(QChar(0x202F)).remove(' ');
+    };
+    const QString page = joined(pdf.pages()[1]);
+    EXPECT_THAT(page, Holds(joined("Salaires versés" + salaires)));
+    EXPECT_THAT(page, Holds(joined("Total des dépenses" + depenses)));
 }
 
 TEST_F(Training, WhoEnrolledBeforeHisPayCostsItWhenTheCostsAreWorkedOutAgain)

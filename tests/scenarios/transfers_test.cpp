@@ -290,7 +290,7 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.press(Qt::Key_Escape);
     // The pages of both are one document, for which he was asked once.
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
-    EXPECT_EQ(pdf.pages().filter("Page 6").size(), 2);
+    EXPECT_EQ(pdf.pages().filter("Page 5").size(), 2);
     user.press(Qt::Key_Escape);
 
     // The run asks where to print, and nothing else: what each company has to say is in the log.

@@ -117,7 +117,7 @@ protected:
     // "Semaine 5, du 26/01/2026 au 01/02/2026"
     bool beginsBeforeItsMonth() const
     {
-        const QStringList week = user.text("").split(' ');
+        const QStringList week = user.text("#2").split(' '); // under his name
         return week.size() == 6 && week[3].section('/', 1) != week[5].section('/', 1);
     }
 

@@ -3,7 +3,6 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/predefined_value.h"
-#include "core/payroll/employees/past_elsewhere.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_records.h"
