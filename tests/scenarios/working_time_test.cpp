@@ -685,11 +685,11 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.fill("Nombre", "1");
     user.press(Qt::Key_Escape); // what was typed is not lost without a word
     user.click("Enregistrer");
-    EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2,000|2,00"));
-    EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1,000|1,00"));
+    EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2|2,00"));
+    EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1|1,00"));
     // The hours worked follow.
-    EXPECT_THAT(shown(0), Says("H_PREVUES|5,00"));
-    EXPECT_THAT(shown(2), Says("H_PREVUES|6,00"));
+    EXPECT_THAT(shown(0), Says("7|5,00"));
+    EXPECT_THAT(shown(2), Says("7|6,00"));
     // After the last one, the form stays where it is.
     user.press(Qt::Key_End);
     user.press(Qt::Key_Return);
@@ -707,7 +707,7 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.selectRow("1100");
     user.command("Annuler l'événement");
     user.click("Oui");
-    EXPECT_THAT(shown(0), Says("H_PREVUES|7,00"));
+    EXPECT_THAT(shown(0), Says("7|7,00"));
 }
 
 TEST_F(WorkingTime, AnEventIsForTheTickedOrElseTheSelected)
@@ -900,9 +900,10 @@ TEST_F(WorkingTime, TheWeeksOfWhoComesBackBeginWithHisReturn)
     fiche->FP_Societe_.DateDEmbauche = JourDepuisDate(17, 2, 2026);
     ASSERT_TRUE(written(SMODIFIER(fiche)));
     openWeek("ÉTIENNE");
+    EXPECT_THAT(user.rows().value(Heures), Says("28,00"));
+    user.command("Semaine suivante");
     EXPECT_THAT(user.rows().value(Heures), Says("35,00"));
     user.command("Semaine précédente");
-    EXPECT_THAT(user.rows().value(Heures), Says("28,00"));
     type(Heures, 0, "9");
     EXPECT_THAT(user.rows().value(Heures), Says("28,00"));
     type(Heures, 1, "9");

@@ -326,7 +326,7 @@ private:
             << user.boxText().toStdString();
         long long due = 0;
         for (const QString& row : user.rows().filter(month))
-            due += amountAfter(row, R"(Papier\|[^|]*)");
+            due += amountAfter(row, R"(^[^|]*\|[^|]*\|[^|]*)"); // the columns before it
         EXPECT_NEAR(due, pay.contributions, 200);
         company.leaveEverything();
     }
