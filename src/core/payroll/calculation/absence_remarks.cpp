@@ -87,8 +87,9 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
     const QString intitule = rubrique.RU_Intitule.text();
-    const MaintienLegal du = maintienLegal(contexte, bulletin.periode,
-                                           isAccident ? Attente::Aucune : Attente::UneSemaine);
+    const MaintienLegal du =
+        maintienLegal(contexte, bulletin.periode,
+                      isAccident ? DelaiDeMaintien::Aucune : DelaiDeMaintien::UneSemaine);
     const F_RUB* brutes = contexte.donnees->rubrique(enPartie);
     const F_RUB* nettes = contexte.donnees->rubrique(nettesEnPartie);
     if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
@@ -104,7 +105,8 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
         programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
                                    amount(*du.indemnites), nettes->RU_Intitule.text());
     if (isAccident) {
-        const MaintienLegal trajet = maintienLegal(contexte, bulletin.periode, Attente::UneSemaine);
+        const MaintienLegal trajet =
+            maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
         remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
                                              QString::number(trajet.jours), amount(trajet.salaire));
     }

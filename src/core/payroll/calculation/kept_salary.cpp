@@ -83,7 +83,7 @@ struct JoursMaintenus {
 };
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
-                                           Attente attente)
+                                           DelaiDeMaintien attente)
 {
     constexpr double first = 0.9, then = 2 / 3.0; // of the salary
     DonneesDePaie& donnees = *contexte.donnees;
@@ -109,7 +109,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
     const bool illForAWeek =
         valueOf(contexte, "H_MAL_ORD").value_or(0) >
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-    const int wait = attente == Attente::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
+    const int wait = attente == DelaiDeMaintien::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
 
     std::vector<JoursMaintenus> maintenus;
     for (const auto& [arret, retenus] : arretsRetenus(contexte, arrets, periode)) {
@@ -146,7 +146,7 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
 
 } // namespace
 
-MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Attente attente)
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {
     const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
     const double retenues = valueOf(contexte, "H_MALADIE").value_or(0);
@@ -183,8 +183,9 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     const Operand& tape = ligne.operande(Element::MontantSalarial);
     if (!tape.isEntered() || tape.isCode() || tape.value() == 0)
         return 0;
-    const Attente attente =
-        valueOf(contexte, "H_ACCIDENT").value_or(0) > 0 ? Attente::Aucune : Attente::UneSemaine;
+    const DelaiDeMaintien attente = valueOf(contexte, "H_ACCIDENT").value_or(0) > 0
+                                        ? DelaiDeMaintien::Aucune
+                                        : DelaiDeMaintien::UneSemaine;
     const std::vector<JoursMaintenus> maintenus =
         joursMaintenus(contexte, {contexte.debutPeriode, contexte.finPeriode}, attente);
     return maintenus.empty() ? indemnitesEstimees(contexte, rubrique)

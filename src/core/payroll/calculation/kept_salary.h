@@ -26,10 +26,10 @@ struct MaintienLegal {
 };
 
 // An accident on the way to work is one that comes after a week, as an illness.
-enum class Attente { Aucune, UneSemaine };
+enum class DelaiDeMaintien { Aucune, UneSemaine };
 
 // Of the payslip of this period.
-MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Attente attente);
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente);
 
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when
 // it does not, once a salary was typed there: it may be kept for other reasons.
