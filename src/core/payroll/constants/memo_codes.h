@@ -1,4 +1,5 @@
-// The memo codes by which the program finds an item, whatever its number: those of the standard plan.
+// The memo codes by which the program finds an item, whatever its number: those of the standard
+// plan.
 #pragma once
 
 #include <QStringView>

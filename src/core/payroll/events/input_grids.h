@@ -80,7 +80,8 @@ public:
     [[nodiscard]] bool propose(const F_GHR& nature, int droit);
     [[nodiscard]] bool propose(const F_SAL& salarie);
 
-    // The user doesn't want this one, or it has its event: it isn't proposed again while others wait.
+    // The user doesn't want this one, or it has its event: it isn't proposed again while others
+    // wait.
     [[nodiscard]] bool takeOff(RecordNumber position);
     [[nodiscard]] bool add(LigneDeGrille ligne);
     [[nodiscard]] bool reecrit(LigneDeGrille& ligne);

@@ -130,9 +130,9 @@ void countEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     }
 }
 
-// That year was due in whole days, and still is. What made them whole belongs to the year, and not to
-// each of its payslips: the earlier ones tell what it had earned, unless another program paid some
-// of it.
+// That year was due in whole days, and still is. What made them whole belongs to the year, and not
+// to each of its payslips: the earlier ones tell what it had earned, unless another program paid
+// some of it.
 double dueOfFormerYear(SalarieEnPaie& salarie, DayNumber date, double acquis)
 {
     const double due = salarie.fiche.FP_Conges_.AcquisPrecedent;

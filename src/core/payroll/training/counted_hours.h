@@ -25,7 +25,8 @@ void reporteSurLesAnnees(SessionDeFormation& session, const DureeDeFormation& av
 void reporteSurLesAnnees(Participation& participation, const DureeDeFormation& avant);
 
 // Whether the years don't have what has been typed on the dates since `avant`.
-template <typename T> bool resteAReporter(const T& formation, const DureeDeFormation& avant)
+template <typename T>
+bool resteAReporter(const T& formation, const DureeDeFormation& avant)
 {
     const DureeDeFormation dates = dureeDesDates(formation), annees = dureeDesAnnees(formation);
     for (std::size_t i = 0; i < dates.size(); ++i) {
