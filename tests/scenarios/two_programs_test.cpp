@@ -291,6 +291,29 @@ TEST_F(TwoProgramsOnAServer, AnAdvanceThatChangesDuringTheQuestionStaysAsItWasTy
     changeAnAdvanceDuringTheQuestion();
 }
 
+// Whoever went home with the company open keeps the month from closing, until he is freed.
+TEST_F(TwoPrograms, WhoLeftTheCompanyOpenIsFreedByAnAdministrator)
+{
+    user.command("Clôturer le mois");
+    EXPECT_EQ(user.screenNumber(), EcranAttente);
+    EXPECT_THAT(user.text("Activité"), Says("Outils › Utilisateurs › Connexions"));
+    closeAll(user);
+    user.command("Fermer la société");
+    user.file = sampleCompanyPath();
+    user.command("Connexions");
+    user.click("Choisir la société");
+    user.selectRow("MDU");
+    user.click("Libérer");
+    user.click("Oui");
+    closeAll(user);
+    user.run([this] {
+        static_cast<ProgramWindow&>(user.frame()).root.ROOTUNIT_OuvreSociete(sampleCompanyPath());
+    });
+    closeAll(user); // the welcome
+    user.command("Clôturer le mois");
+    EXPECT_NE(user.screenNumber(), EcranAttente) << user.boxText().toStdString();
+}
+
 TEST_F(TwoPrograms, WhatBothPayBookAndDeclareAtOnceGoesOutOnce)
 {
     computeDeclarations(user, "EDI");

@@ -354,6 +354,10 @@ TEST_F(CompaniesOnTheEngine, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
     const QString other = makeCompany("AUTRE.RVB");
     enter(other, "MDU", CommandeRacine::MotDePasse);
     enter(other, currentUserCode(), NumeroSession);
+    // His program runs, but not there: the company was copied while he had it open.
+    const Presence program({}, "MDU");
+    const Reservation login = PRCI_DebutTraitement(
+        {.numero = NumeroSession, .proprietaire = "ICI", .utilisateur = "MDU"});
     open("AUTRE.RVB");
     ASSERT_EQ(user.screenNumber(), EcranAttenteSociete);
     EXPECT_EQ(user.text("Activité"), "Mot de passe de la société");
