@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/training/counted_hours.h"
+#include "core/payroll/training/missed_sessions.h"
 #include "core/payroll/training/session_changes.h"
 #include "core/runtime/amounts.h"
 #include "support/payroll/month_fixture.h"
@@ -204,6 +205,109 @@ TEST_F(TrainingCosts, WhoHadLeftBeforeTheSessionCostsNoPay)
     EXPECT_EQ(cost(), 0);
     leave(0);
     EXPECT_EQ(cost(), paid);
+}
+
+// One session of each month is told at once. Its twin was planned for another month with somebody
+// else, who is taken off; its days move, and some come for half of it only.
+TEST_F(TrainingCosts, SessionsOfFiftyPeopleCostTheSameByWhateverRoadTheyCame)
+{
+    constexpr int people = 50, months = 3, leaver = 6;
+    for (int i = 1; i <= people; ++i)
+        hirePaid(QString::number(i), 1900 + 40 * i);
+    const auto dated = [](SessionDeFormation session, DayNumber debut) {
+        session.fiche.FO_DateDebut = debut;
+        session.fiche.FO_DateFin = addDays(debut, 1);
+        session.dates.resize(1);
+        session.dates[0].FDS_DateDebut = debut;
+        session.dates[0].FDS_DateFin = addDays(debut, 1);
+        session.dates[0].FDS_NbHeures = session.dates[0].FDS_NbHeuresAbsenceSociete = 14;
+        session.dates[0].FDS_NbJours = 2;
+        return session;
+    };
+    const auto write = [](const SessionDeFormation& session) {
+        const auto sessions = openFile<F_FORMATION>();
+        *sessions = session.fiche;
+        EXPECT_TRUE(written(SMODIFIER(sessions)) && writeDetailsDeSession(session));
+    };
+    const auto halve = [](Participation& his) {
+        const DureeDeFormation avant = dureeDesDates(his);
+        for (DateDeParticipation& jour : his.dates)
+            jour.date.PDS_NbHeures = 7;
+        reporteSurLesAnnees(his, avant);
+    };
+    const auto take = [](const F_FORMATION& session, int salarie, const auto& change) {
+        Participation his =
+            inscrit(readSession(session), employee(qPrintable(QString::number(salarie))));
+        his.fiche.PA_DateInscription = JourDepuisDate(5, 1, 2026);
+        change(his);
+        EXPECT_TRUE(saveInscription(his, session));
+    };
+    for (int month = 1; month <= months; ++month) {
+        const DayNumber jour = JourDepuisDate(16, month, 2026);
+        const QByteArray once = "A" + QByteArray::number(month),
+                         moved = "B" + QByteArray::number(month);
+        write(dated(readSession(openSession(once, jour)), jour));
+        const DayNumber planned = JourDepuisDate(16, month % months + 1, 2026);
+        write(dated(readSession(openSession(moved, planned)), planned));
+        for (int i = month; i <= people; i += months) {
+            take(formationDe(ShortString<10>(once.constData())), i, [&](Participation& his) {
+                if (i % 2)
+                    halve(his);
+            });
+            take(formationDe(ShortString<10>(moved.constData())), i, [](Participation&) {});
+        }
+    }
+    select(QString::number(leaver));
+    fiche().FP_Societe_.DateDepart = JourDepuisDate(10, 3, 2026); // before that of March
+    save();
+    runMonths(months);
+
+    for (int month = 1; month <= months; ++month) {
+        const ShortString<10> moved(("B" + QByteArray::number(month)).constData());
+        const int other = month % months + 1;
+        take(formationDe(moved), other, [](Participation&) {});
+        const SessionDeFormation stockee = readSession(formationDe(moved));
+        const SessionDeFormation saisie = dated(stockee, JourDepuisDate(16, month, 2026));
+        std::set<int> tous;
+        for (const F_PARTICIPANT& fiche : participantsDe(moved)) {
+            const int salarie = fiche.SA_Matricule.text().toInt();
+            if (salarie == other) {
+                EXPECT_TRUE(retireInscriptions({{fiche, stockee.fiche}}));
+                continue;
+            }
+            tous.insert(fiche.IdPartic);
+            Participation his = readParticipation(fiche);
+            if (salarie % 2)
+                halve(his);
+            EXPECT_TRUE(writeDependants(his));
+        }
+        ASSERT_TRUE(
+            repercuteSurParticipants(stockee, saisie, changementsDe(stockee, saisie), tous));
+        write(saisie);
+    }
+    ASSERT_TRUE(actualiseCoutsDesSessions(every));
+
+    const auto declared = [](QChar road) {
+        TForm2483 forme;
+        const auto his = [road](const F_FORMATION& session) {
+            return session.FO_Code.text().startsWith(road);
+        };
+        EXPECT_TRUE(forme.Calcule(anneeDeFormation(2026), his, [] { return true; }));
+        return std::tuple(forme.fiche.CER_RemunerationBeneficiaires.get(),
+                          forme.fiche.CER_TotalDepensesFormationExt.get(), forme.derivees.heures,
+                          forme.derivees.hommesFormes + forme.derivees.femmesFormees);
+    };
+    EXPECT_EQ(declared('A'), declared('B'));
+    EXPECT_EQ(std::get<1>(declared('A')), 3000);
+    EXPECT_EQ(std::get<2>(declared('A')), 24 * 14 + 25 * 7) << "but who left before";
+    for (int month = 1; month <= months; ++month) {
+        const auto cost = [month](char road) {
+            const QByteArray code = road + QByteArray::number(month);
+            return totalDe(coutsDeLaSession(ShortString<10>(code.constData())))[Cout::Reel];
+        };
+        EXPECT_NEAR(cost('A'), cost('B'), 0.001) << month;
+        EXPECT_GT(cost('A'), 1000);
+    }
 }
 
 TEST_F(TrainingCosts, ASessionThatIsPutOffGoesOnAfterItsExercise)
