@@ -276,12 +276,13 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
 
 QString TextePratiqueLangue(int pratique)
 {
-    QStringList words;
-    for (const auto& [bit, word] : {std::pair(0, "lu"), {1, "écrit"}, {2, "parlé"}}) {
+    const QStringList mots = programText(u"SALPRA").split(';');
+    QStringList retenus;
+    for (int bit = 0; bit < mots.size(); ++bit) {
         if (pratique >> bit & 1)
-            words << word;
+            retenus << mots[bit];
     }
-    return words.join(", ");
+    return retenus.join(", ");
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_LANGUE_SALARIE.h"
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_TABGCC.h"
+#include "core/payroll/documents/record_lines.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -17,17 +18,6 @@ namespace {
 using namespace CommandeFiche;
 
 constexpr int messageNombreReduit = 917;
-
-QString TextePratiqueLangue(Byte pratique)
-{
-    const QStringList mots = programText(u"SALPRA").split(';');
-    QStringList retenus;
-    for (int bit = 0; bit < mots.size(); ++bit) {
-        if (pratique >> bit & 1)
-            retenus << mots[bit];
-    }
-    return retenus.join(", ");
-}
 
 template <class R>
 std::vector<R> annexesDe(FileOwner& owner, int genre, const QString& matricule)
