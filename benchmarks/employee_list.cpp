@@ -4,7 +4,7 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "features/employees/list/list_kinds.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/list_commands.h"

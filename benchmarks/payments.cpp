@@ -1,7 +1,7 @@
 // The transfers of a month and its accounting entries, in a company with so many employees and so
 // many closed months. They are to take 5 and 15 seconds for 10,000.
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/printing/output/xml_output.h"

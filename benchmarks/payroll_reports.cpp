@@ -1,5 +1,5 @@
 // The monthly reports of a company, as PDF files.
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/printing/print_job.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"

@@ -93,6 +93,15 @@ function(ravo_library)
     add_custom_target(${target}_layering ALL DEPENDS layering.stamp)
 endfunction()
 
+# ravo_group(DEPENDS folder...)
+# Declares the current folder, whose sub-folders are libraries, as one library for those above it.
+function(ravo_group)
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX REPLACE "[/-]" "_" target ravo_${folder})
+    add_library(${target} STATIC ${RAVO_EMPTY_SOURCE})
+    _ravo_depend(${target} "" ${ARGN})
+endfunction()
+
 # ravo_feature([SELF_REGISTERED] [USES feature...] [MOC] [DEPENDS folder...] [LINK library...])
 # Declares the current folder as a feature, which the shell then links. It sees the core, the toolkit
 # and toolkit/common; of its siblings, only those that it USES, and not those that they use. With

@@ -4,9 +4,9 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/payslips/outdated_payslips.h"
 #include "core/payroll/periods/period_opening.h"

@@ -15,13 +15,13 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/stoppage_entry.h"
-#include "core/payroll/loans/debt.h"
+#include "core/payroll/instalments/debt.h"
+#include "core/payroll/loans/advances.h"
 #include "core/payroll/loans/decisions.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "core/payroll/loans/loan_entry.h"
-#include "core/payroll/periods/advances.h"
 #include "support/payroll/told_lives.h"
 
 namespace ravo::test {

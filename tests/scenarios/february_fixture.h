@@ -1,7 +1,7 @@
 // The company in February, its payslips calculated and printed, for scenarios of what follows them.
 #pragma once
 
-#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "employee_fixture.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"

@@ -13,7 +13,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/maintenance/checks/coherence_check.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
 #include "features/company/establishments/establishments.h"

@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/platform/paths.h"

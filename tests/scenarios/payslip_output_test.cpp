@@ -4,7 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/payslips/duplicates.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/interaction.h"

@@ -5,7 +5,7 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"

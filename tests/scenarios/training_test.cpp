@@ -11,7 +11,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/history_sums.h"
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/hourly_rates.h"
 #include "core/payroll/training/sessions.h"

@@ -1,7 +1,7 @@
 // Two programs on one company: nothing typed in either is lost, or undone without a question.
 #include "app/shell/features.h"
 #include "core/datamodel/records/F_DUCS1.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/platform/paths.h"
 #include "core/runtime/program.h"
 #include "core/session/rights_files.h"

@@ -4,7 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/user_settings.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/platform/paths.h"
 #include "core/session/installation_settings.h"
 #include "core/session/run_mode.h"

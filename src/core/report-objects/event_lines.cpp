@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_GHR.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/report-objects/report_totals.h"
 #include "core/runtime/choice_tables.h"

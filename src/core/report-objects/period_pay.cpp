@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 
 namespace ravo {
 

@@ -4,7 +4,7 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_HAFF.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/report-objects/report_totals.h"
 

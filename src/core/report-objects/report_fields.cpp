@@ -6,7 +6,7 @@
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/records/F_CST.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/printing/output/print_output.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/texts.h"

@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/period_value.h"
+#include "core/payroll/employees/period_value.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"

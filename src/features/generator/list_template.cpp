@@ -1,7 +1,7 @@
 #include "features/generator/list_template.h"
 
 #include "core/database/own-format/own_files.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/payroll/selection/generator_fields.h"
 #include "core/platform/paths.h"
 #include "core/runtime/files.h"

@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/loans/debt.h"
+#include "core/payroll/instalments/debt.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "features/loans/loans.h"

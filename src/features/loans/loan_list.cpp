@@ -3,7 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/payroll/employees/hidden_employees.h"
-#include "core/payroll/loans/debt.h"
+#include "core/payroll/instalments/debt.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/full_name.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"

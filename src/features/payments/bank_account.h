@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/employees/bank_details.h"
-#include "core/payroll/periods/payments_made.h"
+#include "core/payroll/employees/payments_made.h"
 
 namespace ravo {
 

@@ -4,7 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/interaction.h"

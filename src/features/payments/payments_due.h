@@ -17,9 +17,9 @@
 
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/employees/entered_amounts.h"
-#include "core/payroll/periods/advances.h"
-#include "core/payroll/periods/payments_made.h"
+#include "core/payroll/employees/payments_made.h"
+#include "core/payroll/loans/advances.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "core/report-objects/period_pay.h"
 
 #include <set>

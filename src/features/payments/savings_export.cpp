@@ -10,7 +10,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/constants/period_value.h"
+#include "core/payroll/employees/period_value.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
 #include "core/session/choosers.h"

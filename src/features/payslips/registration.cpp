@@ -1,7 +1,7 @@
 #include "features/payslips/registration.h"
 
 #include "core/database/company/bases.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/session/commands.h"
 #include "features/payslips/history/duplicate_printing.h"
 #include "features/payslips/history/history_screen.h"

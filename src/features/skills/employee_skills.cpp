@@ -6,7 +6,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/forms/lists/file_position.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "features/employees/sub-files/sub_file_screens.h"

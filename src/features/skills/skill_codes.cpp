@@ -4,7 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"

@@ -1,7 +1,7 @@
 // The tables of skills and of profiles: their lists, their record and their print.
 #pragma once
 
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 
 #include <optional>
 

@@ -5,7 +5,7 @@
 //     .proprietaire = [this] { ... }}}; whileSaving([this] { return competences.validate(); });
 #pragma once
 
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
 

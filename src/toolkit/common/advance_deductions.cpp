@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
 #include "toolkit/common/employee_lock.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/loans/entered_amounts.h"
 
 #include <QStringList>
 

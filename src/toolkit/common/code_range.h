@@ -11,7 +11,7 @@
 #pragma once
 
 #include "core/forms/screen_context.h"
-#include "core/payroll/selection/code_range.h"
+#include "core/payroll/constants/code_range.h"
 
 #include <optional>
 

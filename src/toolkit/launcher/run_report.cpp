@@ -1,7 +1,7 @@
 #include "toolkit/launcher/run_report.h"
 
 #include "core/forms/screen_context.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

@@ -14,7 +14,7 @@
 #include "core/datamodel/records/dictionary.h"
 #include "core/maintenance/conversion/company_files.h"
 #include "core/maintenance/conversion/reduced_edition.h"
-#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/runtime/file_names.h"
 #include "support/core/child_process.h"

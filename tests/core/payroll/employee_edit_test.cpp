@@ -17,8 +17,8 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/trade_category.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 

@@ -1,9 +1,9 @@
 // The arithmetic that needs no company.
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/calculation/journal.h"
 #include "core/payroll/calculation/reverse_search.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/journal.h"
 
 #include <cmath>
 

@@ -13,7 +13,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/tables/pay_items.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/selection/hand_selection.h"
 #include "core/payroll/selection/processing_context.h"
 #include "core/payroll/selection/user_selections.h"

@@ -1,5 +1,5 @@
 // The lists of advances, of the profit sharing and of item values.
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "list_fixture.h"
 
 #include <QRegularExpression>

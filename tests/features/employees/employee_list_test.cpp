@@ -1,5 +1,5 @@
 // The rows of the employee list, and what it opens.
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/platform/switches.h"
 #include "features/employees/list/optional_columns.h"
 #include "list_fixture.h"

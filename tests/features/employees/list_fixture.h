@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/forms/user_settings.h"
-#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
 #include "features/company/registration.h"

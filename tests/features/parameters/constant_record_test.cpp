@@ -6,7 +6,7 @@
 #include "core/forms/decimals.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_texts.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/parameters/constant_usage.h"
 #include "core/payroll/parameters/cumul_sets.h"
 #include "core/platform/switches.h"

@@ -2,8 +2,8 @@
 // all that the payslips owe is paid, booked, declared and sent, once.
 #include "company_life.h"
 
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/periods/unsettled_nets.h"
+#include "core/payroll/staff/employee_edit.h"
 
 namespace ravo::test {
 namespace {

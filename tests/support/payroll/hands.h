@@ -1,9 +1,9 @@
 // What a user does for one employee, through the rules that the screens use.
 #pragma once
 
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/staff/employee_edit.h"
 
 namespace ravo::test {
 

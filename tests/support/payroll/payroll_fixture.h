@@ -11,11 +11,11 @@
 #pragma once
 
 #include "core/datamodel/records/F_GHRSAL.h"
-#include "core/payroll/calculation/batch_calculation.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/dates.h"
 #include "support/company/company_fixture.h"

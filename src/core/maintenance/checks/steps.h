@@ -4,7 +4,7 @@
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/maintenance/checks/error_list.h"
 #include "core/maintenance/checks/known_codes.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 namespace ravo {
 

@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/maintenance/company/company_lists.h"
-#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/session/reservations.h"
 
 namespace ravo {

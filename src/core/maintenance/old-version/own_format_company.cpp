@@ -25,7 +25,7 @@
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/payroll/payslips/duplicate_store.h"
-#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/payslips/duplicates.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"

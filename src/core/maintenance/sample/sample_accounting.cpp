@@ -14,7 +14,7 @@
 #include "core/maintenance/sample/sample_staff.h"
 #include "core/maintenance/sample/sample_steps.h"
 #include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/staff/employee_edit.h"
 
 namespace ravo::sample {
 

@@ -1,7 +1,7 @@
 // How the keywords of data/sample fill records. All of these throw PlanError on a mistake.
 #pragma once
 
-#include "core/payroll/plan/plan_text.h"
+#include "core/payroll/constants/plan_text.h"
 #include "core/runtime/value_ref.h"
 
 #include <functional>

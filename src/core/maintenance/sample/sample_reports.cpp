@@ -10,9 +10,9 @@
 #include "core/maintenance/sample/sample_readers.h"
 #include "core/maintenance/sample/sample_staff.h"
 #include "core/maintenance/sample/sample_steps.h"
-#include "core/payroll/employees/employee_edit.h"
-#include "core/payroll/employees/entered_amounts.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/loans/entered_amounts.h"
+#include "core/payroll/staff/employee_edit.h"
 
 namespace ravo::sample {
 

@@ -5,9 +5,9 @@
 #include "core/maintenance/sample/sample_readers.h"
 #include "core/maintenance/sample/sample_staff.h"
 #include "core/maintenance/sample/sample_steps.h"
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/skills/interviews.h"
 #include "core/payroll/skills/posts.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/dates.h"
 
 namespace ravo::sample {

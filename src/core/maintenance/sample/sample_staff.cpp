@@ -14,11 +14,11 @@
 #include "core/forms/input_masks.h"
 #include "core/maintenance/sample/sample_readers.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/employees/sub_files.h"
 #include "core/payroll/plan/plan_writer.h"
 #include "core/payroll/plan/standard_hire.h"
+#include "core/payroll/staff/provident.h"
+#include "core/payroll/staff/sub_files.h"
 
 namespace ravo::sample {
 namespace {

@@ -10,13 +10,13 @@
 #include "core/maintenance/sample/sample_staff.h"
 #include "core/maintenance/sample/sample_steps.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
-#include "core/payroll/owner_files.h"
 #include "core/runtime/exceptions.h"
 
 namespace ravo::sample {

@@ -6,9 +6,9 @@
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/employees/criteria.h"
 
 #include <algorithm>
 

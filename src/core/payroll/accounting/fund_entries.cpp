@@ -8,7 +8,7 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 #include <QScopeGuard>
 

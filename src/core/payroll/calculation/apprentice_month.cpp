@@ -11,11 +11,11 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 

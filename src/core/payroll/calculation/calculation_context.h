@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/calculation/payslip_calculation.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 #include <map>
 #include <optional>

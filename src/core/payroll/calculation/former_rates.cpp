@@ -1,10 +1,10 @@
 #include "core/payroll/calculation/former_rates.h"
 
 #include "core/database/company/bases.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
 
 namespace ravo {
 namespace {

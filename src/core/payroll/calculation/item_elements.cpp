@@ -1,7 +1,7 @@
 #include "core/payroll/calculation/item_elements.h"
 
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 
 namespace ravo {
 namespace {

@@ -1,7 +1,7 @@
 // The flags that an item's formula gives to its elements.
 #pragma once
 
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/runtime/stored_types.h"
 
 #include <array>

@@ -8,10 +8,10 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

@@ -1,11 +1,11 @@
 #include "core/payroll/calculation/month_away.h"
 
-#include "core/payroll/calculation/calculated_payslip.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

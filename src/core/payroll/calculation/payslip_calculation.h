@@ -12,7 +12,7 @@
 // whole sequence.
 #pragma once
 
-#include "core/payroll/calculation/journal.h"
+#include "core/payroll/constants/journal.h"
 
 #include <vector>
 

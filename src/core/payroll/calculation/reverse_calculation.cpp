@@ -3,9 +3,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/reverse_search.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

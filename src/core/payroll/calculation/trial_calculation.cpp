@@ -7,7 +7,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/calculation/payslip_calculation.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo {

@@ -3,13 +3,13 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/calculation/calculation_context.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 
 #include <cmath>

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_COTSAL.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 namespace ravo {
 

@@ -2,10 +2,10 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/payroll/calculation/calculated_payslip.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
 #include "core/runtime/dates.h"

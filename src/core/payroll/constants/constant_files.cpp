@@ -5,9 +5,9 @@
 #include "core/datamodel/records/F_CUMSAL.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/formulas.h"
 
 #include <QScopeGuard>
 

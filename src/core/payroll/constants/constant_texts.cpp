@@ -1,7 +1,7 @@
 #include "core/payroll/constants/constant_texts.h"
 
 #include "core/datamodel/records/F_QUESTION.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

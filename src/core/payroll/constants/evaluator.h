@@ -13,8 +13,8 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/calculation/journal.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/journal.h"
 #include "core/payroll/constants/payroll_data.h"
 
 namespace ravo {

@@ -14,9 +14,9 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_SEL.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
+#include "core/payroll/constants/payslip_line.h"
 
 namespace ravo {
 

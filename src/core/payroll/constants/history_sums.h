@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 #include <functional>
 

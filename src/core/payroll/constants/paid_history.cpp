@@ -10,8 +10,8 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 
 namespace ravo {
 namespace {

@@ -6,9 +6,9 @@
 #pragma once
 
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/employee_dossier.h"
-#include "core/payroll/parameters/item_totals.h"
 
 namespace ravo {
 

@@ -23,7 +23,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/fund_slots.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_tables.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 

@@ -6,7 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/periods/payments_made.h"
+#include "core/payroll/employees/payments_made.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"

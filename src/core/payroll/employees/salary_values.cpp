@@ -4,8 +4,8 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/owner_files.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/owner_files.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {

@@ -6,7 +6,7 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 
 #include <optional>
 #include <vector>

@@ -2,12 +2,12 @@
 
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/calculation/model_application.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "core/payroll/entry/typed_numbers.h"
 
 namespace ravo {
 

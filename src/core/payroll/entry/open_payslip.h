@@ -8,9 +8,9 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/payslip_calculation.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/entry/absence_table.h"
-#include "core/payroll/entry/typed_numbers.h"
 
 #include <array>
 #include <map>

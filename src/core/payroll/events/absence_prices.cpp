@@ -1,11 +1,11 @@
 #include "core/payroll/events/absence_prices.h"
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"

@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 
 namespace ravo {
 

@@ -3,8 +3,8 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_entry.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 

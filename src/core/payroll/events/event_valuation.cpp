@@ -2,7 +2,7 @@
 
 #include "core/datamodel/events/event_values.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 
 #include <QScopedValueRollback>
 

@@ -3,10 +3,10 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 

@@ -1,9 +1,9 @@
 #include "core/payroll/events/late_extra_hours.h"
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/absence_prices.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"

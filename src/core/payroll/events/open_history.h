@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_HCOM.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 #include <map>
 

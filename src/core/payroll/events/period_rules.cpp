@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 

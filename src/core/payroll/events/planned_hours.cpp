@@ -6,9 +6,9 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/event_records.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 

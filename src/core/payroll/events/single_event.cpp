@@ -3,7 +3,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/open_history.h"

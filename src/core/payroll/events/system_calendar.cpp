@@ -2,8 +2,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/company_calendar.h"
-#include "core/payroll/events/event_records.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {

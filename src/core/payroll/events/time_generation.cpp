@@ -6,7 +6,7 @@
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"

@@ -17,7 +17,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/constants/constant_definition.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 
 #include <algorithm>
 

@@ -2,10 +2,10 @@
 
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 

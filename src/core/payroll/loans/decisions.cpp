@@ -8,10 +8,10 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/decimals.h"
-#include "core/payroll/calculation/loans.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/time_batch.h"
-#include "core/payroll/loans/debt.h"
+#include "core/payroll/instalments/debt.h"
+#include "core/payroll/instalments/loan_items.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/database/file_set.h"
-#include "core/payroll/loans/schedule.h"
+#include "core/payroll/instalments/schedule.h"
 
 #include <QStringList>
 

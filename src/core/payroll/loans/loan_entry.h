@@ -1,7 +1,7 @@
 // What a loan takes from the company's tables, and its writing with its schedule.
 #pragma once
 
-#include "core/payroll/loans/schedule.h"
+#include "core/payroll/instalments/schedule.h"
 
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_TABGRH.h"

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/payroll/loans/schedule.h"
-#include "core/payroll/selection/code_range.h"
+#include "core/payroll/constants/code_range.h"
+#include "core/payroll/instalments/schedule.h"
 
 #include <deque>
 

@@ -17,7 +17,7 @@
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/texts.h"
 

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_PAI.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

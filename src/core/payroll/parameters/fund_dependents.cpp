@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/forms/marks/marked_set.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 namespace ravo {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/texts.h"
 
 #include <set>

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "core/datamodel/records/F_HAFF.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/payslips/cumul_check.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/calculation/cumul_check.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/period_totals.h"
 
 #include <array>
 #include <map>

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/sql/sql_database.h"
 #include "core/datamodel/company/company_folders.h"
-#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/payslips/duplicates.h"
 
 #include <QFile>
 

@@ -7,10 +7,10 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/item_cumuls.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/memo_codes.h"
-#include "core/payroll/parameters/item_totals.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {

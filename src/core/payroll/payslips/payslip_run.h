@@ -8,9 +8,9 @@
 //     const BilanEdition bilan = edition.commit(false);
 #pragma once
 
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/payslips/payslip_content.h"
 #include "core/payroll/payslips/pdf_files.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/printing/output/spool_file.h"
 
 #include <QTemporaryDir>

@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/payslips/duplicates.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"

@@ -2,7 +2,7 @@
 // false when a write is refused, and the caller rolls back.
 #pragma once
 
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 namespace ravo {
 

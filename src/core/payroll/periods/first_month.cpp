@@ -7,12 +7,12 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/cumul_check.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/payments_made.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/payslips/cumul_check.h"
-#include "core/payroll/periods/payments_made.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {

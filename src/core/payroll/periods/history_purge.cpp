@@ -27,7 +27,7 @@
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/payslips/duplicates.h"
 #include "core/runtime/dates.h"
 
 #include <QSet>

@@ -1,7 +1,7 @@
 // Deleting old histories, and the employees who have left.
 #pragma once
 
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 namespace ravo {
 

@@ -11,8 +11,8 @@
 #pragma once
 
 #include "core/database/transaction.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/indicators/indicators.h"
-#include "core/payroll/periods/period_totals.h"
 
 #include <QElapsedTimer>
 

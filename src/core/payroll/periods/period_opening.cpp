@@ -12,10 +12,10 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/history_purge.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {

@@ -2,7 +2,7 @@
 // transaction. It cannot be run twice, so it is never done in part.
 #pragma once
 
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 namespace ravo {
 

@@ -5,7 +5,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 namespace ravo {
 

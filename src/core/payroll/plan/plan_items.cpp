@@ -8,9 +8,9 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/model_application.h"
-#include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/plan/plan_writer.h"
 
 namespace ravo {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/database/file_set.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/plan/plan_text.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/plan_text.h"
 
 namespace ravo {
 

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
-#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/staff/employee_edit.h"
 
 namespace ravo {
 

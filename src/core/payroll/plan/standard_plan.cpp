@@ -13,8 +13,8 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/entry/question_kinds.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/payroll/plan/plan_writer.h"
 #include "core/platform/paths.h"
 

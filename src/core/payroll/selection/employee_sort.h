@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 
 #include <functional>
 #include <optional>

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/dictionary.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/column_definitions.h"
-#include "core/payroll/plan/plan_text.h"
+#include "core/payroll/constants/plan_text.h"
 #include "core/payroll/selection/generator_fields.h"
 #include "core/platform/paths.h"
 #include "core/runtime/exceptions.h"

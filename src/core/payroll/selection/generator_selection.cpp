@@ -1,7 +1,7 @@
 #include "core/payroll/selection/generator_selection.h"
 
 #include "core/database/own-format/own_files.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/platform/paths.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"

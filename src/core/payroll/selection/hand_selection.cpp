@@ -1,7 +1,7 @@
 #include "core/payroll/selection/hand_selection.h"
 
 #include "core/database/company/bases.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/runtime/text_forms.h"
 
 namespace ravo {

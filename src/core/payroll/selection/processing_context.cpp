@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_TABGCC.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"

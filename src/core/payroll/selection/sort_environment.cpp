@@ -1,6 +1,6 @@
 #include "core/payroll/selection/sort_environment.h"
 
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/hand_selection.h"
 

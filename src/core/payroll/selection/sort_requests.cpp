@@ -5,7 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/records/F_HAFF.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/text_forms.h"
 

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/database.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/owner_files.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/session/processings.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/database/keys.h"
 #include "core/database/record_backend.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 
 #include <algorithm>
 #include <map>

@@ -4,7 +4,7 @@
 
 #include "core/datamodel/records/F_HST_POSTE.h"
 #include "core/datamodel/records/F_POSTE.h"
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 
 #include <array>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/forms/marks/marked_set.h"
-#include "core/payroll/selection/code_range.h"
+#include "core/payroll/constants/code_range.h"
 #include "core/payroll/training/sessions.h"
 
 #include <set>

@@ -1,8 +1,8 @@
 #include "core/payroll/transfer/own_models.h"
 
 #include "core/datamodel/lines/model_lines.h"
-#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"

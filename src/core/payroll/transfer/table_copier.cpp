@@ -14,8 +14,8 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/user_amounts.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/payroll/transfer/copier.h"
 
 namespace ravo {

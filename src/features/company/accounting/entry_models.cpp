@@ -5,7 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
 #include "toolkit/common/code_fields.h"

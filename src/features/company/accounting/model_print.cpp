@@ -2,7 +2,7 @@
 #include "features/company/accounting/accounting.h"
 
 #include "core/payroll/accounting/entry_models.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"

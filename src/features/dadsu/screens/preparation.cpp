@@ -11,7 +11,7 @@
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/selection/code_range.h"
+#include "core/payroll/constants/code_range.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

@@ -1,9 +1,9 @@
 #include "features/das/rules/das_amounts.h"
 
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/paid_items.h"
-#include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo {

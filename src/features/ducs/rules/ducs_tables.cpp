@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/payroll/employees/taken_over_months.h"
 
 namespace ravo {

@@ -10,7 +10,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/lists/file_position.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/employees/record/employee_entry.h"

@@ -3,7 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/forms/lists/file_position.h"
-#include "core/payroll/employees/provident.h"
+#include "core/payroll/staff/provident.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"

@@ -2,7 +2,7 @@
 // list of payslips reach the advances too.
 #pragma once
 
-#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "features/employees/list/list_screen.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 // Which employees the list shows, and in what order.
 #pragma once
 
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 
 namespace ravo {
 

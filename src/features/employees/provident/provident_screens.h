@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/forms/screen_context.h"
-#include "core/payroll/employees/provident.h"
+#include "core/payroll/staff/provident.h"
 
 namespace ravo {
 

@@ -7,8 +7,8 @@
 #pragma once
 
 #include "core/payroll/employees/bank_details.h"
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "features/employees/record/employee_entry.h"
 #include "toolkit/common/record_extensions.h"
 

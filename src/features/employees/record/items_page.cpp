@@ -1,9 +1,9 @@
 // The page of the employee record that shows his payroll items and his base values.
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/entry/typed_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/texts.h"
 #include "features/employees/record/employee_record.h"
 #include "features/parameters/constants/constant_codes.h"

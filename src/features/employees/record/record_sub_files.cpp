@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/payroll/documents/record_lines.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"

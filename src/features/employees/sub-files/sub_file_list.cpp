@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_MUL.h"
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"

@@ -3,8 +3,8 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/loans/advances.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"

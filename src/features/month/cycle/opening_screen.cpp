@@ -3,8 +3,8 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
-#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/periods/period_opening.h"
+#include "core/payroll/remarks/company_remarks.h"
 #include "core/session/rights.h"
 #include "features/month/batch_screen.h"
 #include "toolkit/launcher/company_runs.h"

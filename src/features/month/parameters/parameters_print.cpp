@@ -5,7 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/report-objects/report.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"

@@ -1,8 +1,8 @@
 // The controls of events, and of the planning: a report of what exceeds its threshold.
 #include "core/datamodel/company/company.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_controls.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/dates.h"

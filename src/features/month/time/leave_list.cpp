@@ -1,7 +1,7 @@
 #include "features/month/time/leave_list.h"
 
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/amounts.h"

@@ -2,7 +2,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/time_generation.h"
 #include "features/month/time/planning_weeks.h"
 #include "features/month/time/time_batch_screen.h"

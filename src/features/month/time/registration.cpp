@@ -1,7 +1,7 @@
 #include "features/month/time/time_batches.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"

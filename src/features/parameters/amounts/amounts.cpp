@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/tables/user_amounts.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/payroll/parameters/declared_amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"

@@ -1,9 +1,9 @@
 // The formula of an item, and the elements that it combines.
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/items/item_record.h"
 

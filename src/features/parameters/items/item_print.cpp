@@ -1,7 +1,7 @@
 // The print of the payroll items.
 #include "core/datamodel/tables/funds.h"
-#include "core/payroll/calculation/payslip_line.h"
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/calculation/item_totals.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "features/parameters/items/items.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/standard_plan.h"

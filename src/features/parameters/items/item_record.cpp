@@ -10,7 +10,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/payslips/payslip_lines.h"

@@ -4,8 +4,8 @@
 #pragma once
 
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/formulas.h"
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/calculation/item_totals.h"
+#include "core/payroll/constants/formulas.h"
 #include "toolkit/screens/standard/record_context.h"
 
 #include <map>

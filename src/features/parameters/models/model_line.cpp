@@ -5,7 +5,7 @@
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/model_application.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/formulas.h"
 
 #include <vector>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_QUESTION.h"
-#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/constants/question_kinds.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
 // What to copy: the categories, and the list in which each is marked.
 #include "core/datamodel/records/F_CST.h"
-#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"

@@ -10,7 +10,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_files.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 

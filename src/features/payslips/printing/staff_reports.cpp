@@ -2,7 +2,7 @@
 
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/record_rows.h"
 #include "core/runtime/choice_tables.h"

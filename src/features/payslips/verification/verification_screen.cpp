@@ -1,7 +1,7 @@
 #include "features/payslips/verification/verification_screen.h"
 
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/payslips/closed_payslips.h"
-#include "core/payroll/periods/period_totals.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 #include "toolkit/launcher/launcher.h"

@@ -5,7 +5,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"

@@ -1,8 +1,8 @@
 // The definition of an input grid: its columns, then the employees or the natures of its lines.
 #include "features/time/parameters/group_record.h"
 
+#include "core/payroll/employees/criteria.h"
 #include "core/payroll/events/input_grids.h"
-#include "core/payroll/selection/criteria.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/nature_fields.h"

@@ -4,7 +4,7 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/time/parameters/time_fields.h"

@@ -1,8 +1,8 @@
 // The print of the natures: a list, a sheet for each, or their analytic breakdowns.
 #include "features/time/parameters/natures.h"
 
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
 #include "toolkit/common/breakdowns.h"

@@ -2,7 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/forms/input_masks.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/text_forms.h"
 #include "features/time/parameters/time_fields.h"

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/calculation/journal.h"
+#include "core/payroll/constants/journal.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 #include "features/time/parameters/groups.h"

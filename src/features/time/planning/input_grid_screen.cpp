@@ -12,7 +12,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/decimals.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/interaction.h"

@@ -1,7 +1,7 @@
 // The system calendar: which days are not worked, and a note for each day.
 #include "features/time/planning/working_time.h"
 
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/system_calendar.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"

@@ -5,8 +5,8 @@
 #include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
-#include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/reverse_calculation.h"
+#include "core/payroll/instalments/loan_items.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {

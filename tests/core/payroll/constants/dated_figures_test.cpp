@@ -3,9 +3,9 @@
 
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
-#include "core/payroll/calculation/company_remarks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/remarks/company_remarks.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"

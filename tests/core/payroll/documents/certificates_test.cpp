@@ -10,7 +10,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
-#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"

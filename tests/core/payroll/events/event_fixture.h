@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/sheets/general_sheets.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_run.h"
 #include "support/payroll/month_fixture.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {

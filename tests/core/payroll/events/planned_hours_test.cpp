@@ -2,7 +2,6 @@
 // hours that were planned for him, which each case works out from his week alone.
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
-#include "core/payroll/calculation/payslip_remarks.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
@@ -14,6 +13,7 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/remarks/payslip_remarks.h"
 #include "core/runtime/calendar.h"
 #include "event_fixture.h"
 #include "support/payroll/hands.h"

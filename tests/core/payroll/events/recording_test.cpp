@@ -1,5 +1,6 @@
 // The runs that record events, and that take them back.
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
@@ -9,7 +10,6 @@
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/payslips/payslip_lines.h"
-#include "core/payroll/periods/period_totals.h"
 #include "event_fixture.h"
 
 namespace ravo::test {

@@ -1,10 +1,10 @@
 // Work stoppages: one event for each month, which its payslip pays once.
 #include "core/datamodel/records/F_ArretRembo.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/documents/certified_stoppage.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/event_entry.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"

@@ -1,9 +1,9 @@
 // The schedule of a loan, and what decisions do to it and to the payslips.
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/loans.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/loans/debt.h"
+#include "core/payroll/instalments/debt.h"
+#include "core/payroll/instalments/loan_items.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"

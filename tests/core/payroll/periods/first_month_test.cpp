@@ -3,9 +3,9 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/field_input.h"
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/periods/first_month.h"
 #include "core/payroll/periods/history_purge.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {

@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"

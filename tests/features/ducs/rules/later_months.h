@@ -3,8 +3,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/period_opening.h"

@@ -4,10 +4,10 @@
 // change.
 #include "core/database/transaction.h"
 #include "core/datamodel/records/FWF_CONGE.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_entry.h"
-#include "core/payroll/events/event_records.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/stoppage_entry.h"

@@ -3,7 +3,7 @@
 // payslips.
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/stoppage_entry.h"
-#include "core/payroll/periods/advances.h"
+#include "core/payroll/loans/advances.h"
 #include "core/printing/import/format_source.h"
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"

@@ -8,7 +8,7 @@
 #include "core/forms/decimals.h"
 #include "core/maintenance/conversion/currency/currency_conversion.h"
 #include "core/maintenance/conversion/currency/money_marks.h"
-#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/constants/period_totals.h"
 
 #include <cmath>
 

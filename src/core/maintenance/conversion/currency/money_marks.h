@@ -3,9 +3,9 @@
 #pragma once
 
 #include "core/datamodel/records/F_BIL.h"
-#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 
 #include <set>
 

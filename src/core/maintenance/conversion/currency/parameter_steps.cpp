@@ -18,7 +18,7 @@
 #include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/maintenance/conversion/currency/conversion.h"
 #include "core/payroll/calculation/item_elements.h"
-#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/trace.h"
 

@@ -7,10 +7,10 @@
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
 #include "core/maintenance/conversion/currency/conversion.h"
+#include "core/payroll/calculation/cumul_check.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/predefined_codes.h"
-#include "core/payroll/payslips/cumul_check.h"
 
 namespace ravo::currency {
 

@@ -1,6 +1,6 @@
 #include "features/dadsu/rules/generation/amounts.h"
 
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/calculation/item_totals.h"
 
 namespace ravo {
 namespace {

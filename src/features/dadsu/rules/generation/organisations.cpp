@@ -2,7 +2,7 @@
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/tables/funds.h"
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 // The amounts of a period, and the rate of its accident insurance.
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 
 namespace ravo {

@@ -5,8 +5,8 @@
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
 

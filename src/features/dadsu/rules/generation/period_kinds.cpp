@@ -3,9 +3,9 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_HST_BTP.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/trade_category.h"
-#include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 
 namespace ravo {

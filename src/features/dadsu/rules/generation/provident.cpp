@@ -1,8 +1,8 @@
 // The provident and supplementary pension contracts of an employee, and how they changed.
-#include "core/payroll/employees/provident.h"
+#include "core/payroll/staff/provident.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 #include "features/dadsu/rules/records/F_TDU_PREVETAB.h"
 

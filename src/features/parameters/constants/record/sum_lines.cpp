@@ -1,7 +1,7 @@
 #include "features/parameters/constants/record/sum_lines.h"
 
-#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/formulas.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "features/parameters/constants/constant_codes.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/forms/handlers.h"
-#include "core/payroll/entry/answers.h"
+#include "core/payroll/questions/answers.h"
 #include "toolkit/screens/lists/memory_rows.h"
 
 #include <array>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/record_file.h"
-#include "core/payroll/entry/answers.h"
+#include "core/payroll/questions/answers.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
 // The answers of one level together with the payslip that they act on.
 #pragma once
 
-#include "core/payroll/entry/answers.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/questions/answers.h"
 #include "core/session/reservations.h"
 
 namespace ravo {

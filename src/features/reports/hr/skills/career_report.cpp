@@ -4,7 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 

@@ -11,7 +11,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
-#include "core/payroll/skills/skill_lines.h"
+#include "core/payroll/staff/skill_lines.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"

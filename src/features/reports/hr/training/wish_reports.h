@@ -3,7 +3,7 @@
 
 #include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
-#include "core/payroll/selection/code_range.h"
+#include "core/payroll/constants/code_range.h"
 #include "core/report-objects/computed_report.h"
 
 namespace ravo {

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"

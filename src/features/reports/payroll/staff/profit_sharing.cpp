@@ -3,7 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "core/runtime/amounts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"

@@ -1,9 +1,9 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
-#include "core/payroll/events/event_records.h"
 
 namespace ravo {
 namespace {

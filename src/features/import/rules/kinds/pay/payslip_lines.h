@@ -2,7 +2,7 @@
 // advances, his free counters, his profit sharing.
 #pragma once
 
-#include "core/payroll/employees/entered_amounts.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "features/import/rules/kinds/pay/employee_lines.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/record_import.h"

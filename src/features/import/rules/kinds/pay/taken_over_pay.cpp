@@ -5,7 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
-#include "core/payroll/employees/past_elsewhere.h"
+#include "core/payroll/remarks/past_elsewhere.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 

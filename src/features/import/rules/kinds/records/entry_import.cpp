@@ -2,7 +2,7 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_CPA.h"
-#include "core/payroll/selection/criteria.h"
+#include "core/payroll/employees/criteria.h"
 #include "features/import/rules/kinds/records/lookups.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
 #include "features/import/rules/report.h"

@@ -7,7 +7,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/forms/handler_tables.h"
 #include "core/forms/input_masks.h"
-#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/platform/switches.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/text_forms.h"

@@ -77,7 +77,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
-#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/staff/sub_files.h"
 #include "features/import/rules/kinds/records/entry_import.h"
 #include "features/import/rules/kinds/records/record_rules.h"
 

@@ -23,7 +23,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/events/event_records.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
 #include "core/payroll/training/wishes.h"

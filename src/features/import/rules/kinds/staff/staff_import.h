@@ -5,8 +5,8 @@
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/field_descriptor.h"
-#include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/known_people.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "features/import/rules/report.h"
 
 #include <functional>

@@ -1,0 +1,106 @@
+#include "core/payroll/calculation/departure_items.h"
+
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_totals.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+#include <QStringList>
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+enum class Contrat { Tous, Permanent, DureeDeterminee };
+
+struct Droit {
+    int rubrique;
+    const char* motifs; // of the standard plan
+    Contrat contrat = Contrat::Tous;
+    // From how many months of seniority the law gives it: articles L1234-9, L1237-7, L1237-13 and
+    // D1237-1.
+    int mois = -1;
+};
+
+constexpr Droit droits[] = {
+    {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE MAR DEC"},
+    {530, "DEM LIC ESS RET MRE"},
+    {535, "RET", Contrat::Tous, 120},
+    {540, "RUP", Contrat::Permanent, 0},
+    {545, "MRE", Contrat::Tous, 8},
+    {610, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
+    {8050, "LIC", Contrat::Tous, 8},
+};
+constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA MAR DEC";
+
+bool contains(const char* motifs, const QString& motif)
+{
+    return QString(motifs).split(' ').contains(motif);
+}
+
+// On the certificate of the departure, which has its own amounts.
+bool declares(const F_RUB& rubrique, int indemnite)
+{
+    return rubrique.RU_type != RubriqueCotisation &&
+           sensDeclare(rubrique, Declaration::Divers, indemnite) > 0;
+}
+
+} // namespace
+
+bool paieLePreavis(const F_RUB& rubrique)
+{
+    constexpr int preavis = 3;
+    return declares(rubrique, preavis);
+}
+
+bool indemniseUnDepart(const F_RUB& rubrique)
+{
+    constexpr int ruptures = 5;
+    return paieLePreavis(rubrique) || declares(rubrique, ruptures);
+}
+
+bool paieLesCongesNonPris(const F_RUB& rubrique)
+{
+    constexpr int congesNonPris = 4;
+    return declares(rubrique, congesNonPris);
+}
+
+bool estPayeeAuDepart(const F_RUB& rubrique)
+{
+    return indemniseUnDepart(rubrique) || paieLesCongesNonPris(rubrique);
+}
+
+int indemniteLegale(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber embauche =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber rupture = fiche.FP_DateNotificationRupture != 0
+                                  ? fiche.FP_DateNotificationRupture
+                                  : presence.DateDepart;
+    if (embauche == 0 || isFixedTerm(fiche))
+        return 0;
+    for (const Droit& droit : droits) {
+        if (droit.mois >= 0 && contains(droit.motifs, presence.MotifDepart.text().trimmed()) &&
+            !isBefore(rupture, AjouteMois(embauche, droit.mois)))
+            return droit.rubrique;
+    }
+    return 0;
+}
+
+bool peutEtreDue(int rubrique, const F_RENSSAL& fiche)
+{
+    const auto* droit = std::ranges::find(droits, rubrique, &Droit::rubrique);
+    const QString motif = fiche.FP_Societe_.MotifDepart.text().trimmed();
+    if (droit == std::end(droits) || !contains(motifsDuPlan, motif))
+        return true;
+    return contains(droit->motifs, motif) &&
+           (droit->contrat == Contrat::Tous ||
+            isFixedTerm(fiche) == (droit->contrat == Contrat::DureeDeterminee));
+}
+
+} // namespace ravo

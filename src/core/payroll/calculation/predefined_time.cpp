@@ -1,0 +1,540 @@
+// The predefined values of working time: the event being treated, its day, the controls.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/records/F_VALEURSGHRSAL.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/constants/seizable_part.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/worked_part.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+using namespace Predefinie;
+using TempsPrevu = TCacheCalculsStockes::TempsPrevu;
+
+constexpr int PlannedBreak = 5; // sub-selector of ValeurDuJour
+
+enum SubEvenement {
+    Debut = 0,
+    Fin,
+    HeureDebut,
+    HeureFin,
+    Valeur,
+    ParJour,
+    Nature,
+    ApresMidi,
+    Matin,
+    JoursIndemnises,
+    ModeleDuJour, // then the hours worked, the break, the span, and the six times of that day
+    PauseDuJour = 12,
+    Planning = 20,
+    JoursPositifs,
+    JoursNegatifs,
+    DebutArretInitial,
+    PremierJourTravaille, // that the employee would have worked, from its start on
+    JourDeReprise,        // and after its end
+    JoursRendus,          // of the absence whose hours it gives back
+    HeuresDeSesJours,     // though it may take only a part of them
+    HeuresDesMoisPasses,  // then as many hours of the open month as cost the same
+    MemesHeuresAuPrixDuMois,
+    JoursOuvrablesDuConge,
+    HeuresDuContratPassees, // of the months already paid, whose first day comes next
+    PremierMois,
+    PartDesMoisPasses, // of its calendar days
+    HeuresDuConge,
+    MoisDAbsence, // of the leave year
+    HeuresDeLAnneeDeCongesPassee,
+    JoursDeLAbsence,
+    DateValeur = 50,
+    DateValidite,
+};
+
+enum SubTempsDeTravail {
+    TypeDeSalarie = 0,
+    TypeConjoint,
+    HeuresSupAnnuelles,
+    DernierEnregistrement,
+    DernieresHeuresSup,
+    DernierRepos,
+    DebutDuMois,
+    FinDuMois,
+    DebutDeLAnnee,
+    FinDeLAnnee,
+    AnneeDePaie,
+    ContratCourant,
+    Fonction,
+    CoefficientFonction,
+    TypeDeContrat,
+    AlsaceMoselle,
+    PartDeLEmployeur,  // of his yearly pay, in %: a leave fund pays the rest
+    HeuresDuMois = 20, // that the salary pays in the month of the payslip's first day: the planned
+                       // ones, unless it has absences and weeks without hours
+    HeuresAPayer,      // on the days that the payslip pays
+    JoursAPayer,       // those of them that have hours
+    SuitUnPlanning,
+    SemainesDeConges, // up to the last day that the payslip pays
+    HeuresTapees,     // 1 for who is paid by the hour
+    AncienContrat,    // 1 if this year has payslips of it
+    HoraireDAvant,    // that his contract had on the eve of the payslip's month
+    NombreTape,       // on the item of the payslip that CT_Operande2 numbers
+    JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
+    PartDuForfait,    // that they are of a full time; 1 for whoever has none
+    PartDeLHoraire,   // that he works, paid by the hour; 1 for others
+    PremierBulletin,  // its day: of the first closed payslip that has the contribution of
+                      // CT_Operande2
+    SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
+                 // who only lacks the guarantee of salaries
+    SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
+    PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
+    PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
+    HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
+    PartSaisissable = 45,    // partSaisissable()
+    CongesDHiver,            // joursDeFractionnement(), unless others were typed
+    SansTrajet,              // 1 for a month of estSansTrajet()
+    ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
+    AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
+    PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
+    SmicAnnuel,              // the sum of those of the year's months
+    HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
+    JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
+    RepasEnRetard,           // and what was learnt since of those that others have paid
+    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesDuMaintien,    // indemnitesDuMaintien()
+};
+
+// From the weekly model of the event's first day.
+double plannedValue(const DemandePredefinie& demande, int sub)
+{
+    const F_GHRSAL* evenement = demande.contexte.evenements.evenement;
+    if (!evenement)
+        return 0;
+    const int numero = modeleDuJour(demande.contexte, evenement->EV_PeriodeDebut);
+    if (sub == ModeleDuJour)
+        return numero;
+    F_PARFOR_GHR_PSEM modele;
+    Get_PARFOR(numero, modele);
+
+    const int weekday = JourDeLaSemaine(evenement->EV_PeriodeDebut);
+    const THeuresJour& hours = modele.GS_.P_.Jours_[weekday];
+    const std::array<double, 3> durations{hours.HTrav, hours.Pause, hours.Amplitude};
+    const std::size_t index = sub - ModeleDuJour - 1;
+    return index < durations.size()
+               ? durations[index]
+               : horairesDuJour(modele.GS_.P_.JoursH_[weekday])[index - durations.size()];
+}
+
+// clang-format off
+double eventValue(const DemandePredefinie& demande)
+{
+    const EtatEvenements& etat = demande.contexte.evenements;
+    if (!etat.evenement)
+        return 0;
+    if (demande.sub >= ModeleDuJour && demande.sub < Planning)
+        return plannedValue(demande, demande.sub);
+
+    const F_GHRSAL& e = *etat.evenement;
+    const F_VALEURSGHRSAL ligne = etat.valorisation ? *etat.valorisation : F_VALEURSGHRSAL();
+    switch (demande.sub) {
+    case Debut:             return demande.date(e.EV_PeriodeDebut);
+    case Fin:               return demande.date(e.EV_PeriodeFin);
+    case HeureDebut:        return e.EV_HeureDebut;
+    case HeureFin:          return e.EV_HeureFin;
+    case Valeur:            return e.EV_Valeur;
+    case ParJour:           return e.EV_NombreParJour;
+    case Nature:            return demande.text(e.NE_CodeNature);
+    case ApresMidi:         return e.EV_ApresMidi;
+    case Matin:             return e.EV_Matin;
+    case JoursIndemnises:   return e.EV_JoursIndemnisesArret;
+    case Planning:          return demande.text(demande.fiche.FP_GHR_CodePAM);
+    case JoursPositifs:     return std::max(e.EV_JoursIndemnisesArret.get(), 0.0);
+    case JoursNegatifs:     return std::min(e.EV_JoursIndemnisesArret.get(), 0.0);
+    case DebutArretInitial: return demande.date(e.EV_DateDeDebutArretInitial);
+    case PremierJourTravaille:
+        return demande.date(prochainJourTravaille(demande.contexte, e.EV_PeriodeDebut));
+    case JourDeReprise:
+        return demande.date(jourDeReprise(demande.contexte, F_GHRSAL(e)));
+    case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
+    case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
+    case HeuresDesMoisPasses:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::Prevues);
+    case MemesHeuresAuPrixDuMois:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::AuPrixDuMois);
+    case HeuresDuContratPassees:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::DuContrat);
+    case PartDesMoisPasses:
+        return partDesMoisPasses(demande.contexte, F_GHRSAL(e));
+    case PremierMois:
+        return demande.date(DonneDebutDeMois(joursComptes(F_GHRSAL(e)).debut));
+    case JoursOuvrablesDuConge: return joursOuvrablesDuConge(demande.contexte, F_GHRSAL(e));
+    case HeuresDuConge:     return heuresDuConge(demande.contexte, F_GHRSAL(e));
+    case MoisDAbsence:      return moisDAbsence(demande.contexte);
+    case HeuresDeLAnneeDeCongesPassee:
+        return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
+    case JoursDeLAbsence:   return joursDeLAbsence(demande.contexte, F_GHRSAL(e));
+    case DateValeur:        return demande.date(ligne.VG_DateValeur);
+    case DateValidite:      return demande.date(ligne.VG_DateValidite);
+    default:                return 0;
+    }
+}
+
+TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
+{
+    TempsPrevu temps;
+    const HeuresPrevues prevues(contexte, periode);
+    for (int jour = periode.debut; jour <= periode.fin; ++jour) {
+        const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        temps.heures += heures;
+        temps.jours += heures > 0;
+    }
+    return temps;
+}
+
+double plannedTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const Periode periode = joursDuBulletin(contexte);
+    if (periode.debut == 0)
+        return 0;
+    if (demande.sub == HeuresDuMois) {
+        const auto compute = [&] { return std::optional(heuresDuSalaire(contexte, periode.debut)); };
+        return contexte.garderResultats()
+                   ? contexte.donnees->cache.value("planned month", compute)
+                   : *compute();
+    }
+    if (periode.fin < periode.debut)
+        return 0;
+    const auto asked = [&](const TempsPrevu& temps) {
+        return demande.sub == JoursAPayer ? temps.jours : temps.heures;
+    };
+    if (!contexte.garderResultats())
+        return asked(plannedTime(contexte, periode));
+    auto& known = contexte.donnees->cache.tempsPrevu;
+    const std::pair days{periode.debut, periode.fin};
+    if (!known.contains(days))
+        known[days] = plannedTime(contexte, periode);
+    return asked(known[days]);
+}
+
+double mealsLearntLate(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursApprisTard(contexte);
+    return jours.debut == 0 ? 0
+                            : joursAvecRepas(contexte, jours) -
+                                  joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+}
+
+double workedTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&]() -> std::optional<double> {
+        switch (demande.sub) {
+        case HeuresEnRetard:
+            return heuresPeseesEnRetard(contexte, demande.second);
+        case JoursAvecRepas:
+            return joursAvecRepas(contexte, joursDuBulletin(contexte));
+        default:
+            return mealsLearntLate(contexte);
+        }
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(
+                     QString("worked %1 %2").arg(demande.sub).arg(demande.second), compute)
+               : *compute();
+}
+
+double dailyAllowances(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const auto compute = [&] {
+        return std::optional(demande.sub == IndemnitesArrets
+                                 ? indemnitesEstimees(contexte, demande.second)
+                                 : indemnitesDuMaintien(contexte, demande.second));
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(QString("daily allowances %1").arg(demande.sub),
+                                               compute)
+               : *compute();
+}
+
+double hoursOfLastMonth(ContexteEvaluation& contexte)
+{
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    return contratDuJour(contexte, addDays(mois, -1)).heures;
+}
+
+// The items give no values yet while the cumuls before them are worked out.
+double typedNumber(const DemandePredefinie& demande)
+{
+    const F_RUB* rubrique = demande.contexte.donnees->rubrique(demande.second);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*demande.contexte.bulletin, *rubrique);
+    if (!ligne.estActive() || !ligne.has(Element::Nombre))
+        return 0;
+    const Operand& nombre = ligne.operande(Element::Nombre);
+    return nombre.isEntered() && !nombre.isCode() ? nombre.value() : 0;
+}
+
+// His record says it, or his contract.
+int lackedInsurance(const DemandePredefinie& demande)
+{
+    enum { None, Guarantee, Both };
+    constexpr Byte nonAssujetti = 1;
+    constexpr auto sansContrat = "90"; // for the annual declaration
+    const F_RENSSAL& fiche = demande.fiche;
+    if (fiche.FP_AssujettissementAssedic == nonAssujetti)
+        return Both;
+    const F_TAB* nature =
+        demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
+    return nature && nature->TA_CodeDADSU == sansContrat          ? Both
+           : fiche.FP_CodeAssujettissementAGS == nonAssujetti ? Guarantee
+                                                              : None;
+}
+
+// 0 for none.
+DayNumber firstPayslipWith(const DemandePredefinie& demande)
+{
+    const auto history = demande.contexte.donnees->file<F_HCOT>();
+    PrepareCleHistoCotisation(*history, demande.fiche.SA_No_Salarie, demande.second, 0, 0);
+    for (const F_HCOT& line : recordsOf(history, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique))
+        return line.HC_Date != DateSansFin ? line.HC_Date.get() : DayNumber(0);
+    return 0;
+}
+
+constexpr double anneeDeForfait = 218;
+
+double joursDuForfait(const DemandePredefinie& demande)
+{
+    const auto& duree = demande.fiche.FP_DadsCRC_;
+    if (!estAuForfait(demande.fiche) || duree.DureeU.text() == "H")
+        return anneeDeForfait;
+    const double jours = CALCCST_CalculUneConstante(demande.contexte, duree.DureeNombre);
+    return jours > 0 ? std::min(jours, anneeDeForfait) : anneeDeForfait;
+}
+
+// His record has the hours of a full time, or fewer: what is worked out by these is to go by his
+// days alone.
+double partDuForfait(const DemandePredefinie& demande)
+{
+    const double jours = joursDuForfait(demande);
+    if (jours == anneeDeForfait)
+        return 1;
+    const double contrat = CALCCST_LitValeurCumul(demande.contexte, Cumul::HoraireContrat);
+    const double legales =
+        CALCCST_CalculUneConstante(demande.contexte, Operand::ofCode(u"H_LEGALES"));
+    return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
+}
+
+double leftByClosedPayslips(const DemandePredefinie& demande)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*demande.contexte.cumuls, demande.second);
+    return cumul ? std::max(0.0, cumul->VB_.ValeurCum_.Mois + cumul->VB_.ValeurCum_.Annee) : 0;
+}
+
+double daysOfWinter(ContexteEvaluation& contexte)
+{
+    if (!prendDesConges(contexte) || congesAjoutesTapes(contexte))
+        return 0;
+    const auto count = [&] { return std::optional<double>(joursDeFractionnement(contexte)); };
+    return contexte.garderResultats() ? contexte.donnees->cache.value("winter leave", count)
+                                      : *count();
+}
+
+// The base of that tax: his gross pay, what his employer pays for his cover, and what he has of the
+// profits.
+double untaxedPay(const DemandePredefinie& demande)
+{
+    constexpr int employersCover = 33;
+    constexpr int shares[] = {556, 557, 558};
+    ContexteEvaluation& contexte = demande.contexte;
+    std::set<QString> exempt;
+    for (const F_ETA& site : records(contexte.donnees->file<F_ETA>(), 1)) {
+        if (site.ET_TaxeSurSalaire == 1)
+            exempt.insert(site.ET_Code.text());
+    }
+    if (exempt.empty())
+        return 0;
+    const DemandeCumul closed{.periode = SocieteCourante->DonnePAI().DonneDatesPeriode(),
+                              .filtre =
+                                  [&](const F_SAL&, const F_HAFF& bulletin) {
+                                      return exempt.contains(bulletin.ET_Etablissement.text());
+                                  },
+                              .sansBulletinEnCours = true};
+    double total = 0;
+    for (const int cumul : {Cumul::Brut, employersCover})
+        total += UTILGA_CumulCumulPeriode(contexte.fichiers, *contexte.salarie, cumul, closed);
+    for (const int item : shares)
+        total += UTILGA_CumulRubriquePeriode(contexte.fichiers, *contexte.salarie, item,
+                                             int(Element::MontantSalarial), closed);
+    return total;
+}
+
+double minimumWageOfTheYear(ContexteEvaluation& contexte)
+{
+    constexpr double hoursOfMonth = 1820 / 12.0;
+    const int year = DateDepuisJour(figuresDe(contexte).finPeriode).annee;
+    const QScopedValueRollback period(contexte.finPeriode);
+    double sum = 0;
+    for (int month = 1; month <= 12; ++month) {
+        contexte.finPeriode = DonneFinDeMois(JourDepuisDate(1, month, year));
+        const QScopedValueRollback known(contexte.evaluees, {});
+        const double hour = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"SMIC"));
+        sum += ArrondiDecimales(2, hour * hoursOfMonth);
+    }
+    return sum;
+}
+
+double workingTimeValue(const DemandePredefinie& demande)
+{
+    const F_RENSSAL& f = demande.fiche;
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    switch (demande.sub) {
+    case TypeDeSalarie:         return f.FP_GHR_TypeDeSalarie;
+    case TypeConjoint:          return f.FP_GHR_TypeConjoint;
+    case HeuresSupAnnuelles:    return f.FP_GHR_CumulAnnuelHS;
+    case DernierEnregistrement: return demande.date(f.FP_GHR_DateDerEnreg);
+    case DernieresHeuresSup:    return demande.date(f.FP_GHR_DateDerEnregHS);
+    case DernierRepos:          return demande.date(f.FP_GHR_DateDerEnregRC);
+    case DebutDuMois:           return demande.date(pai.DonneMoisDePaie().debut);
+    case FinDuMois:             return demande.date(pai.DonneMoisDePaie().fin);
+    case DebutDeLAnnee:         return demande.date(pai.DonneDatesPeriode().debut);
+    case FinDeLAnnee:           return demande.date(pai.DonneDatesPeriode().fin);
+    case AnneeDePaie:           return pai->PP_AnneeEnCours;
+    case ContratCourant:        return typeDeContrat(demande) == DureeDeterminee;
+    case TypeDeContrat:         return typeDeContrat(demande);
+    case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
+    case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
+    case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
+    case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
+    case SemainesDAbsence:
+        return semainesRetenues(demande.contexte,
+                                joursDeConges(demande.contexte, demande.contexte.finPeriode),
+                                demande.second);
+    case PerduApresLeDepart:
+        return salairePerduApresLeDepart(demande.contexte, demande.second);
+    case HeuresTapees:          return heuresTapees(demande.contexte);
+    case AncienContrat:         return aUnAncienContrat(demande.contexte);
+    case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
+    case NombreTape:            return typedNumber(demande);
+    case JoursDuForfait:        return joursDuForfait(demande);
+    case PartDuForfait:         return partDuForfait(demande);
+    case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
+    case PremierBulletin:       return demande.date(firstPayslipWith(demande));
+    case SansChomage:           return lackedInsurance(demande);
+    case PartTaxeeDesArrets:
+        return partDesDeuxPremiersMois(demande.contexte.fichiers,
+                                       {demande.contexte.debutPeriode, demande.contexte.finPeriode});
+    case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
+    case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
+    case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
+    case PaieSansTaxe:          return untaxedPay(demande);
+    case SmicAnnuel:            return minimumWageOfTheYear(demande.contexte);
+    case CongesDHiver:          return daysOfWinter(demande.contexte);
+    case SansTrajet:            return estSansTrajet(demande.contexte);
+    case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case IndemnitesArrets:
+    case IndemnitesDuMaintien:  return dailyAllowances(demande);
+    case HeuresDuMois:
+    case HeuresAPayer:
+    case JoursAPayer:           return plannedTime(demande);
+    case HeuresEnRetard:
+    case JoursAvecRepas:
+    case RepasEnRetard:         return workedTime(demande);
+    case CoefficientFonction: {
+        const F_TAB* entree =
+            demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
+        return entree ? entree->TA_Variable.Coefficient.get() : 0;
+    }
+    default:
+        return 0;
+    }
+}
+// clang-format on
+
+double controlValue(const DemandePredefinie& demande)
+{
+    const auto* total = demande.contexte.evenements.totalControle;
+    if (!total)
+        return 0;
+    const std::array<double, 3> values{double(total->first.type), double(total->first.indice),
+                                       total->second};
+    if (std::size_t(demande.sub) == values.size())
+        return demande.date(total->first.jour);
+    return std::size_t(demande.sub) < values.size() ? values[demande.sub] : 0;
+}
+
+} // namespace
+
+// Hours that stand for those of another month, and the part of its days that is of one: a
+// thousandth of them may be a cent, or more. So may one of a part of a full time, and one of a day
+// of leave may be a day.
+bool estExacte(const DemandePredefinie& demande)
+{
+    if (demande.code == CongesRestants || demande.code == CongesAcquis ||
+        demande.code == CongesAcquisPrecedents)
+        return true;
+    if (demande.code == TempsDeTravail)
+        return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
+               demande.sub == PartTaxeeDesArrets;
+    return demande.code == Evenement &&
+           (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
+            demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);
+}
+
+std::optional<double> valeurDuTemps(const DemandePredefinie& demande)
+{
+    const EtatEvenements& etat = demande.contexte.evenements;
+    switch (demande.code) {
+    case Evenement:
+        return eventValue(demande);
+    case TotalControle:
+        return controlValue(demande);
+    case TempsDeTravail:
+        return workingTimeValue(demande);
+    case Astreinte:
+        if (demande.sub == 0)
+            return demande.fiche.FP_GHR_TypeDAstreinte;
+        return demande.sub == 1 ? etat.valeurEvenement : 0;
+    case ValeurDuJour:
+        if (demande.sub == PlannedBreak)
+            return plannedValue(demande, PauseDuJour);
+        return std::size_t(demande.sub) < etat.valeurs.size() ? etat.valeurs[demande.sub] : 0;
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,667 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/instalments/loan_items.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+// The salary of the month is all that its absences can take. Hours that are typed beyond it, with
+// no dates and but for a few of its own, are those of a month that was paid.
+void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
+{
+    constexpr double itsOwn = 0.15;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto hasDates = [&](const char* code) {
+        const F_CUMSAL* hours = cumulNomme(contexte, code);
+        return hours && hours->VB_.ValeurEvt != 0;
+    };
+    const double withheld = value("ABS_RETENU");
+    if (withheld == 0 || hasDates("H_ABSENCE") || hasDates("H_MALADIE"))
+        return;
+    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
+    const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
+    if (left > itsOwn * month)
+        bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
+}
+
+namespace {
+
+enum class Maintenu { Non, EnPartie, EnEntier };
+
+// The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
+// unless somebody typed that nothing is due.
+Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    const DayNumber debut = bulletin.periode.debut;
+    if (!ligne.estActive() || ligne.operande(montant).isEntered() ||
+        std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
+            return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
+        }))
+        return Maintenu::Non;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    const auto total = [&](int item) {
+        double sum = 0;
+        for (const BulletinPaye& paye : paie.bulletins()) {
+            if (const LignePayee* ligne = paye.ligne(item))
+                sum += ligne->valeurs[std::size_t(montant)];
+        }
+        return sum;
+    };
+    double lost = 0;
+    for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
+        lost += total(absence.CRB_CodeRubrique);
+    const double kept = total(rubrique.RU_Rubrique);
+    return kept <= 0 ? Maintenu::Non : kept < lost ? Maintenu::EnPartie : Maintenu::EnEntier;
+}
+
+// The amounts to type, or the rule alone when the company's plan can't tell them. False when
+// nothing is due.
+bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident)
+{
+    constexpr int enPartie = 435, nettesEnPartie = 8210;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int decimals = contexte.decimales.montant;
+    const QString intitule = rubrique.RU_Intitule.text();
+    const MaintienLegal du =
+        maintienLegal(contexte, bulletin.periode,
+                      isAccident ? DelaiDeMaintien::Aucune : DelaiDeMaintien::UneSemaine);
+    const F_RUB* brutes = contexte.donnees->rubrique(enPartie);
+    const F_RUB* nettes = contexte.donnees->rubrique(nettesEnPartie);
+    if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
+        return false;
+    if (!du.indemnites || !brutes || !nettes) {
+        bulletin.say(u"CALMAI", FormateDate(du.arret), intitule);
+        return true;
+    }
+    const auto amount = [=](double value) { return formatAmount(value, decimals); };
+    QString remark =
+        programText(u"CALMAL").arg(FormateDate(du.arret), intitule, amount(du.complement()),
+                                   QString::number(du.jours)) +
+        programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
+                                   amount(*du.indemnites), nettes->RU_Intitule.text());
+    if (isAccident) {
+        const MaintienLegal trajet =
+            maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
+        remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
+                                             QString::number(trajet.jours), amount(trajet.salaire));
+    }
+    bulletin.remarques << remark;
+    return true;
+}
+
+} // namespace
+
+// The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
+// it (article L1226-1).
+void remarkSalaryNotKept(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    if (value("H_MALADIE") <= 0 || value("ABS_MAINTI") != 0 || isOfficer(bulletin))
+        return;
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    if (!rubrique)
+        return;
+    const bool isAccident = value("H_ACCIDENT") > 0;
+    const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
+    const Maintenu avant = keptLastMonth(bulletin, *rubrique);
+    const bool said =
+        avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident);
+    if (!said && avant != Maintenu::Non)
+        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text(),
+                     formatAmount(value("MAINT_PERD"), contexte.decimales.montant));
+}
+
+namespace {
+
+// Its hours are entered as an absence, and earn leave as work does (article R5122-11).
+bool isOnShortTime(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(activitePartielle);
+    if (!rubrique)
+        return false;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0;
+}
+
+} // namespace
+
+// A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
+// accident or a birth is the cause. A plan may count that itself, for absences that have dates, and
+// a leave fund counts its own days.
+void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
+{
+    constexpr int ofAnIllness = 2;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || value("MOIS_SS_CP") != 0 ||
+        isOfficer(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
+        isOnShortTime(contexte))
+        return;
+    const double away = value("ABS_H_ICI");
+    const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
+    if (!acquis || away < value("ABS_H_MOIS") || away > unpaid + ill)
+        return;
+    const Operand& typed = acquis->VB_.ElementCum;
+    const double earned = acquis->VB_.ValeurCum_.Intermediaire;
+    const int due = ill > 0 ? ofAnIllness : 0;
+    const F_CST* variable = contexte.donnees->constanteDuCumul(acquis->VB_Numero);
+    if (earned > due && variable && (typed.isCode() || !typed.isEntered()))
+        bulletin.say(u"CALCPA", formatAmount(earned), QString::number(due),
+                     variable->CT_Intitule.text());
+}
+
+namespace {
+
+// A plan may count by itself those of the first two months of a stoppage alone.
+void remarkTaxedBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double taxed = valueOf(contexte, "PAS_IJ_BAS").value_or(0);
+    const F_RUB* impot = contexte.donnees->rubrique(impotPreleve);
+    if (taxed <= 0 || !impot)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *impot);
+    if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0)
+        return;
+    const double counted = valueOf(contexte, "PAS_IJ_2M").value_or(1);
+    const double notTaxed =
+        taxed * (1 - partDesDeuxPremiersMois(contexte.fichiers, bulletin.periode) / counted);
+    const double due = std::max(0.0, valueOf(contexte, "PAS_BASE").value_or(0) - notTaxed);
+    if (notTaxed > 0 && ligne.valeur(Element::Base) > due + negligible)
+        bulletin.say(u"CALIJP", formatAmount(due, contexte.decimales.montant),
+                     impot->RU_Intitule.text());
+}
+
+// What comes off the gross pay is added to the net: else he, or the employer, pays for them.
+void remarkNetBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr int paidToHim = 8510;
+    constexpr std::array<std::pair<int, int>, 2> grossAndNet{{{430, 8200}, {435, 8210}}};
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const auto isActive = [&](const F_RUB* rubrique) {
+        return LigneBulletin(*bulletin.contexte.bulletin, *rubrique).estActive();
+    };
+    const F_RUB* toHim = donnees.rubrique(paidToHim);
+    for (const auto& [gross, net] : grossAndNet) {
+        const F_RUB *brutes = donnees.rubrique(gross), *nettes = donnees.rubrique(net);
+        if (brutes && nettes && toHim && isActive(brutes) && !isActive(nettes) &&
+            LigneBulletin(*bulletin.contexte.bulletin, *brutes).valeur(Element::MontantSalarial) >
+                0)
+            bulletin.say(u"CALIJN", brutes->RU_Intitule.text(), nettes->RU_Intitule.text(),
+                         toHim->RU_Intitule.text());
+    }
+}
+
+} // namespace
+
+// The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
+// known months later: then earlier payslips kept it.
+void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
+{
+    const QStringList benefits{"IJ_BRUTES", "MAINT_IJ"}, kept{"ABS_MAINTI"};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto onThisOne = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes)
+            total += valueOf(contexte, somme).value_or(0);
+        return total;
+    };
+    const double received = onThisOne(benefits);
+    if (received > 0) {
+        remarkTaxedBenefits(bulletin);
+        remarkNetBenefits(bulletin);
+    }
+    double beyond = received - onThisOne(kept);
+    if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
+        return;
+
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
+    const auto before = [&](const QStringList& sommes) {
+        double total = 0;
+        for (const QString& somme : sommes) {
+            for (const F_CST_RUBRIQUE& rubrique : donnees.rubriquesSommees(somme)) {
+                for (const BulletinPaye& paye : paie.bulletins()) {
+                    if (const LignePayee* ligne = paye.ligne(rubrique.CRB_CodeRubrique))
+                        total += ligne->valeurs[std::size_t(Element::MontantSalarial)];
+                }
+            }
+        }
+        return total;
+    };
+    beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
+    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
+    if (beyond > 0 && rubrique)
+        bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
+                     rubrique->RU_Intitule.text());
+}
+
+namespace {
+
+struct PresenceDuMois {
+    Periode mois, sien; // from his hiring to his departure
+};
+
+PresenceDuMois presenceDuMois(const BulletinCalcule& bulletin)
+{
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    const DayNumber depart = presence.DateDepart;
+    return {mois,
+            {std::max(mois.debut, presence.DateDEmbauche.get()),
+             depart != 0 ? std::min(mois.fin, depart) : mois.fin}};
+}
+
+// The part of the month's salary that a hiring, a departure and absences take. Nothing for a
+// payslip that another one of the month completes.
+double partPerdue(const BulletinCalcule& bulletin, const PresenceDuMois& presence)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const auto& [mois, sien] = presence;
+    if (sien.fin < sien.debut || bulletin.periode.debut > sien.debut ||
+        bulletin.periode.fin < sien.fin)
+        return 0;
+    const bool whole = sien.debut == mois.debut && sien.fin == mois.fin;
+    const double ailleurs = whole ? 0 : 1 - valueOf(contexte, "PART_OUVRE").value_or(1);
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || salaire <= 0 ||
+        value("ABS_RETENU") == 0)
+        return ailleurs;
+    // Benefits that come off a salary that is kept take nothing from it.
+    const double absences =
+        value("ABS_SALAIR") - value("HSC_PAYE") - value("IJ_BRUTES") - value("MAINT_IJ");
+    return std::clamp(ailleurs + absences / salaire, 0.0, 1.0);
+}
+
+// Of a month that he was there for in part, a car counts by the day, and a flat by a quarter for
+// each week that began.
+double partDeLAvantage(const PresenceDuMois& presence, const F_RUB& rubrique)
+{
+    constexpr int week = 7, weeksOfAMonth = 4;
+    const auto& [mois, sien] = presence;
+    const int days = daysBetween(sien.debut, sien.fin) + 1;
+    const int weeks = std::min(weeksOfAMonth, (days + week - 1) / week);
+    return rubrique.RU_Rubrique == logementEnNature
+               ? double(weeks) / weeksOfAMonth
+               : double(days) / (daysBetween(mois.debut, mois.fin) + 1);
+}
+
+// What a whole month is worth when this amount is already that of a part. Nothing else tells that
+// it was corrected: a car is worth whole euros a month, and a flat tenths of them, which a part of
+// them hardly ever is.
+std::optional<double> valeurDuMoisEntier(const F_RUB& rubrique, double montant, double part)
+{
+    const int decimals = rubrique.RU_Rubrique == logementEnNature ? 1 : 0;
+    const double whole = ArrondiDecimales(decimals, montant / part);
+    if (part >= 1 || ArrondiDecimales(decimals, montant) == montant ||
+        ArrondiDecimales(2, whole * part) != montant)
+        return std::nullopt;
+    return whole;
+}
+
+void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& presence,
+                        const F_RUB& rubrique, double montant)
+{
+    constexpr double negligible = 1;
+    const int decimals = bulletin.contexte.decimales.montant;
+    const double part = partDeLAvantage(presence, rubrique);
+    const double due = ArrondiDecimales(decimals, montant * part);
+    if (montant - due >= negligible && !valeurDuMoisEntier(rubrique, montant, part))
+        bulletin.say(u"CALAVN", rubrique.RU_Intitule.text(), formatAmount(montant, decimals),
+                     QString::number(daysBetween(presence.sien.debut, presence.sien.fin) + 1),
+                     formatAmount(due, decimals));
+}
+
+// Where it is taken back: the first of these lines that nothing else was typed on. Null when that
+// was done.
+const F_RUB* ligneDuTropPaye(const ContexteEvaluation& contexte)
+{
+    const F_RUB* libre = nullptr;
+    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        if (montant < 0)
+            return nullptr;
+        if (!libre && montant == 0)
+            libre = rubrique;
+    }
+    return libre;
+}
+
+} // namespace
+
+// Whoever arrived last month has a whole month of his car now, and the part that was typed then is
+// kept.
+void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber embauche = bulletin.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber veille = addDays(DonneDebutDeMois(bulletin.periode.debut), -1);
+    const Periode arrivee{DonneDebutDeMois(veille), veille};
+    if (embauche <= arrivee.debut || embauche > arrivee.fin ||
+        CALCCST_LitValeurCumul(contexte, Cumul::AvantagesEnNature) == 0)
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (sensDuCumul(*rubrique, Cumul::AvantagesEnNature) == 0 || !ligne.estActive() ||
+            !ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        const double montant = ligne.valeur(Element::MontantSalarial);
+        const double part = partDeLAvantage({arrivee, {embauche, veille}}, *rubrique);
+        if (const auto whole = valeurDuMoisEntier(*rubrique, montant, part))
+            bulletin.say(u"CALAVE", rubrique->RU_Intitule.text(), formatAmount(montant),
+                         formatAmount(*whole));
+    }
+}
+
+// What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
+// the pay goes with the days that earn it.
+void remarkWholeBonuses(const BulletinCalcule& bulletin)
+{
+    constexpr double aDay = 1 / 26.0, negligible = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const PresenceDuMois presence = presenceDuMois(bulletin);
+    const double perdue = partPerdue(bulletin, presence);
+    if (perdue < aDay)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
+    std::optional<HistoriqueDePaie> paie;
+    bool isAsked = false, haveBase = true;
+    // Somebody may have lowered it already, by about the part of the month that is lost. Of a first
+    // payslip, he alone knows.
+    const auto isWhole = [&](int rubrique, double montant) {
+        if (!paie)
+            paie.emplace().readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
+                                                           addDays(bulletin.periode.debut, -1)});
+        const auto bulletins = paie->bulletins();
+        if (bulletins.empty())
+            return isAsked = true;
+        const LignePayee* ligne = bulletins.back().ligne(rubrique);
+        const double avant = ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
+        return avant > 0 && montant > avant * (1 - perdue / 2);
+    };
+    const bool arrives = presence.sien.debut != presence.mois.debut;
+    QStringList primes;
+    double total = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        constexpr Element element = Element::MontantSalarial;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain ||
+            rubrique->RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
+            estPayeeAuDepart(*rubrique))
+            continue;
+        const bool isInKind = sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0;
+        const double montant = ligne.valeur(element);
+        const Operand& tape = ligne.operande(element);
+        const Operand* duModele =
+            modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
+        const bool isKept =
+            tape.isEntered()
+                ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
+                      !tape.isCode() &&
+                      ((isInKind && arrives) || isWhole(rubrique->RU_Rubrique, montant))
+                : duModele && duModele->isEntered() && !duModele->isCode();
+        if (montant <= 0 || !isKept)
+            continue;
+        if (isInKind) {
+            remarkWholeBenefit(bulletin, presence, *rubrique, montant);
+            continue;
+        }
+        primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                         formatAmount(montant, decimals));
+        total += montant;
+        haveBase &= formulaUses(rubrique->RU_Formule, Element::Base);
+    }
+    const double enTrop = ArrondiDecimales(decimals, total * perdue);
+    if (enTrop < negligible)
+        return;
+    const QString paye = formatAmount(100 * (1 - perdue));
+    if (isAsked && haveBase)
+        bulletin.say(u"CALPRB", paye, primes.join(", "));
+    else if (const F_RUB* libre = ligneDuTropPaye(contexte))
+        bulletin.say(isAsked ? u"CALPRD" : u"CALPRM", paye, primes.join(", "),
+                     formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
+}
+
+namespace {
+
+// What his payslip has, read once for what is asked of each line.
+struct HisLines {
+    std::vector<const F_BNSSAL*> pay;
+    std::vector<const F_COTSAL*> contributions;
+};
+
+// Those whose amount was typed as 0, which the next payslips keep.
+std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte, const HisLines& lines)
+{
+    using enum Element;
+    const auto isZero = [](const Operand& tape) {
+        return tape.isEntered() && !tape.isCode() && tape.value() == 0;
+    };
+    std::vector<int> typed;
+    for (const F_BNSSAL* ligne : lines.pay) {
+        if (isZero(ligne->RB_Rub_.Element_MontantSal))
+            typed.push_back(ligne->RB_Numero);
+    }
+    for (const F_COTSAL* ligne : lines.contributions) {
+        const auto& tapes = ligne->CB_Rub_.Elements_;
+        if (isZero(tapes.MontantSal) || isZero(tapes.MontantPat))
+            typed.push_back(ligne->CB_Numero);
+    }
+    std::vector<const F_RUB*> aZero;
+    for (const int code : typed) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique ||
+            !(operandeDeRubrique(*rubrique, MontantSalarial).flags & IndicateurElement::Conserve))
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && ligne.valeur(MontantSalarial) == 0 &&
+            (!ligne.has(MontantPatronal) || ligne.valeur(MontantPatronal) == 0))
+            aZero.push_back(rubrique);
+    }
+    return aZero;
+}
+
+bool lacksLinesOfHisModel(const ContexteEvaluation& contexte, const HisLines& lines)
+{
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
+    const auto isPaid = [](const F_BNSSAL* l) {
+        return l->RB_Rub_.Mode_Active && l->RB_Rub_.Sal_Active;
+    };
+    const auto isOwed = [](const F_COTSAL* l) {
+        return l->CB_Rub_.Mod_Active && l->CB_Rub_.Sal_Active;
+    };
+    return modele && std::ranges::count_if(lines.pay, isPaid) +
+                             std::ranges::count_if(lines.contributions, isOwed) <
+                         modele->actives;
+}
+
+// Whether he was away for a month of this year, or of the one before, of which only his model may
+// tell that a line was taken off. Most haven't been, and their history need not be read.
+bool mayLackLines(ContexteEvaluation& contexte, const HisLines& lines, double heures)
+{
+    double away = 0;
+    for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        away += cumul ? cumul->VB_.ValeurCum_.Annee.get() : 0;
+    }
+    const F_CUMSAL* payslips = cumulNomme(contexte, "NB_PERIODE");
+    return (away > 0 && away >= heures) || (payslips && payslips->VB_.ValeurCum_.Annee == 0 &&
+                                            lacksLinesOfHisModel(contexte, lines));
+}
+
+// Those that his payslips had up to his absence, and this one hasn't: of his model, or kept from
+// month to month. What was for a month only is nothing that he lacks.
+std::vector<const F_RUB*> rubriquesPerdues(ContexteEvaluation& contexte,
+                                           std::span<const BulletinPaye> bulletins)
+{
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
+    const std::set<int> duModele = modele ? rubriquesDuModele(modele->lignes) : std::set<int>();
+    std::set<int> paid;
+    for (const BulletinPaye& paye : bulletins) {
+        for (const LignePayee& ligne : paye.lignes)
+            paid.insert(ligne.rubrique);
+    }
+    std::vector<const F_RUB*> perdues;
+    for (const int code : paid) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (rubrique && !LigneBulletin(*contexte.bulletin, *rubrique).estActive() &&
+            (duModele.contains(code) ||
+             operandeDeRubrique(*rubrique, Element::MontantSalarial).flags &
+                 IndicateurElement::Conserve))
+            perdues.push_back(rubrique);
+    }
+    return perdues;
+}
+
+// What an absence took to 0: its amount on the last payslip before. Nothing when it was 0 already.
+std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int rubrique,
+                                    const std::function<double(const BulletinPaye&)>& absence)
+{
+    for (const BulletinPaye& paye : bulletins | std::views::reverse) {
+        const LignePayee* ligne = paye.ligne(rubrique);
+        for (const Element element : {Element::MontantSalarial, Element::MontantPatronal}) {
+            if (ligne && ligne->valeurs[std::size_t(element)] != 0)
+                return ligne->valeurs[std::size_t(element)];
+        }
+        if (absence(paye) <= 0)
+            break;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+// The price of his pass is kept from month to month. A plan may pay it for the others alone.
+void remarkUnusedPass(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (!estSansTrajet(contexte))
+        return;
+    for (const F_BNSSAL* ligne : contexte.bulletin->lignes<F_BNSSAL>()) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(ligne->RB_Numero);
+        if (!rubrique || rubrique->RU_CodeMemo.text() != memoTransport)
+            continue;
+        const double montant =
+            LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial);
+        if (montant > 0)
+            bulletin.say(u"CALTRA", rubrique->RU_Intitule.text(),
+                         formatAmount(montant, contexte.decimales.montant));
+    }
+}
+
+// His health cover, his car or a bonus may have been typed as 0, or taken off his payslip, for an
+// absence. They stay so after his return, until somebody takes that back.
+void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
+{
+    constexpr double nearlyAll = 0.8; // of the hours of a contract, which short months don't reach
+    constexpr int longest = 37;       // a parental leave, in months
+    if (bulletin.fiche().FP_Salaire_.DateDeCloture == 0) // nobody comes back to a first payslip
+        return;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double aMonth = nearlyAll * contrat;
+    const Class_BulletinSalarie& his = *contexte.bulletin;
+    const HisLines lines{his.lignes<F_BNSSAL>(), his.lignes<F_COTSAL>()};
+    const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte, lines);
+    const bool mayLack = mayLackLines(contexte, lines, aMonth);
+    if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
+        valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0) ||
+        estEnCongeToutLeMois(contexte))
+        return;
+    const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double joursDuMois = valueOf(contexte, "JOURSMOIS").value_or(0); // of leave
+    const auto absence = [&](const BulletinPaye& paye) {
+        // Of who is paid by the hour, a month without any may have no absence.
+        const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
+        if (isPaidByTheHour && paye.cumuls.contains(Cumul::HoraireContrat) &&
+            (payees == paye.cumuls.end() || payees->second == 0))
+            return contrat;
+        double heures = 0;
+        for (const char* code : {"H_ABSENCE", "H_MALADIE"}) {
+            const F_CST* cumul = contexte.donnees->BSEL_D_LitConstante(QString(code));
+            const auto found = cumul ? paye.cumuls.find(cumul->CT_Operande1) : paye.cumuls.end();
+            heures += found != paye.cumuls.end() ? found->second : 0;
+        }
+        // Some days of leave switch nothing off.
+        const auto conges = paye.cumuls.find(Cumul::CongesPris);
+        const double enConge = conges != paye.cumuls.end() && joursDuMois > 0
+                                   ? conges->second * contrat / joursDuMois
+                                   : 0;
+        return heures + enConge < aMonth ? heures : heures + enConge;
+    };
+    const DayNumber veille = addDays(bulletin.periode.debut, -1);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(veille), veille});
+    if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth)
+        return;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
+    const auto name = [&](QStringView remark, const std::vector<const F_RUB*>& rubriques) {
+        QStringList lignes;
+        for (const F_RUB* rubrique : rubriques) {
+            if (const auto avant = montantDAvant(paie.bulletins(), rubrique->RU_Rubrique, absence))
+                lignes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
+                                                 formatAmount(*avant, contexte.decimales.montant));
+        }
+        if (!lignes.isEmpty())
+            bulletin.say(remark, lignes.join(", "));
+    };
+    name(u"CALABZ", aZero);
+    if (mayLack)
+        name(u"CALABR", rubriquesPerdues(contexte, paie.bulletins()));
+}
+
+void remarkSplitLeave(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::optional<double> typed = congesAjoutesTapes(contexte);
+    const int jours = joursDeFractionnement(contexte);
+    if (jours == 0 || typed == 0)
+        return;
+    const bool areGiven = !typed && contexte.donnees->BSEL_D_LitConstante("CP_HIVER");
+    if (areGiven)
+        bulletin.say(jours > 0 ? u"CALFRD" : u"CALFRR", QString::number(std::abs(jours)));
+    else if (jours > 0)
+        bulletin.say(u"CALFRA", QString::number(jours));
+}
+
+} // namespace ravo

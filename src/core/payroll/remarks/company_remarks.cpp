@@ -1,0 +1,421 @@
+#include "core/payroll/remarks/company_remarks.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/apprenticeship_tax.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/input_grids.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
+
+#include <QRegularExpression>
+#include <QStringList>
+
+namespace ravo {
+namespace {
+
+// The rate of accidents of an establishment replaces that of the constants. Only the one that the
+// plan brings tells that neither was typed.
+std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 1;
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const auto taux = valeurDeLaSociete(donnees, "TP_AT");
+    const bool typed =
+        !principal || std::ranges::any_of(principal->ET_.AT_,
+                                          [](const TTarifAT& tarif) { return tarif.Taux != 0; });
+    return typed || taux != duPlan ? std::nullopt : taux;
+}
+
+// A payslip names the agreement of his record, else that of his establishment, else the labour
+// code.
+bool manqueUneConvention(DonneesDePaie& donnees)
+{
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
+        if (fiche.FP_Affectation2_Convention.Convention.isBlank() &&
+            (!site || site->CO_Convention.isBlank()))
+            return true;
+    }
+    return false;
+}
+
+// Payslips print the address, and the annual declaration refuses it without.
+bool manqueUnCodePostal()
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_Adr.CodePostal.isBlank())
+            return true;
+    }
+    return false;
+}
+
+// Whoever typed somebody's account means to pay by transfer, and not only from the bank's site.
+bool manqueUnCompte()
+{
+    constexpr int virement = 0;
+    if (hasRecord(SPREMIERE(openFile<F_RIB>(), 1)))
+        return false;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Salaire_.ModeDePayement == virement &&
+            !fiche.FP_Banque_.Sal_[0].Code_Banque.isBlank())
+            return true;
+    }
+    return false;
+}
+
+// What has dates says for which year it is known. A plain value was given on a day, and a new
+// company has those of its plan.
+bool estDeLAnPasse(DonneesDePaie& donnees, const F_CST& constante, DayNumber mois)
+{
+    const DayNumber janvier = JourDepuisDate(1, 1, DateDepuisJour(mois).annee);
+    // Whoever is early gives them once December is paid.
+    const DayNumber decembre = AjouteMois(janvier, -1);
+    if (constante.CT_DateDeDebutDApplication >= decembre)
+        return false;
+    if (const std::optional<DayNumber> derniere = derniereDate(donnees, constante))
+        return *derniere < janvier;
+    return constante.CT_TypeCst == ConstanteValeur && !isPremierMois() &&
+           constante.CT_DateModification < decembre;
+}
+
+// The division of its activity in the national list; 0 for none.
+int divisionDActivite(const F_ETA* site)
+{
+    return site ? site->ET_CodeNAF2008.text().left(2).toInt() : 0;
+}
+
+// Health and social work, which seldom charge VAT, owe a tax on wages in its place.
+bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
+{
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const int division = divisionDActivite(principal);
+    return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
+}
+
+QString formeJuridique()
+{
+    return foldText(parametresSociete().PS_FormeJuridique.text()).remove('.');
+}
+
+bool estUneAssociation(const F_ETA* principal)
+{
+    static const QRegularExpression formes("ASSOCIATION|LOI (DE )?1901|FONDATION|SYNDICAT");
+    constexpr int associations = 94; // division of activity
+    const QString forme = formeJuridique();
+    return forme.isEmpty() ? divisionDActivite(principal) == associations : forme.contains(formes);
+}
+
+// They owe the apprenticeship tax from that day on (law 2026-103).
+bool associationsTaxees()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().debut >= JourDepuisDate(1, 3, 2026);
+}
+
+// A liberal practice owes no apprenticeship tax, unless it pays corporation tax (article 1599 ter A
+// of the tax code), as most companies do. Its legal form says it, or its activity: law, veterinary
+// care, health and social work.
+bool compteLaTaxeDApprentissage(DonneesDePaie& donnees)
+{
+    static const QRegularExpression companies(
+        "\\b(SOCIETE (?!CIVILE)|(SAS|SASU|SARL|EURL|SNC|SA|SEL|SELARL|SELARLU|SELAS|SELASU)\\b)");
+    constexpr std::array divisions{69, 75, 86, 87, 88};
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    if (!principal || !principal->ET_AssujTaxeProf)
+        return false;
+    if (estUneAssociation(principal))
+        return !associationsTaxees();
+    const QString forme = formeJuridique();
+    return !forme.contains(companies) &&
+           (forme.contains(u"LIBERAL") ||
+            std::ranges::find(divisions, divisionDActivite(principal)) != divisions.end());
+}
+
+// A meal in kind is worth less in hotels, cafés and restaurants than the plan's.
+std::optional<double> repasDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 5.5;
+    const int division =
+        divisionDActivite(donnees.etablissement(parametresSociete().ET_Etablissement));
+    const auto prix = valeurDeLaSociete(donnees, "PRIX_REPAS");
+    return (division == 55 || division == 56) && prix == duPlan ? prix : std::nullopt;
+}
+
+// What the plan brings for the health cover, as long as nobody typed any of the company's own
+// values on that screen: whoever did has seen it.
+std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
+{
+    constexpr double duPlan = 20;
+    constexpr std::array propres{std::pair("EFFECTIF", effectifDuPlan),
+                                 std::pair("TP_MOBILIT", 0.0), std::pair("MS_MUTUEL", duPlan),
+                                 std::pair("MP_MUTUEL", duPlan)};
+    const bool untouched = std::ranges::all_of(propres, [&](const auto& propre) {
+        return valeurDeLaSociete(donnees, propre.first) == propre.second;
+    });
+    return untouched ? std::optional(duPlan) : std::nullopt;
+}
+
+// From that many on, most towns ask for a share of their transport.
+constexpr double seuilDeMobilite = 11;
+
+bool manqueLeVersementMobilite(DonneesDePaie& donnees)
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_VersementMobilite != 0)
+            return false;
+    }
+    return valeurDeLaSociete(donnees, "TP_MOBILIT") == 0.0;
+}
+
+// Whether the payslips would change with a headcount of that many: the plan compares it with the
+// thresholds of the law.
+bool franchitUnSeuil(double effectif, int payes)
+{
+    for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
+        const double seuil = constante.CT_Constante2.value();
+        if (constante.CT_TypeCst == ConstanteTest && constante.CT_Constante1.isCode() &&
+            constante.CT_Constante1.code().text().trimmed() == "EFFECTIF" && effectif < seuil &&
+            seuil <= payes)
+            return true;
+    }
+    return false;
+}
+
+constexpr int daysPerWeek = 7;
+
+// In the place of the model of a week that was kept as his contract had it.
+constexpr int selonLeContrat = -1;
+
+// The Mondays of the weeks that somebody chose since the last payroll year, and of those that were
+// kept when the default changed, by planning.
+using SemainesChoisies = std::map<std::pair<int, int>, std::map<DayNumber, int>>;
+
+SemainesChoisies semainesChoisies(DayNumber debut)
+{
+    SemainesChoisies choisies;
+    for (const F_GHRCAL& semaine : records(openFile<F_GHRCAL>(), 1)) {
+        const int type = semaine.CL_TypeCalendrier;
+        if ((type == TypeCalendrier::PlanningModele || type == TypeCalendrier::PlanningSalarie) &&
+            semaine.CL_SaisieUtilisateur != SemaineParDefaut && semaine.CL_PeriodeFin >= debut)
+            choisies[{type, semaine.SA_No_Salarie}].emplace(
+                DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut),
+                semaine.CL_SaisieUtilisateur == SemaineSelonLeContrat
+                    ? selonLeContrat
+                    : int(semaine.CL_Critere_.ModJournalier));
+    }
+    return choisies;
+}
+
+// Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
+// two are exceptions. Those that go from the start to some day were the default, before it changed.
+bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, DayNumber debut,
+                        DayNumber annee)
+{
+    constexpr int exceptions = 2;
+    const DayNumber premiere = DonneLundiDeLaSemaine(addDays(annee, daysPerWeek - 1));
+    DayNumber suivante = DonneLundiDeLaSemaine(debut);
+    int nombre = 0;
+    for (const auto& [lundi, modele] : semaines) {
+        if (lundi >= premiere && modele != selonLeContrat)
+            return false;
+        if (lundi <= suivante)
+            suivante = addDays(lundi, daysPerWeek);
+        else if (modele != defaut && modele != selonLeContrat)
+            ++nombre;
+    }
+    return nombre > exceptions;
+}
+
+} // namespace
+
+QString etapesOubliees(DonneesDePaie& donnees, int payes)
+{
+    if (!isPremierMois())
+        return {};
+    QStringList missing;
+    if (parametresSociete().PS_Siret.isBlank())
+        missing << programText(u"CAL91");
+    if (manqueUnCodePostal())
+        missing << programText(u"CALCPO");
+    if (const auto taux = tauxATDuPlan(donnees))
+        missing << programText(u"CAL92").arg(formatAmount(*taux));
+    if (manqueUneConvention(donnees))
+        missing << programText(u"CALCCN");
+    if (manqueUnCompte())
+        missing << programText(u"CALBAN");
+    const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
+    if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
+        missing << programText(u"CAL93").arg(payes).arg(*effectif);
+    else if (effectif >= seuilDeMobilite && manqueLeVersementMobilite(donnees))
+        missing << programText(u"CALMOB");
+    if (manqueLaTaxeSurLesSalaires(donnees))
+        missing << programText(u"CALTXS");
+    if (compteLaTaxeDApprentissage(donnees))
+        missing << programText(u"CALTXA");
+    if (const auto repas = repasDuPlan(donnees))
+        missing << programText(u"CALNOU").arg(formatAmount(*repas));
+    if (const auto mutuelle = mutuelleDuPlan(donnees))
+        missing << programText(u"CALMUT").arg(formatAmount(*mutuelle));
+    return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
+}
+
+QString taxeDesAssociations(DonneesDePaie& donnees)
+{
+    const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
+    const bool missing = principal && principal->ET_AssujTaxeProf == TaxeApprentissage::NonDue &&
+                         associationsTaxees() && estUneAssociation(principal);
+    return missing ? programText(u"CALTXM") : QString();
+}
+
+bool doitLaTaxeSurLesSalaires()
+{
+    constexpr Byte exempted = 1;
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+        if (site.ET_TaxeSurSalaire != exempted)
+            return true;
+    }
+    return false;
+}
+
+QString valeursDeLAnPasse(DonneesDePaie& donnees)
+{
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (!isPremierMois() && DateDepuisJour(mois).mois != 1)
+        return {};
+    QStringList anciennes, codes{"PLAFOND", "SMIC", "PAS_BAREME"};
+    if (doitLaTaxeSurLesSalaires())
+        codes << "TXS_SEUIL1"
+              << "TXS_SEUIL2";
+    for (const QString& code : codes) {
+        const F_CST* constante = donnees.BSEL_D_LitConstante(code);
+        if (!constante || !estDeLAnPasse(donnees, *constante, mois))
+            continue;
+        const Operand* valeur = valeurDonnee(donnees, *constante, figuresDuMois());
+        anciennes << (valeur ? QString("%1 (%2)").arg(constante->CT_Intitule.text(),
+                                                      formatAmount(valeur->value()))
+                             : constante->CT_Intitule.text());
+    }
+    return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
+}
+
+QString semainesDeLAnPasse()
+{
+    const DayNumber annee = DonneDatesPeriodeCourante(0).debut;
+    const DayNumber derniere = DonneDatesPeriodeCourante(-1).debut;
+    if (isPremierMois() || SocieteCourante->DonnePAI().DonneMoisDePaie().debut != annee)
+        return {};
+    const SemainesChoisies choisies = semainesChoisies(derniere);
+    const auto manquent = [&](int type, int numero, int defaut, DayNumber debut) {
+        const auto semaines = choisies.find({type, numero});
+        return semaines != choisies.end() &&
+               manquentCetteAnnee(semaines->second, defaut, debut, annee);
+    };
+    const auto plannings = openFile<F_GHRTAB>();
+    std::map<QString, int> modeles; // the default week of those that somebody follows
+    QStringList oublies;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        const auto& presence = fiche.FP_Societe_;
+        if (choisies.empty() || fiche.FP_Etab_.MiseEnSommeil ||
+            (presence.DateDepart != 0 && presence.DateDepart < annee))
+            continue;
+        const QString code = fiche.FP_GHR_CodePAM.text().trimmed();
+        const auto [suivi, premier] = modeles.try_emplace(code, 0);
+        if (premier) {
+            const std::optional<int> defaut = modeleDuPlanning(plannings, code);
+            suivi->second = defaut.value_or(0);
+            if (defaut && manquent(TypeCalendrier::PlanningModele, code.toInt(), *defaut, derniere))
+                oublies << plannings->GT_Intitule.text();
+        }
+        if (manquent(TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, suivi->second,
+                     std::max(derniere, presence.DateDEmbauche.get())))
+            oublies << nomComplet(fiche);
+    }
+    return oublies.isEmpty() ? QString() : programText(u"CALSEM").arg(oublies.join(", "));
+}
+
+QString declarationsDepassees(const std::set<DayNumber>& jours)
+{
+    if (jours.empty())
+        return {};
+    for (const F_DUCS1& declaration : records(openFile<F_DUCS1>(), 1)) {
+        const Periode periode = PeriodeDUCS(declaration);
+        // A quarter may have been declared before all its payslips were there.
+        const DayNumber jusquAu = bulletinsComptesJusquAu(declaration);
+        const auto compte = std::ranges::find_if(jours, [&](DayNumber jour) {
+            return !isBefore(jour, periode.debut) && !isBefore(jusquAu, jour);
+        });
+        if (compte != jours.end())
+            return programText(u"CAL97").arg(FormateDate(*compte));
+    }
+    return {};
+}
+
+Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin)
+{
+    Cotisations cotisations;
+    for (const F_COTSAL* ligne : bulletin.lignes<F_COTSAL>()) {
+        const TValeursCotisation& valeurs = ligne->CB_Rub_.Valeurs_;
+        const std::array<double, 3> given{valeurs.BaseDeCalcul, valeurs.MontantSal,
+                                          valeurs.MontantPat};
+        if (given != std::array<double, 3>())
+            cotisations.emplace(ligne->CB_Numero, given);
+    }
+    return cotisations;
+}
+
+QString grillesAValider(DayNumber jusquAu)
+{
+    const QStringList grilles = grillesCompletes(jusquAu);
+    return grilles.isEmpty() ? QString() : programText(u"CAL106").arg(grilles.join(", "));
+}
+
+QString embauchesOubliees(DayNumber jusquAu)
+{
+    constexpr int farMonths = 12;
+    QStringList noms;
+    FileOwner apart;
+    const auto fiche = apart.files().add<F_RENSSAL>();
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (salarie.SA_Etat_Paie != EtatPaie::HorsPaie || salarie.SA_Bulletin == 0 ||
+            !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Fiche))
+            continue;
+        const DayNumber embauche = fiche->FP_Societe_.DateDEmbauche;
+        if (!fiche->FP_Etab_.MiseEnSommeil &&
+            (embauche == 0 || embauche > AjouteMois(jusquAu, farMonths)))
+            noms << nomComplet(*fiche);
+    }
+    return noms.isEmpty() ? QString() : programText(u"CALEMB").arg(noms.join(", "));
+}
+
+QString pretsADebloquer(DayNumber jusquAu)
+{
+    QStringList numeros;
+    for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
+        if (!pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0 &&
+            pret.PR_DatePremierEcheance <= jusquAu)
+            numeros << QString::number(pret.PR_NoPret);
+    }
+    return numeros.isEmpty() ? QString() : programText(u"CALDEB").arg(numeros.join(", "));
+}
+
+} // namespace ravo

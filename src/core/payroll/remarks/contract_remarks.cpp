@@ -1,0 +1,184 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/datamodel/employee/paid_days.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int assuranceChomage = 4100, ags = 4110;
+constexpr int csgDeductible = 7100, csgNonDeductible = 7110;
+constexpr int exonerationRetraite = 5350;
+constexpr int reductionGenerale = 7600, reductionRetraite = 7610;
+
+double valeurDe(const BulletinPaye& paye, int item, Element element)
+{
+    const LignePayee* ligne = paye.ligne(item);
+    return ligne ? ligne->valeurs[std::size_t(element)] : 0;
+}
+
+double cumulDe(const BulletinPaye& paye, int numero)
+{
+    const auto cumul = paye.cumuls.find(numero);
+    return cumul == paye.cumuls.end() ? 0 : cumul->second;
+}
+
+// The payslips of his contract that were closed here this year without that item, which this one
+// has. They are read only when none of this year had it.
+std::vector<BulletinPaye> closedWithout(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                                        Element amount)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const TotauxElement totaux = *LigneBulletin(*contexte.bulletin, rubrique).totaux(amount);
+    if (totaux.mois + totaux.annee != 0)
+        return {};
+    const DayNumber contrat = debutDuContrat(bulletin.fiche());
+    const double paid = CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Mois) +
+                        CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee);
+    if (paid == 0 || contrat == 0 || contrat >= bulletin.periode.debut)
+        return {};
+    const DayNumber newYear = JourDepuisDate(1, 1, DateDepuisJour(bulletin.periode.debut).annee);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie,
+                     {std::max(contrat, newYear), addDays(bulletin.periode.debut, -1)});
+    std::vector<BulletinPaye> without;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        if (!isRepris(paye.affectation) && !paye.ligne(rubrique.RU_Rubrique))
+            without.push_back(paye);
+    }
+    return without;
+}
+
+Periode joursPayes(const BulletinCalcule& bulletin, const BulletinPaye& paye)
+{
+    const F_HAFF& paiement = paye.affectation;
+    return {std::max(paiement.HA_DebutPaiement.get(), debutDuContrat(bulletin.fiche())),
+            paiement.HA_FinPaiement};
+}
+
+QString titleOf(const BulletinCalcule& bulletin, int item)
+{
+    const F_RUB* rubrique = bulletin.contexte.donnees->rubrique(item);
+    return rubrique ? rubrique->RU_Intitule.text() : QString();
+}
+
+// What this payslip has there.
+double valeurDe(const BulletinCalcule& bulletin, const F_RUB& rubrique, Element element)
+{
+    return LigneBulletin(*bulletin.contexte.bulletin, rubrique).valeur(element);
+}
+
+bool isTyped(const Operand& operande)
+{
+    return operande.isEntered() && !operande.isCode();
+}
+
+} // namespace
+
+bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since)
+{
+    const DayNumber debut = bulletin.periode.debut;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*bulletin.contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        return paye.affectation.HA_FinPaiement >= since && paye.ligne(rubrique.RU_Rubrique);
+    });
+}
+
+// Who was recorded as an officer by mistake has earned no leave, nor was he insured.
+void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double gross = 0;
+    std::vector<Periode> paid;
+    for (const BulletinPaye& paye : closedWithout(bulletin, chomage, Element::MontantPatronal)) {
+        // An older plan may have insured him by another item.
+        if (cumulDe(paye, Cumul::CongesAcquis) != 0)
+            return;
+        gross += cumulDe(paye, Cumul::Brut);
+        paid.push_back(joursPayes(bulletin, paye));
+    }
+    const F_CUMSAL* acquis = gross == 0 ? nullptr : cumulNomme(contexte, "CP_ACQUIS");
+    if (!acquis || isTyped(acquis->VB_.ElementCum) ||
+        bulletin.fiche().FP_AssujettissementAssedic != 0 ||
+        bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
+        return;
+    const double days = moisDe(paid) * valueOf(contexte, "CONGE1").value_or(0);
+    bulletin.say(u"CALDIR", FormateDate(debutDuContrat(bulletin.fiche())),
+                 formatAmount(acquis->VB_.ValeurCum_.Intermediaire + days),
+                 contexte.donnees->constanteDuCumul(acquis->VB_Numero)->CT_Intitule.text());
+    bulletin.say(u"CALDIC", formatAmount(valeurDe(bulletin, chomage, Element::Base) + gross),
+                 chomage.RU_Intitule.text(), titleOf(bulletin, ags));
+}
+
+// Whoever is no employee any more takes no leave, and his payslips pay none. Whoever never was one
+// has had an insurance and a reduction that he has no right to.
+void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (!wasClosedWith(bulletin, chomage))
+        return;
+    const Periode mandat{debutDuContrat(fiche), addDays(bulletin.periode.debut, -1)};
+    if (wasClosedWith(bulletin, chomage, mandat.debut)) {
+        HistoriqueDePaie paie;
+        paie.readEarlier(*contexte.salarie, mandat);
+        const auto paid = [&](int item) {
+            return paie.rubrique(item, int(Element::MontantPatronal), mandat);
+        };
+        return bulletin.say(u"CALMDT", FormateDate(mandat.debut),
+                            formatAmount(paid(assuranceChomage) + paid(ags)),
+                            formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
+    }
+    const SoldeConges solde = soldeDesConges(fiche, Get_PCumulSalarie(contexte.fichiers));
+    if (const double days = solde.enCours + solde.restants;
+        days > 0 && fiche.FP_CodeCaisseDeCongesPayes == 0)
+        bulletin.say(u"CALDCP", formatAmount(days));
+}
+
+// An apprentice whose payslips were those of another employee has paid what he doesn't owe. What is
+// left of it goes where his contributions of this month are taken off.
+void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    double urssaf = 0, complementaire = 0, cotise = 0;
+    for (const BulletinPaye& paye : closedWithout(bulletin, exoneration, montant)) {
+        cotise += cumulDe(paye, Cumul::CotisationsSalariales);
+        const double gross = cumulDe(paye, Cumul::Brut);
+        const double limit = value("SMIC_MENS") * value("APP_TAUX") * value("APP_TEMPS") *
+                             moisDe({joursPayes(bulletin, paye)});
+        const double free = std::min(gross, limit);
+        const double paid = valeurDe(paye, csgDeductible, Element::Base);
+        const double due =
+            value("APP_ANCIEN") == 1 ? 0 : paid - free * (1 + value("CSG_ABATT")) - (limit - free);
+        const double taux = valeurDe(paye, csgDeductible, Element::TauxSalarial) +
+                            valeurDe(paye, csgNonDeductible, Element::TauxSalarial);
+        urssaf += (free * value("APP_TX_SS") - (paid - std::max(0.0, due)) * taux) / 100;
+        complementaire += free * value("APP_TX_RC") / 100;
+    }
+    const F_RUB* retraite = contexte.donnees->rubrique(exonerationRetraite);
+    // An older plan may have exempted him by another item.
+    if (urssaf == 0 || cotise < -urssaf - complementaire || !retraite ||
+        !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||
+        isTyped(LigneBulletin(*contexte.bulletin, exoneration).operande(montant)))
+        return;
+    bulletin.say(u"CALAPE", FormateDate(debutDuContrat(bulletin.fiche())),
+                 exoneration.RU_Intitule.text(),
+                 formatAmount(valeurDe(bulletin, exoneration, montant) + urssaf),
+                 formatAmount(valeurDe(bulletin, *retraite, montant) + complementaire),
+                 retraite->RU_Intitule.text());
+}
+
+} // namespace ravo

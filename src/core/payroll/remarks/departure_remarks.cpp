@@ -1,0 +1,314 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_part.h"
+#include "core/payroll/questions/answers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+QString tableTitle(int table, const ShortString<10>& code)
+{
+    const auto codes = openFile<F_TAB>();
+    return TABLE_ChercheCode(codes, table, code) ? codes->TA_Intitule.text() : QString("?");
+}
+
+} // namespace
+
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre));
+}
+
+// He is paid on, and has neither the indemnity nor his leave.
+void remarkEndedContract(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
+        isFixedTerm(fiche))
+        bulletin.say(estApprenti(bulletin)        ? u"CALAPF"
+                     : fin == DonneFinDeMois(fin) ? u"CALFDM"
+                                                  : u"CAL41",
+                     FormateDate(fin));
+}
+
+namespace {
+
+// An amount that was agreed upon is often above what the law or his collective agreement gives, and
+// that part owes the CSG and the CRDS (article L136-1-1 of the social security code), on a line of
+// its own: what isn't taxed has no deductible CSG. The law counts his best months, which other
+// payslips may have paid: a little more is then not above it.
+void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                                     const IndemniteDeDepart& legale)
+{
+    constexpr int csgDeLIndemnite = 7190;
+    constexpr double nearly = 1.1, aEuro = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double paid =
+        LigneBulletin(*contexte.bulletin, rubrique).valeur(Element::MontantSalarial);
+    const double most = legale.exacte ? legale.montant + aEuro : legale.montant * nearly;
+    const F_RUB* csg = contexte.donnees->rubrique(csgDeLIndemnite);
+    const auto isSettled = [&] {
+        const LigneBulletin ligne(*contexte.bulletin, *csg);
+        return ligne.estActive() && (ligne.valeur(Element::MontantSalarial) != 0 ||
+                                     ligne.operande(Element::Base).isEntered());
+    };
+    if (paid < most || (csg && isSettled()))
+        return;
+    const int decimals = contexte.decimales.montant;
+    bulletin.say(csg ? u"CALICS" : u"CALICR", rubrique.RU_Intitule.text(),
+                 formatAmount(paid, decimals), formatAmount(legale.montant, decimals),
+                 csg ? csg->RU_Intitule.text() : QString::number(csgDeLIndemnite));
+}
+
+} // namespace
+
+// The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
+// has what his last one was told.
+void remarkMissingIndemnity(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.99;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
+        return;
+    const int due = indemniteLegale(fiche);
+    const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
+    if (!rubrique)
+        return;
+    double payee = 0;
+    for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *each);
+        if (indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive())
+            payee += ligne.valeur(Element::MontantSalarial) +
+                     ligne.totaux(Element::MontantSalarial)->mois;
+    }
+    if (payee == 0)
+        return bulletin.say(u"CALIND",
+                            tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                            rubrique->RU_Intitule.text());
+    const int decimals = contexte.decimales.montant;
+    const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    if (payee < minimum.montant * negligible)
+        bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
+                     formatAmount(minimum.montant, decimals));
+    else if (due == ruptureConventionnelle)
+        remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
+}
+
+namespace {
+
+// His overtime earned it: it is paid when he can't take it any more (article D3121-23).
+void remarkRest(const BulletinCalcule& bulletin)
+{
+    constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hours = reposDu(bulletin);
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double due = hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    bulletin.say(u"CALREP", formatAmount(hours),
+                 formatAmount(ArrondiDecimales(decimals, due), decimals),
+                 rappel->RU_Intitule.text());
+}
+
+// The year of a school or a club starts after its summer, which may have some weeks of work. 0 when
+// his planning has none, and he was there before.
+DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
+{
+    constexpr int week = 7, longestSeason = 14; // in months: up to the end of the next summer
+    constexpr int shortestSummer = 4, longestCourse = 4;
+    const DayNumber first = DonneLundiDeLaSemaine(AjouteMois(depart, -longestSeason));
+    const HeuresPrevues prevues(contexte, {first, addDays(depart, week)});
+    const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    DayNumber debut = contrat < first ? DayNumber(0) : contrat;
+    int free = 0, worked = 0, longest = shortestSummer;
+    for (DayNumber lundi = first; lundi <= depart; lundi = addDays(lundi, week)) {
+        if (estSansHeures(prevues, lundi)) {
+            free = worked > longestCourse ? 1 : free + 1;
+            worked = 0;
+        } else if (++worked == 1 && free >= longest && lundi > contrat) {
+            longest = free;
+            debut = lundi;
+        }
+    }
+    return debut;
+}
+
+// In months whose first and last may be cut, which he is paid by their weekdays.
+double heuresPayees(ContexteEvaluation& contexte, Periode jours)
+{
+    const auto weekdays = [](Periode each) {
+        int count = 0;
+        for (int rank = each.debut; rank <= each.fin; ++rank)
+            count += JourDeLaSemaine(DayNumber(rank)) > Dimanche;
+        return count;
+    };
+    double heures = 0;
+    for (DayNumber mois = DonneDebutDeMois(jours.debut); mois <= jours.fin;
+         mois = AjouteMois(mois, 1)) {
+        const Periode entier{mois, DonneFinDeMois(mois)};
+        const Periode sien{std::max(mois, jours.debut), std::min(entier.fin, jours.fin)};
+        heures += contratDuJour(contexte, sien.debut).heures * weekdays(sien) / weekdays(entier);
+    }
+    return heures;
+}
+
+// Each month pays the average of his year: who leaves before the weeks without hours has worked
+// more than he was paid.
+void remarkAnnualHours(const BulletinCalcule& bulletin)
+{
+    constexpr double weeksInAMonth = 52 / 12.0;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
+        isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const Periode jours{debutDeSaison(contexte, depart), depart};
+    // Another program paid him since, by a planning that isn't known.
+    if (jours.debut < premierMoisPaye()) {
+        if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
+            bulletin.say(u"CALANS", rappel->RU_Intitule.text());
+        return;
+    }
+    const double prevues =
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double payees = heuresPayees(contexte, jours);
+    const double dues = ArrondiDecimales(2, prevues - payees);
+    // The average itself is no nearer than that.
+    if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double montant =
+        ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
+    constexpr double nearly = 0.99;
+    if ((ligne && ligne.valeur(Element::MontantSalarial) >= montant * nearly) ||
+        (enPlus && enPlus->VB_.ValeurCum_.Intermediaire >= dues * nearly))
+        return;
+    bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(depart), formatAmount(prevues),
+                 formatAmount(payees), formatAmount(montant, decimals), rappel->RU_Intitule.text());
+}
+
+} // namespace
+
+// What his last payslip leaves open.
+void remarkDeparture(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    if (!estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
+        return;
+    if (const std::optional<F_RUB> conges = rubriqueDesCongesManquante(contexte.fichiers))
+        bulletin.say(u"CAL42", conges->RU_Intitule.text());
+
+    const std::optional<double> balance = valueOf(contexte, "CP_SOLDE");
+    const std::optional<double> paid = valueOf(contexte, "CP_TAPES");
+    constexpr int decimals = 2;
+    const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
+    if (balance && paid && left < 0)
+        bulletin.say(u"CAL43", formatAmount(-left, decimals));
+    else if (paid && *paid < 0)
+        bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
+
+    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
+        bulletin.remarques << programText(u"CAL44");
+
+    if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
+        bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
+
+    remarkRest(bulletin);
+    remarkAnnualHours(bulletin);
+    remarkLoans(bulletin);
+}
+
+// A departure is paid by the last payslip of the contract, and not before. What a return brings
+// later for his former stay is that of a departure.
+void remarkDepartureSums(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_type == RubriqueCotisation)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) == 0 ||
+            !estPayeeAuDepart(*rubrique))
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        // What was paid for a departure that he went back on is taken back.
+        if (!isOver && ligne.valeur(Element::MontantSalarial) < 0)
+            continue;
+        if (depart != 0 && !isOver)
+            bulletin.say(u"CAL22", titre, FormateDate(depart));
+        else if (depart == 0 && avantSonRetour(fiche).FP_Societe_.DateDepart == 0)
+            bulletin.say(u"CAL23", titre);
+        else if (isOver && !peutEtreDue(rubrique->RU_Rubrique, fiche))
+            bulletin.say(u"CAL24", titre,
+                         tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+                         tableTitle(TypeTable::NatureContrat, natureDuContrat(fiche)));
+    }
+}
+
+// His record says whether a notice that he doesn't work is paid.
+void remarkNotice(const BulletinCalcule& bulletin)
+{
+    const auto notice = Preavis(bulletin.fiche().FP_TypeReaEtPaiementPreavis);
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber fin = fiche.FP_DateFinTypeDePreavis;
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin))
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!paieLePreavis(*rubrique) || !ligne.estActive())
+            continue;
+        const QString titre = rubrique->RU_Intitule.text();
+        const bool paid = ligne.valeur(Element::MontantSalarial) != 0;
+        if (paid && notice == Preavis::NonEffectueNonPaye)
+            bulletin.say(u"CALPNP", titre);
+        // Until he leaves, his salary pays it. A later payslip has what this one was told.
+        const bool isDue =
+            (fin == 0 || isBefore(depart, fin)) && !isBefore(depart, bulletin.periode.debut);
+        if (paid || !isDue || notice != Preavis::NonEffectuePaye)
+            continue;
+        if (fin == 0)
+            bulletin.say(u"CALPAS", titre);
+        else
+            bulletin.say(u"CALPAP", FormateDate(fin), titre);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,636 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/recording.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+bool isSalaryPaid(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0;
+    });
+}
+
+namespace {
+
+// The days that he is there, when this payslip pays them all.
+std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
+                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    if (stay.fin == 0 || isBefore(stay.debut, bulletin.periode.debut) ||
+        isBefore(bulletin.periode.fin, stay.fin))
+        return std::nullopt;
+    return stay;
+}
+
+} // namespace
+
+// A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
+// week, would have none.
+void remarkUnplannedStay(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    const bool isHourly = type == TypeSalaire::Horaire;
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
+        isSalaryPaid(contexte))
+        return;
+    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay->debut),
+                     FormateDate(stay->fin));
+}
+
+// Whoever works on Saturdays, and has the usual week, would be paid for the weekdays that are left
+// of the month.
+void remarkUnplannedArrival(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber arrivee = bulletin.fiche().FP_Societe_.DateDEmbauche;
+    const JourSemaine jour = JourDeLaSemaine(arrivee);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if ((jour != Samedi && jour != Dimanche) || arrivee == DonneDebutDeMois(arrivee) ||
+        isBefore(arrivee, bulletin.periode.debut) || isBefore(bulletin.periode.fin, arrivee) ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        return;
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (std::ranges::any_of(contexte.donnees->rubriquesActives(), isWorkedOut) &&
+        HeuresPrevues(contexte, {arrivee, arrivee})
+                .employe(arrivee, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(u"CALARR", FormateDate(arrivee));
+}
+
+namespace {
+
+// The plan counts the tenth that has the lower premium by the month. A contract by the week has its
+// own in each week (articles L3123-28 and L3123-29).
+void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr int premieres = 220, suivantes = 230; // of the standard plan
+    constexpr double negligible = 0.01;
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* basse = contexte.donnees->rubrique(premieres);
+    const F_RUB* haute = contexte.donnees->rubrique(suivantes);
+    if (!basse || !haute)
+        return;
+    const LigneBulletin dixieme(*contexte.bulletin, *basse), reste(*contexte.bulletin, *haute);
+    if (!dixieme.estActive() || !reste.estActive())
+        return;
+    // Once its amount is typed, a line has no price.
+    const int decimals = contexte.decimales.montant;
+    const auto due = [&](const LigneBulletin& ligne, double heures) {
+        return ArrondiDecimales(decimals, heures * ligne.valeur(Element::Base) *
+                                              ligne.valeur(Element::TauxSalarial) / 100);
+    };
+    const double auDela = due(reste, semaines.auDelaDuDixieme);
+    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
+        bulletin.say(
+            u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
+            haute->RU_Intitule.text(),
+            formatAmount(due(dixieme, semaines.heures - semaines.auDelaDuDixieme), decimals),
+            basse->RU_Intitule.text());
+}
+
+// A month may have more days than the average.
+double heuresPrevuesDuMois(const BulletinCalcule& bulletin)
+{
+    const Periode mois{DonneDebutDeMois(bulletin.periode.debut),
+                       DonneFinDeMois(bulletin.periode.debut)};
+    return HeuresPrevues(bulletin.contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
+}
+
+// A part-timer's stay under a third of his contract, and under the legal hours.
+void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double jusquAuTempsPlein = valueOf(contexte, "H_LEGALES").value_or(0) - contrat;
+    const double tiers = contrat / 3;
+    if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
+        heures < std::min(tiers + negligible, jusquAuTempsPlein))
+        return;
+    const double duMoisMoyen = heures / std::max(1.0, heuresPrevuesDuMois(bulletin) / contrat);
+    if (duMoisMoyen >= jusquAuTempsPlein)
+        bulletin.say(u"CALHCL", formatAmount(heures), formatAmount(contrat));
+    else if (duMoisMoyen > tiers + negligible)
+        bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
+}
+
+// The first rate is that of eight hours in a week (article L3121-36), of which his contract may
+// have some already. No month ends more than five weeks.
+void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
+{
+    constexpr double parSemaine = 8, rounding = 0.1;
+    constexpr int weeks = 5;
+    const double possibles =
+        weeks * (parSemaine - heuresParSemaine(duContrat > rounding ? duContrat : 0));
+    if (heures > std::max(0.0, possibles) + rounding)
+        bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
+}
+
+// A contract has either: the premiums are not the same, nor their limits.
+void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto typed = [&](const char* code) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        const Operand* saisie = cumul ? &cumul->VB_.ElementCum : nullptr;
+        return saisie && saisie->isEntered() && !saisie->isCode() ? saisie->value() : 0;
+    };
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double legales = valueOf(contexte, "H_LEGALES").value_or(0);
+    if (contrat <= 0 || legales <= 0)
+        return;
+    // Dated ones as well, but for those that the run made of a week beyond the legal hours.
+    const auto dated = [&] {
+        if (std::ranges::none_of(cumulsDHeuresSup, [&](const char* code) {
+                const F_CUMSAL* cumul = cumulNomme(contexte, code);
+                return cumul && cumul->VB_.ValeurEvt > 0;
+            }))
+            return 0.0;
+        double heures = 0;
+        for (const F_GHRSAL& e :
+             evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                 contexte.salarie->SA_No_Salarie, bulletin.periode)) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+                !e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e))
+                heures += e.EV_Valeur;
+        }
+        return heures;
+    };
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
+    if (contrat > legales - rounding) {
+        if (complementaires > 0)
+            bulletin.say(u"CALHTP", formatAmount(complementaires));
+        if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
+            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP10") + typed("H_SUP25"),
+                                        contrat - legales);
+        return;
+    }
+    double supplementaires = dated();
+    for (const char* cumul : cumulsDHeuresSup)
+        supplementaires += typed(cumul);
+    const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
+    if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
+        bulletin.say(u"CALHPT", formatAmount(supplementaires));
+}
+
+// A monthly wage is the same in a short month and in a long one, and hours beyond the contract have
+// a premium: hours worked that are typed for the period would change the one, and lack the other.
+// Whoever corrects a past month types its pay as well.
+void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (!heures || !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        return;
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (contrat <= 0 || std::abs(tapees - contrat) <= negligible ||
+        (tapees < contrat && std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
+        std::ranges::none_of(contexte.donnees->rubriquesActives(), isWorkedOut))
+        return;
+    bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
+}
+
+// Whoever works on the 1st of May is paid as much again (article L3133-6).
+void remarkFirstOfMay(const BulletinCalcule& bulletin)
+{
+    constexpr int mai = 5, majorationDesFeries = 307; // of the standard plan
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber jour = bulletin.periode.debut;
+    if (DateDepuisJour(jour).mois != mai || jour != DonneDebutDeMois(jour))
+        return;
+    const F_RUB* rubrique = contexte.donnees->rubrique(majorationDesFeries);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
+        return;
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
+    const bool away = !joursDAbsence(contexte, evenements, {jour, jour}).empty();
+    double heures = 0;
+    bool noted = false;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) || isCancelled(e))
+            continue;
+        noted = true;
+        if (!(away && estCommePrevu(e)))
+            heures += valeurDuJour(*contexte.donnees, e, jour);
+    }
+    if (heures > 0)
+        bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
+    if (noted || away || !ligne)
+        return;
+    // A week that has its public holidays counts before its hours are generated.
+    const TableJours calendrier = CALCCST_ConstruitTableJours(
+        contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
+    if (const double prevues = heuresPrevues(contexte, jour); prevues > 0 && calendrier[jour].ferie)
+        bulletin.say(u"CAL1EP", formatAmount(prevues), rubrique->RU_Intitule.text());
+}
+
+// Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
+// L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
+// them.
+void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
+{
+    constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
+    constexpr int mai = 5, threeMonths = 3;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
+        estOccasionnel(bulletin))
+        return;
+    // Without a planning nobody knows the days of whoever comes once or twice a week.
+    const double semaine =
+        heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+    const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (tapees <= 0 || (semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0))
+        return;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber depuis =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber trimestre = AjouteMois(depuis, threeMonths);
+    const HeuresPrevues prevues(contexte, bulletin.periode);
+    double feries = 0, autres = 0;
+    for (int jour = bulletin.periode.debut; jour <= bulletin.periode.fin; ++jour) {
+        const DayNumber day(jour);
+        const double ouvert = prevues.employe(day, HeuresPrevues::MemeFermee);
+        const CalendarDate date = DateDepuisJour(day);
+        autres += ouvert;
+        if (!isBefore(day, trimestre) || (date.jour == 1 && date.mois == mai))
+            feries += prevues.employe(day, HeuresPrevues::CommeLesAutresJours) - ouvert;
+    }
+    // Leave has its own pay, and so have the holidays of a stoppage.
+    const double away =
+        valueOf(contexte, "ABS_H_ICI").value_or(0) +
+        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) * semaine / joursOuvrables;
+    if (feries > negligible && tapees < autres - away + feries / 2)
+        bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
+}
+
+// What his planning has in a week, from the first whole one on: the one before may have another
+// contract.
+struct SemainesPrevues {
+    double moyenne = 0;
+    double plusLongue = 0;
+    bool deLAnnee = true; // those of the next one may not be planned yet
+};
+
+SemainesPrevues semainesPrevues(const BulletinCalcule& bulletin)
+{
+    constexpr int weeks = 12, days = 7; // any rotation of two, three or four
+    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
+    const DayNumber fin = addDays(lundi, weeks * days - 1);
+    const HeuresPrevues prevues(bulletin.contexte, {lundi, fin});
+    SemainesPrevues semaines{.deLAnnee = DateDepuisJour(lundi).annee == DateDepuisJour(fin).annee};
+    for (int semaine = lundi; semaine <= fin; semaine += days) {
+        double heures = 0;
+        for (int jour = semaine; jour < semaine + days; ++jour)
+            heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        semaines.moyenne += heures / weeks;
+        semaines.plusLongue = std::max(semaines.plusLongue, heures);
+    }
+    return semaines;
+}
+
+// The hours that a part-timer's planning has beyond his contract are paid by neither. Where it has
+// fewer, a day of absence takes too much of the salary; up to 39 hours a week, the planning may
+// have the legal ones.
+void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
+{
+    constexpr double usualMonth = 1.03, negligible = 0.5, legales = 35;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double duMois = valueOf(contexte, "H_DU_MOIS").value_or(0);
+    const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
+                      valueOf(contexte, "H_COMPL").value_or(0) == 0;
+    const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
+    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || (!plus && !moins) ||
+        valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 ||
+        aUneAnneeDecoupee(contexte, bulletin.periode.debut))
+        return;
+    const double duContrat = heuresParSemaine(contrat);
+    const SemainesPrevues semaines = semainesPrevues(bulletin);
+    const double attendu = std::min(duContrat, legales) - negligible;
+    const QString parSemaine = formatAmount(semaines.moyenne);
+    if (plus && semaines.moyenne > duContrat + negligible)
+        bulletin.say(u"CALPLC", parSemaine, formatAmount(duContrat), formatAmount(contrat));
+    else if (moins && semaines.moyenne < attendu &&
+             (semaines.deLAnnee || semaines.plusLongue < attendu))
+        bulletin.say(u"CALPLM", parSemaine, formatAmount(duContrat), formatAmount(contrat));
+}
+
+// The reductions of the employer are counted by the hour.
+void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
+{
+    constexpr std::array lignes{195, 200, 210, 220, 230}; // of the standard plan
+    constexpr int premiereComplementaire = 220;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    for (const int code : lignes) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::MontantSalarial) <= 0 ||
+            !ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        const F_CUMSAL* complementaires =
+            code < premiereComplementaire ? nullptr : cumulNomme(contexte, "H_COMPL");
+        if (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire == 0
+                            : ligne.valeur(Element::Nombre) == 0)
+            return bulletin.say(u"CALHSN", rubrique->RU_Intitule.text());
+    }
+}
+
+// Whoever comes for a week has overtime in it, though far from the hours of a month.
+void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, double contrat)
+{
+    constexpr double legale = 35, negligible = 0.01;
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if (!stay)
+        return;
+    const int semaines =
+        (DonneLundiDeLaSemaine(stay->fin) - DonneLundiDeLaSemaine(stay->debut)) / 7 + 1;
+    const double semaine = std::max(legale, heuresParSemaine(contrat));
+    const double trop = tapees - semaines * semaine;
+    if (trop > negligible)
+        bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
+}
+
+// Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
+// are typed as such.
+void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr double negligible = 0.005;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (estIntermittent(fiche))
+        return;
+    const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
+    const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
+    const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
+    const double desMoisPasses =
+        passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
+    if (semaines.tempsPlein.debut != 0)
+        bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
+                     FormateDate(semaines.tempsPlein.fin));
+    else if (payees.Intermediaire > 0)
+        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
+    const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    if (semaines.heures > negligible &&
+        reste > negligible) // or some of a past month are taken back
+        bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin));
+    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
+        remarkSplitByWeek(bulletin, semaines);
+
+    // Who is paid by the hour may have them among those of the period, without their premium.
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
+        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode())
+        return;
+    const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    if (tapees <= contrat)
+        return remarkOvertimeOfAStay(bulletin, tapees, contrat);
+    // More than extra hours may add to his share of the month: the contract is that of these days.
+    if (wholeStay(bulletin) && tapees > valueOf(contexte, "HORAIRE").value_or(contrat) * 4 / 3)
+        return;
+    // Without a planning nobody knows the days of whoever comes once or twice a week: a month may
+    // have five of each, but for a February of 28 days.
+    constexpr double twoDays = 16;
+    constexpr int weeks = 5, shortMonth = 28;
+    const double semaine = heuresParSemaine(contrat);
+    const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 &&
+                        DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
+    const double possibles = anyDay ? semaine * weeks : contrat;
+    const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
+    if (trop > negligible && anyDay)
+        bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));
+    else if (trop > negligible)
+        bulletin.say(u"CALHCP", formatAmount(trop));
+}
+
+// The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
+// other days is owed them. No run pays them below the legal hours, and who is paid by the hour
+// types all his hours.
+void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    if (semaines.heures <= negligible ||
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double price = valueOf(contexte, "HSC_PRIX")
+                             .value_or(CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const double due = ArrondiDecimales(decimals, semaines.heures * price);
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const double paid = ligne ? ligne.valeur(Element::MontantSalarial) +
+                                    ligne.totaux(Element::MontantSalarial)->mois
+                              : 0;
+    if (paid < due)
+        bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
+                     FormateDate(semaines.jours.fin), formatAmount(due, decimals),
+                     rappel->RU_Intitule.text());
+}
+
+// A monthly wage pays them, whether he came or not: only an absence withholds any.
+void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresNonPayees& semaines)
+{
+    constexpr double negligible = 0.99;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if (semaines.manquantes <= negligible || type == TypeSalaire::Horaire ||
+        type == TypeSalaire::Aucun)
+        return;
+    const DayNumber debut = bulletin.periode.debut; // with those that were typed without a date
+    const double manquantes = semaines.manquantes - heuresRetenues(contexte, {debut, debut}) -
+                              CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
+    if (manquantes > negligible)
+        bulletin.say(u"CALHMO", formatAmount(manquantes), FormateDate(semaines.semaines.debut),
+                     FormateDate(semaines.semaines.fin));
+}
+
+// A yearly number of hours has overtime as any contract has.
+bool aUnForfaitEnJours(const F_RENSSAL& fiche)
+{
+    const auto& duree = fiche.FP_DadsCRC_;
+    return estAuForfait(fiche) && duree.DureeU.text() != "H" &&
+           (duree.DureeNombre.isCode() || duree.DureeNombre.value() != 0);
+}
+
+// Overtime beyond the yearly quota earns rest on top of its pay (articles L3121-30 and L3121-38).
+// Only who may have passed it is worth reading the year's payslips.
+void remarkYearlyQuota(const BulletinCalcule& bulletin)
+{
+    constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
+    constexpr int petitEffectif = 20;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double duContrat = std::max(0.0, contrat - legales - negligible);
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
+    const TValeursPeriodes typed = cumul ? cumul->VB_.ValeurCum_ : TValeursPeriodes();
+    if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contrat))
+        return;
+    if (duContrat > 0 && aUnForfaitEnJours(bulletin.fiche()))
+        return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(legales));
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const double contingent =
+        CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
+    const double payees = typed.Annee + typed.Mois + typed.Intermediaire;
+    if (contingent <= 0 || payees + 12 * duContrat <= contingent)
+        return;
+    const std::optional<double> duSalaireAvant = valueOf(contexte, "HS_DU_SALA");
+    if (!duSalaireAvant)
+        return; // an older plan, whose quota may be as old
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double payeesDuContrat = *duSalaireAvant + value("HS_DU_SAL");
+    if (payees + payeesDuContrat <= contingent)
+        return;
+    // His salary pays them in each week, and only those that he worked count.
+    const DayNumber fin = bulletin.periode.fin;
+    const auto faitesDepuis = [&](DayNumber debut) {
+        return heuresSupFaitesDuContrat(contexte, groupe, {debut, fin});
+    };
+    const double annee =
+        payees +
+        std::min(payeesDuContrat, faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
+    if (annee <= contingent)
+        return;
+    const double duMois = std::min(value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));
+    const double auDela = std::min(typed.Intermediaire + duMois, annee - contingent);
+    const double repos =
+        ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
+    if (repos > CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) + negligible)
+        bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
+}
+
+// With carriers of goods and removers alone, such hours are the equivalent of 35 a week. On the
+// line of overtime they have its reliefs.
+bool remarkEquivalentHours(const BulletinCalcule& bulletin)
+{
+    constexpr int equivalences = 104, duContrat = 105; // of the standard plan
+    constexpr QStringView conducteurRoutier = u"641A";
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_DAS_.CodeINSEE.text().trimmed().toUpper() != conducteurRoutier)
+        return false;
+    const F_ETA* site = contexte.donnees->etablissement(bulletin.fiche().FP_Etab_.Code);
+    const QString activite = site ? site->ET_CodeNAF2008.text() : QString();
+    const F_RUB* dues = contexte.donnees->rubrique(equivalences);
+    const F_RUB* payees = contexte.donnees->rubrique(duContrat);
+    if (!dues || !payees || (!activite.startsWith(u"4941") && !activite.startsWith(u"4942")))
+        return false;
+    const LigneBulletin ligne(*contexte.bulletin, *payees);
+    if (!ligne || ligne.valeur(Element::MontantSalarial) == 0)
+        return false;
+    bulletin.say(u"CALEQU", payees->RU_Intitule.text(), dues->RU_Intitule.text());
+    return true;
+}
+
+} // namespace
+
+// The closing leaves them to the next payslip.
+void remarkForgottenOvertime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    HeuresNonPayees semaines;
+    if (aDesEvenements(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                       fiche.FP_GHR_DateDerEnregHS)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        const Periode range = periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin);
+        semaines = heuresNonPayees(contexte, groupe, range);
+    }
+    remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
+    remarkFewerHours(bulletin, semaines);
+    remarkKindOfExtraHours(bulletin);
+    remarkHoursOfMonthlyWage(bulletin);
+    remarkHoursWithoutNumber(bulletin);
+    remarkFirstOfMay(bulletin);
+    remarkUnpaidHolidays(bulletin);
+    remarkPlanningBesideContract(bulletin);
+    if (!remarkEquivalentHours(bulletin))
+        remarkYearlyQuota(bulletin);
+}
+
+double reposDu(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    double hours = soldeDuRepos(contexte);
+    if (estSonDernierBulletin(fiche, bulletin.periode.fin)) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+        hours +=
+            fiche.FP_GHR_SoldeRCReel +
+            resteDeRepos(contexte, groupe, periodeDuRepos(fiche, groupe, bulletin.periode.fin));
+    }
+    return ArrondiDecimales(2, hours);
+}
+
+// It would be paid as work.
+void remarkUnearnedRest(const BulletinCalcule& bulletin)
+{
+    if (CALCCST_LitValeurCumul(bulletin.contexte, Cumul::ReposPris) <= 0)
+        return;
+    const double left = reposDu(bulletin);
+    if (left < 0)
+        bulletin.say(u"CALRPN", formatAmount(-left));
+}
+
+void remarkUnrecordedEvents(const BulletinCalcule& bulletin)
+{
+    const int nombre = nbEvenementsAEnregistrer(bulletin.contexte, bulletin.periode.fin);
+    if (nombre == 0)
+        return;
+    if (bulletin.fiche().FP_GHR_DateDerEnreg < bulletin.periode.fin)
+        bulletin.say(u"CAL66", QString::number(nombre));
+    else if (hasEnregistrementADefaire(bulletin.contexte)) // else only the next payslip can
+        bulletin.say(u"CAL67", QString::number(nombre));
+}
+
+} // namespace ravo

@@ -1,0 +1,94 @@
+// What each remark on a payslip is told, and those remarks that stand in files of their own. The
+// table of all is in payslip_remarks.cpp.
+#pragma once
+
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/runtime/texts.h"
+
+#include <optional>
+
+namespace ravo {
+
+// Of the standard plan
+constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
+constexpr int activitePartielle = 550, primeDePartage = 555;
+constexpr int logementEnNature = 602, repasEnNature = 604;
+constexpr int titresRestaurant = 8650, impotPreleve = 8700;
+constexpr int pourboires = 8070;
+constexpr int repriseDuNet = 8550, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
+
+// Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
+// user, and so does a payslip without the line.
+bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
+
+// Whether this payslip pays a salary.
+bool isSalaryPaid(const ContexteEvaluation& contexte);
+
+// Seasonal workers, and those who are hired by the day or for their holidays.
+bool estOccasionnel(const BulletinCalcule& bulletin);
+
+bool estApprenti(const BulletinCalcule& bulletin);
+
+// Who has no contract of employment.
+bool isOfficer(const BulletinCalcule& bulletin);
+
+// The hours of rest that he has earned and not taken; when he leaves, with those that don't make a
+// day yet.
+double reposDu(const BulletinCalcule& bulletin);
+
+// Absences, and what they do to the pay: absence_remarks.cpp
+void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
+void remarkSalaryNotKept(const BulletinCalcule& bulletin);
+void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
+void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
+void remarkWholeBonuses(const BulletinCalcule& bulletin);
+void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
+void remarkUnusedPass(const BulletinCalcule& bulletin);
+void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
+void remarkSplitLeave(const BulletinCalcule& bulletin);
+
+// Departures: departure_remarks.cpp
+void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin);
+void remarkEndedContract(const BulletinCalcule& bulletin);
+void remarkMissingIndemnity(const BulletinCalcule& bulletin);
+void remarkDeparture(const BulletinCalcule& bulletin);
+void remarkDepartureSums(const BulletinCalcule& bulletin);
+void remarkNotice(const BulletinCalcule& bulletin);
+
+// Advances, loans and garnishments: deduction_remarks.cpp
+void remarkOwedNet(const BulletinCalcule& bulletin);
+void remarkInstalment(const BulletinCalcule& bulletin);
+void remarkSeizure(const BulletinCalcule& bulletin);
+void remarkExemptSums(const BulletinCalcule& bulletin);
+void remarkLoans(const BulletinCalcule& bulletin);
+void remarkStoppedLoans(const BulletinCalcule& bulletin);
+void remarkLostAdvance(const BulletinCalcule& bulletin);
+void remarkPendingAdvance(const BulletinCalcule& bulletin);
+
+// Hours, planned and worked: hours_remarks.cpp
+void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkUnplannedArrival(const BulletinCalcule& bulletin);
+void remarkForgottenOvertime(const BulletinCalcule& bulletin);
+void remarkUnearnedRest(const BulletinCalcule& bulletin);
+void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
+
+// Another kind of contract than that of his closed payslips: contract_remarks.cpp
+// Whether his last month was closed with that item, for days since then.
+bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since = 0);
+void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
+void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage);
+void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
+
+// What an hour is worth: wage_remarks.cpp
+void remarkApprenticeship(const BulletinCalcule& bulletin);
+void remarkOfficer(const BulletinCalcule& bulletin);
+void remarkUntypedHours(const BulletinCalcule& bulletin);
+void remarkNoSalary(const BulletinCalcule& bulletin);
+void remarkDailyWage(const BulletinCalcule& bulletin);
+void remarkMinimumWage(const BulletinCalcule& bulletin);
+void remarkHugeSalary(const BulletinCalcule& bulletin);
+
+} // namespace ravo

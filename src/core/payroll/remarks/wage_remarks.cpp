@@ -1,0 +1,539 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+// His contract as the annual declaration names it, by the code of that norm; empty for none.
+QString natureDeclaree(const BulletinCalcule& bulletin)
+{
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature ? nature->TA_CodeDADSU.text().trimmed() : QString();
+}
+
+constexpr QStringView apprentissage = u"04";
+
+// A fixed-term contract for the annual declaration, but not for that of training.
+bool isProfessionnalisation(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView professionnalisation = u"5";
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
+}
+
+// The item that exempts apprentices, which the plan names in the constant that reads its base.
+const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
+{
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("APP_LIGNE")) {
+        const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && rubrique->RU_activite)
+            return rubrique;
+    }
+    return nullptr;
+}
+
+bool isExempted(const BulletinCalcule& bulletin)
+{
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estActive();
+}
+
+} // namespace
+
+bool estOccasionnel(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView endsWithAnIndemnity = u"1";
+    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
+        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    return nature && isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+           !isProfessionnalisation(bulletin) &&
+           nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
+}
+
+bool estApprenti(const BulletinCalcule& bulletin)
+{
+    return natureDeclaree(bulletin) == apprentissage;
+}
+
+bool isOfficer(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView sansContrat = u"90";
+    return natureDeclaree(bulletin) == sansContrat;
+}
+
+// His model must go with his contract: without one he has neither leave nor unemployment insurance,
+// which his record may also say of somebody who has one.
+void remarkOfficer(const BulletinCalcule& bulletin)
+{
+    constexpr int assuranceChomage = 4100;
+    const F_RUB* chomage = bulletin.contexte.donnees->rubrique(assuranceChomage);
+    if (!chomage || bulletin.fiche().FP_Contrat_.Nature.isBlank())
+        return;
+    const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
+    if (isInsured != isOfficer(bulletin))
+        return isInsured ? remarkFormerOfficer(bulletin, *chomage)
+                         : remarkFormerEmployee(bulletin, *chomage);
+    if (isInsured)
+        bulletin.say(u"CALMAN", chomage->RU_Intitule.text());
+    else if (bulletin.fiche().FP_AssujettissementAssedic == 0)
+        bulletin.say(u"CALCHO", chomage->RU_Intitule.text());
+}
+
+void remarkApprenticeship(const BulletinCalcule& bulletin)
+{
+    const QString nature = natureDeclaree(bulletin);
+    const F_RUB* exoneration = exonerationDesApprentis(bulletin);
+    if (!exoneration || nature.isEmpty())
+        return;
+    const LigneBulletin ligne(*bulletin.contexte.bulletin, *exoneration);
+    if (ligne.estActive() != (nature == apprentissage))
+        return bulletin.say(ligne.estActive() ? u"CAL102" : u"CAL103",
+                            exoneration->RU_Intitule.text());
+    if (nature == apprentissage)
+        return remarkMissedExemption(bulletin, *exoneration);
+    // Whoever was one this year has a new contract, with a general reduction of its own.
+    const DayNumber debut = debutDuContrat(bulletin.fiche());
+    const TotauxElement exempte = ligne ? *ligne.totaux(Element::MontantSalarial) : TotauxElement();
+    if (exempte.mois + exempte.annee != 0 &&
+        (DateDepuisJour(debut).annee < DateDepuisJour(bulletin.periode.debut).annee ||
+         wasClosedWith(bulletin, *exoneration, debut)))
+        bulletin.say(u"CALFAP", FormateDate(debut));
+}
+
+// These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the
+// contract are paid.
+void remarkUntypedHours(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || hours <= 0 ||
+        heuresTapees(contexte) || !estOccasionnel(bulletin))
+        return;
+    const double away = valueOf(contexte, "ABS_H_ICI").value_or(0);
+    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                          bulletin.fiche().FP_Contrat_.Nature);
+    if (away == 0 || away < valueOf(contexte, "ABS_H_MOIS").value_or(0))
+        bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
+}
+
+namespace {
+
+// Officers have no unemployment insurance, and representatives no hours. Apprentices are paid less.
+bool hasMinimumWage(const BulletinCalcule& bulletin)
+{
+    return !estRepresentant(bulletin.fiche()) && !isExempted(bulletin) &&
+           natureDeclaree(bulletin) != apprentissage &&
+           valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
+}
+
+int yearsBetween(DayNumber from, DayNumber day)
+{
+    int years = 0;
+    while (!isBefore(day, AjouteMois(from, 12 * (years + 1))))
+        ++years;
+    return years;
+}
+
+// By his age and the year of his contract (article D6222-26). Who has no date of birth is taken for
+// an adult: less may be too little.
+double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
+{
+    // Before 18, before 21, and from then on
+    constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
+    constexpr int adult = 21, fullPay = 26;
+    const DayNumber naissance = fiche.FP_Naissance_.Date;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber debut = debutDuContrat(fiche);
+    const auto ageOn = [&](DayNumber day) {
+        return naissance == 0 ? adult : yearsBetween(naissance, day);
+    };
+    const auto partAt = [&](DayNumber since, DayNumber day, int age) {
+        return parts[std::min(yearsBetween(since, day), 2)][(age >= 18) + (age >= adult)];
+    };
+    if (debut == 0)
+        return 0;
+    // No other year begins once his contract has ended.
+    const DayNumber terme = fiche.FP_Contrat_.DateFint;
+    if (terme >= debut)
+        jour = std::min(jour, terme);
+    // A birthday counts from the next month on, a year of the contract from its first day.
+    const int age = ageOn(addDays(DonneDebutDeMois(jour), -1));
+    if (ageOn(debut) >= fullPay || age >= fullPay)
+        return 1;
+    const double part = partAt(debut, jour, age);
+    // A second contract with the same employer gives no less than the first one did.
+    const DayNumber veille = addDays(debut, -1);
+    return embauche != 0 && embauche < debut
+               ? std::max(part, partAt(embauche, veille, ageOn(veille)))
+               : part;
+}
+
+// What somebody young has on a day of the minimum wage.
+double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
+{
+    const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
+    if (natureDeclaree(bulletin) == apprentissage)
+        return partDeLApprenti(bulletin.fiche(), jour);
+    if (naissance == 0)
+        return 1;
+    const int age = yearsBetween(naissance, jour);
+    // Article D6325-15. That birthday counts from the next month on too.
+    if (isProfessionnalisation(bulletin) && age < 26)
+        return yearsBetween(naissance, addDays(DonneDebutDeMois(jour), -1)) >= 21 ? 0.7 : 0.55;
+    // Article D3231-3
+    return age >= 18 ? 1 : age >= 17 ? 0.9 : 0.8;
+}
+
+// That of the days of his payslip, where a birthday or a new year of his contract may raise it.
+struct PartDuMois {
+    double part = 0, avant = 0, apres = 0;
+    DayNumber depuis = 0; // when it rises; 0 for a month without that
+};
+
+PartDuMois partDuMois(const BulletinCalcule& bulletin)
+{
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const DayNumber depart = presence.DateDepart;
+    const DayNumber debut = std::max(bulletin.periode.debut, presence.DateDEmbauche.get());
+    const DayNumber fin =
+        depart >= debut ? std::min(bulletin.periode.fin, depart) : bulletin.periode.fin;
+    PartDuMois mois{.avant = partDuSmic(bulletin, debut), .apres = partDuSmic(bulletin, fin)};
+    mois.part = mois.apres;
+    if (mois.avant == mois.apres || fin < debut)
+        return mois;
+    for (mois.depuis = fin; partDuSmic(bulletin, addDays(mois.depuis, -1)) == mois.apres;)
+        mois.depuis = addDays(mois.depuis, -1);
+    const double days = daysBetween(debut, fin) + 1;
+    mois.part -= (mois.apres - mois.avant) * daysBetween(debut, mois.depuis) / days;
+    return mois;
+}
+
+} // namespace
+
+// Nobody gave him one, nor typed this month's.
+void remarkNoSalary(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Aucun ||
+        CALCCST_LitValeurCumul(contexte, Cumul::Brut) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) != 0 ||
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0 || isOfficer(bulletin) ||
+        estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)))
+        return;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            return bulletin.say(u"CALZER", rubrique->RU_Intitule.text());
+    }
+}
+
+// A day's wage that was typed as the salary, which is that of a month: it is far too low for the
+// hours of his contract, unless these are those of a day as well.
+void remarkDailyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double longestDay = 12;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier && salaire > 0 && heures > 0 &&
+        (heures <= longestDay || ArrondiDecimales(2, salaire / heures) <
+                                     valueOf(contexte, "SMIC").value_or(0) *
+                                         partDuSmic(bulletin, bulletin.periode.debut)) &&
+        hasMinimumWage(bulletin))
+        bulletin.say(u"CALJOU", formatAmount(salaire));
+}
+
+namespace {
+
+// What the minimum wage counts of meals in kind: nothing by the agreement of hotels, cafés and
+// restaurants, where they come on top of it, and half of them in fast food and canteens (article
+// D3231-13), which their agreements tell or their activity.
+double partDesRepas(const BulletinCalcule& bulletin)
+{
+    constexpr QStringView hotels = u"1979", restaurationRapide = u"1501", collective = u"1266";
+    constexpr auto restauration = "56"; // division of activity
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
+    const auto conventions = donnees.file<F_COL>();
+    const QString convention = UTILGA_ChercheCode(conventions, codeDeConvention(fiche, site))
+                                   ? conventions->CO_CodeDADSU.text().trimmed()
+                                   : QString();
+    if (convention == hotels)
+        return 0;
+    const bool half = convention == restaurationRapide || convention == collective ||
+                      (site && site->ET_CodeNAF2008.text().startsWith(restauration));
+    return half ? 0.5 : 1;
+}
+
+// What an employer can't take off an apprentice's wage of the benefits in kind that he gives him
+// (article D6222-33).
+double partNonDeduite(const BulletinCalcule& bulletin)
+{
+    return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
+}
+
+constexpr int hisResults = 38; // the cumul that the plan calls HS_PRIMES
+
+// What this payslip pays, or with it those that the month has already.
+enum class Bulletins { Celui, DuMois };
+
+double cumulDe(const BulletinCalcule& bulletin, int cumul, Bulletins bulletins)
+{
+    const auto valeur = [&](ValeurCumul periode) {
+        return CALCCST_LitValeurCumul(bulletin.contexte, cumul, periode);
+    };
+    return valeur(ValeurCumul::Intermediaire) +
+           (bulletins == Bulletins::DuMois ? valeur(ValeurCumul::Mois) : 0);
+}
+
+double montantDe(const LigneBulletin& ligne, Bulletins bulletins)
+{
+    return ligne.valeur(Element::MontantSalarial) +
+           (bulletins == Bulletins::DuMois ? ligne.totaux(Element::MontantSalarial)->mois : 0);
+}
+
+// His benefits in kind, with the part of his meals that the minimum wage counts.
+double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const double avantages = cumulDe(bulletin, Cumul::AvantagesEnNature, bulletins);
+    if (avantages == 0)
+        return 0;
+    double repas = 0;
+    for (const F_CST_RUBRIQUE& somme : contexte.donnees->rubriquesSommees("SMIC_REPAS")) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(somme.CRB_CodeRubrique);
+        if (rubrique && LigneBulletin(*contexte.bulletin, *rubrique))
+            repas += montantDe(LigneBulletin(*contexte.bulletin, *rubrique), bulletins);
+    }
+    return repas != 0 ? avantages - repas * (1 - partDesRepas(bulletin)) : avantages;
+}
+
+// The gross pay without what absences, leave, a departure and other months take from it or add, nor
+// premiums that the minimum wage leaves out: what his hours are paid. A premium below 0 takes back
+// what another month paid too much, unless it is of what he sells.
+double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
+{
+    constexpr auto leftOut = "SMIC_HORS";
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& horsSmic = contexte.donnees->rubriquesSommees(leftOut);
+    double salaire = cumulDe(bulletin, Cumul::Brut, bulletins);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const int sens = sensDuCumul(*rubrique, Cumul::Brut);
+        if (sens == 0)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double montant = ligne && ligne.estActive() ? montantDe(ligne, bulletins) : 0;
+        if (montant == 0)
+            continue;
+        const QString memo = rubrique->RU_CodeMemo.text();
+        const bool isLeftOut =
+            std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) !=
+            horsSmic.end();
+        const bool isTakenBack = montant < 0 && sens > 0 && memo != memoSalaire &&
+                                 sensDuCumul(*rubrique, hisResults) == 0;
+        if (isLeftOut || isTakenBack || memo == memoAbsence || memo == memoConges ||
+            rubrique->RU_Rubrique == rappelDeSalaire || rubrique->RU_ExclueGarantieNetAPayer ||
+            estPayeeAuDepart(*rubrique))
+            salaire -= sens * montant;
+    }
+    const double enNature = avantagesComptes(bulletin, bulletins);
+    return salaire - (cumulDe(bulletin, Cumul::AvantagesEnNature, bulletins) - enNature) -
+           enNature * partNonDeduite(bulletin);
+}
+
+struct Paye {
+    double salaire = 0, heures = 0;
+};
+
+// What the contract gives him for a whole month, with what its payslips pay beside his salary. A
+// part of the month has no hours to be compared with its pay, and some contracts have no more.
+Paye payeDuContrat(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double salaire = salaireDesHeures(bulletin, Bulletins::DuMois);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            salaire -= montantDe(ligne, Bulletins::DuMois);
+    }
+    const double repris = std::min(0.0, cumulDe(bulletin, hisResults, Bulletins::DuMois));
+    return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + repris +
+                std::max(0.0, salaire - repris),
+            CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
+}
+
+// What he sold, and the like, is the pay of the hours that he worked: an absence, leave or a part
+// of the month takes nothing from it, as they do from his salary.
+Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double results)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double salaire = valueOf(contexte, "SAL_CONTRA").value_or(0);
+    const double worked = valueOf(contexte, "CP_NOU_SAL").value_or(salaire);
+    if (salaire <= 0 || worked >= salaire || heuresTapees(contexte))
+        return paye;
+    const double part = std::max(0.0, worked) / salaire;
+    return {(paye.salaire - results) * part + results, paye.heures * part};
+}
+
+// Few sales: the difference is due. It goes where they are, so that his overtime has it too.
+void remarkMissingPay(const BulletinCalcule& bulletin, const Paye& paye, double hour)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double due = ArrondiDecimales(2, value("SMIC_MENS") * paye.heures / value("H_LEGALES"));
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (sensDuCumul(*rubrique, hisResults) > 0 && ligne.estActive())
+            return bulletin.say(u"CALVEN", formatAmount(paye.salaire), formatAmount(paye.heures),
+                                formatAmount(hour), formatAmount(value("SMIC")),
+                                formatAmount(due - paye.salaire), rubrique->RU_Intitule.text());
+    }
+}
+
+// A birthday or a new year of his contract raises it within the month.
+void remarkRisingPart(const BulletinCalcule& bulletin, const PartDuMois& mois, double salaire,
+                      double due)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
+            return bulletin.say(
+                u"CALAGE", formatAmount(salaire), formatAmount(mois.avant * 100),
+                formatAmount(mois.apres * 100), FormateDate(mois.depuis), formatAmount(due),
+                formatAmount(ligne.valeur(Element::MontantSalarial) + due - salaire),
+                rubrique->RU_Intitule.text());
+    }
+}
+
+// `heures` counts those of his contract that have a premium with it.
+void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& mois,
+                            const Paye& paye, double heures)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    const double due =
+        ArrondiDecimales(2, value("SMIC_MENS") * mois.part * heures / value("H_LEGALES"));
+    const QString salaire = formatAmount(paye.salaire), part = formatAmount(mois.part * 100);
+    if (mois.depuis != 0)
+        remarkRisingPart(bulletin, mois, paye.salaire, due);
+    else if (natureDeclaree(bulletin) != apprentissage)
+        bulletin.say(u"CALJEU", salaire, formatAmount(paye.heures),
+                     formatAmount(paye.salaire / heures), formatAmount(value("SMIC") * mois.part),
+                     part);
+    else if (bulletin.fiche().FP_Naissance_.Date == 0)
+        bulletin.say(u"CALNAI", salaire);
+    else if (avantagesComptes(bulletin, Bulletins::Celui) != 0)
+        bulletin.say(u"CALAPN", salaire, formatAmount(due), part, formatAmount(due - paye.salaire));
+    else
+        bulletin.say(u"CALAPP", salaire, formatAmount(due), part);
+}
+
+} // namespace
+
+// Less than the hours of his pay are worth at the minimum wage. Those of a payslip after he left
+// are of another month, whose minimum wage may have been lower.
+void remarkMinimumWage(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
+    if (depart != 0 && isBefore(depart, bulletin.periode.debut))
+        return;
+    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
+    // Hardly anybody: what may explain it is only worked out for them. A gross pay below 0 has its
+    // own remark.
+    const double smic = value("SMIC");
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
+    if (smic <= 0 || brut < 0 ||
+        (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic && brut >= smic * heures))
+        return;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    const bool isInPart = type != TypeSalaire::Horaire && value("PART_OUVRE") < 1;
+    if (isInPart &&
+        (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
+        return;
+    Paye paye = isInPart ? payeDuContrat(bulletin)
+                         : Paye{salaireDesHeures(bulletin, Bulletins::Celui), heures};
+    const double results =
+        cumulDe(bulletin, hisResults, isInPart ? Bulletins::DuMois : Bulletins::Celui);
+    const double contractHours = paye.heures;
+    if (results > 0)
+        paye = payeDuTravail(bulletin, paye, results);
+    // The overtime that his contract has counts with its premium (L3121-36).
+    const double premium =
+        value("H_CONTRAT") > value("H_LEGALES")
+            ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT")) * paye.heures / contractHours
+            : 0;
+    // A year of fewer days than a full one has that part of them.
+    const double counted = (paye.heures + premium) * valueOf(contexte, "PART_FORF").value_or(1);
+    const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
+    const bool isApprentice = natureDeclaree(bulletin) == apprentissage;
+    if (hour >= smic ||
+        (!isApprentice && (type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))))
+        return;
+    PartDuMois mois = partDuMois(bulletin);
+    if (isInPart && mois.depuis != 0)
+        mois = {.part = mois.avant}; // his contract is compared, not what these days are paid
+    // Of a month with two parts, somebody may have counted the working days.
+    constexpr double rounding = 0.01, workingDays = 20;
+    const double tolerance =
+        (isApprentice ? rounding : 0) + smic * (mois.apres - mois.avant) / workingDays;
+    if (hour >= ArrondiDecimales(2, smic * mois.part) - tolerance)
+        return;
+    if (isApprentice || mois.part < 1)
+        return remarkPartOfTheMinimum(bulletin, mois, paye, counted);
+    if (results > 0 && counted == paye.heures)
+        return remarkMissingPay(bulletin, paye, hour);
+    bulletin.say(premium > 0 ? u"CAL110" : u"CAL104", formatAmount(paye.salaire),
+                 formatAmount(counted - premium), formatAmount(hour), formatAmount(smic));
+}
+
+// A raise with a digit too many. Hardly anybody is paid as much: only for them is it worth reading
+// what earlier payslips paid.
+void remarkHugeSalary(const BulletinCalcule& bulletin)
+{
+    constexpr double timesTheMinimum = 10, ofAMonth = 50;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double hour = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    const double smic = valueOf(contexte, "SMIC").value_or(0);
+    if (smic <= 0 || hour < timesTheMinimum * smic)
+        return;
+    if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && hour > ofAMonth * smic)
+        return bulletin.say(u"CALHOR", formatAmount(hour));
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
+                                         addDays(bulletin.periode.debut, -1)});
+    const bool isUsual = std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& earlier) {
+        const auto paid = earlier.cumuls.find(Cumul::SalaireHoraire);
+        return paid != earlier.cumuls.end() && paid->second > hour / 2;
+    });
+    if (!paie.bulletins().empty() && !isUsual)
+        bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
+}
+
+} // namespace ravo

@@ -1,0 +1,152 @@
+// What forbids saving an employee.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/addresses.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/subordinates.h"
+#include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+bool codeTaken(const QString& matricule, RecordNumber reservation)
+{
+    const auto autre = openFile<F_SAL>();
+    return found(ChercheSalarie(autre, matricule)) && autre.recordNumber() != reservation;
+}
+
+bool superiorLoops(const F_RENSSAL& fiche, const F_RENSSAL& lue)
+{
+    const QString superieur = fiche.FP_MatriculeSuperieurHie;
+    if (fiche.FP_MatriculeSuperieurHie != lue.FP_MatriculeSuperieurHie)
+        return ligneHierarchique(superieur).contains(fiche.SA_Matricule.text());
+    return !superieur.isEmpty() &&
+           ligneHierarchique(superieur).value(1) == fiche.SA_Matricule.text();
+}
+
+bool establishmentExists(const QString& code)
+{
+    return ChercheEtablissement(openFile<F_ETA>(), code);
+}
+
+// The payroll may be ahead of the clock.
+bool isYetToCome(DayNumber date)
+{
+    return date != 0 && isBefore(DonneDateDuJour(), date) &&
+           isBefore(SocieteCourante->DonnePAI().DonneMoisDePaie().fin, date);
+}
+
+bool newlyNegative(const Operand& valeur, const Operand& lue)
+{
+    return !valeur.isCode() && valeur.value() < 0 &&
+           (lue.isCode() || lue.value() != valeur.value());
+}
+
+bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
+{
+    TIBANClass compte(fiche.FP_Banque_.Sal_[rang], fiche.FP_Banque._CFONB_[rang]);
+    if (!compte.DonneFormatIBAN())
+        return false;
+    compte.ChargeCodePays(owner);
+    compte.DecomposeIBAN();
+    return !compte.CleIBANCorrecte();
+}
+
+// After a departure, he leaves the payroll as soon as no further payslip is to come.
+bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
+{
+    if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
+        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
+        fiche.FP_Societe_.DateDepart == 0 || !isCalculated(lue.FP_Salaire_.EtaPaie))
+        return false;
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
+    return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        return cumul && cumul->VB_.ValeurCum_.Intermediaire != 0;
+    });
+}
+
+} // namespace
+
+QString RefusSalarie::texte() const
+{
+    return numberedMessage(Boite::Information, motif).text().simplified();
+}
+
+bool RefusSalarie::isOverruled() const
+{
+    return motif == BulletinEdite &&
+           MAIN_AfficheBoite(Boite::Question, texte(), programText(u"SALQUE")) == Reponse::Oui;
+}
+
+std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
+{
+    using enum RefusSalarie::Motif;
+    std::vector<RefusSalarie> refus;
+    const auto refuseIf = [&refus](bool wrong, RefusSalarie::Motif motif, ValueRef champ = {}) {
+        if (wrong)
+            refus.push_back({motif, champ});
+    };
+
+    refuseIf(fiche.SA_Matricule.isBlank(), SansMatricule, fiche.SA_Matricule);
+    refuseIf(creation_ && codeTaken(fiche.SA_Matricule, reservation), MatriculePris,
+             fiche.SA_Matricule);
+    refuseIf(fiche.FP_Identite_.Nom.isBlank(), SansNom, fiche.FP_Identite_.Nom);
+    Day& naissance = fiche.FP_Naissance_.Date;
+    refuseIf(naissance != lue.FP_Naissance_.Date && isYetToCome(naissance), NaissanceFuture,
+             naissance);
+
+    auto& etablissement = fiche.FP_Etab_.Code;
+    if (etablissement.isBlank())
+        refus.push_back({SansEtablissement, etablissement});
+    else if (creation_ || etablissement != lue.FP_Etab_.Code)
+        refuseIf(!establishmentExists(etablissement), EtablissementInconnu, etablissement);
+
+    const auto& lieu = fiche.FP_Etab_;
+    refuseIf(lieu.LieuDifferent && !lue.FP_Etab_.LieuDifferent && lieu.AL_ == TAdresseCourte(),
+             LieuSansAdresse, fiche.FP_Etab_.LieuDifferent);
+    const auto checkCodePostal = [&](TAdresseCourte& adresse, const TAdresseCourte& avant) {
+        refuseIf(adresse != avant && codePostalIncomplet(adresse), CodePostalIncomplet,
+                 adresse.CodePostal);
+    };
+    checkCodePostal(fiche.FP_Adr_, lue.FP_Adr_);
+    checkCodePostal(fiche.FP_Adr2_, lue.FP_Adr2_);
+    checkCodePostal(fiche.FP_Etab_.AL_, lue.FP_Etab_.AL_);
+
+    for (const int cumul : cumulsDuContrat) {
+        Operand& valeur = *valeurs.operande(cumul);
+        refuseIf(cumulDuType(cumul, fiche.FP_Salaire_.Type) &&
+                     newlyNegative(valeur, *valeursLues.operande(cumul)),
+                 ValeurNegative, valeur);
+    }
+    const Operand& impot = valeurs.tauxImpot;
+    refuseIf(impot != valeursLues.tauxImpot && !impot.isCode() && impot.value() > 100,
+             TauxImpotTropGrand, valeurs.tauxImpot);
+    if (retour_)
+        refus.push_back({*retour_, fiche.FP_Societe_.DateDEmbauche});
+    refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
+    refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
+    refuseIf(refus.empty() && losesPrintedPayslip(lue, fiche), BulletinEdite);
+    refuseIf(wrongIbanKey(owner_, fiche, 0), ClePremierIBAN);
+    refuseIf(wrongIbanKey(owner_, fiche, 1), CleSecondIBAN);
+    return refus;
+}
+
+bool SaisieSalarie::cleSecuPerimee() const
+{
+    const auto& secu = fiche.FP_Secu_;
+    return secu.Numero != lue.FP_Secu_.Numero && !secu.Cle.isBlank() &&
+           !PRG_X_VerifieCleNIR(secu.Numero, secu.Cle);
+}
+
+} // namespace ravo

@@ -1,0 +1,614 @@
+// Reading, preparing and writing an employee. His checks are in employee_checks.cpp.
+#include "core/payroll/staff/employee_edit.h"
+#include "core/datamodel/helpers/modification_stamp.h"
+
+#include "core/database/audit/audit_trail.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/owner_files.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/questions/answers.h"
+#include "core/payroll/remarks/payslip_remark.h"
+#include "core/payroll/staff/doubtful_values.h"
+#include "core/payroll/staff/sub_files.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
+
+#include <QScopeGuard>
+
+namespace ravo {
+namespace {
+
+bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    return avant.FP_Identite_.Civilite != apres.FP_Identite_.Civilite ||
+           avant.FP_Identite_.Nom != apres.FP_Identite_.Nom ||
+           avant.FP_Identite_.Prenom != apres.FP_Identite_.Prenom ||
+           avant.FP_Affectation_.EmploiOccupe != apres.FP_Affectation_.EmploiOccupe;
+}
+
+bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
+{
+    for (F_CONTACT& contact : records(contacts, 1)) {
+        if (contact.CNT_TypeContact != ContactInterne || contact.SA_Matricule != fiche.SA_Matricule)
+            continue;
+        const F_CONTACT avant = contact;
+        contact.CNT_Civilite = fiche.FP_Identite_.Civilite;
+        contact.CNT_Nom = fiche.FP_Identite_.Nom;
+        contact.CNT_Prenom = fiche.FP_Identite_.Prenom;
+        if (!written(SMODIFIER(contacts)) || !CONTACT_G_PropageContact(avant, contact))
+            return false;
+    }
+    return true;
+}
+
+// The audit trail takes only these classes of change, for the guard's lifetime.
+[[nodiscard]] auto auditOnly(int classes)
+{
+    SUIVI_FixeMasque(0, classes);
+    return qScopeGuard([] { SUIVI_FixeMasque(0, toutesClassesSuivi); });
+}
+
+} // namespace
+
+SaisieSalarie::SaisieSalarie(FileOwner& owner)
+    : fiche(owner.temporaries().add<F_RENSSAL>()),
+      edition_(&F_RENSSAL::table(), recordBytes(fiche)), lue(recordBefore<F_RENSSAL>(edition_)),
+      owner_(owner), set_(employeeSet(owner)), salarie_(ownerFile<F_SAL>(owner)),
+      stockee_(set_.add<F_RENSSAL>())
+{
+}
+
+// --- Reading
+
+void SaisieSalarie::commence(int copieDe)
+{
+    creation_ = true;
+    valeurs = {};
+    SAL_G_DefautsSalarie(owner_, fiche);
+    if (copieDe != 0 && LIRE_SAL(set_, copieDe, LireSal::Fiche | LireSal::Cumuls)) {
+        SAL_G_CopieModele(*stockee_, fiche);
+        valeurs.salaire =
+            readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
+    }
+    valeurs.periodesPayees = Operand::ofValue(1);
+    const auto donnees = donneesDePaie(owner_);
+    if (const F_CST* taux = donnees->constanteDuCumul(cumulTauxImpot)) {
+        valeurs.tauxImpot = taux->CT_Constante1;
+        valeurs.tauxImpot.flags &= ~Operand::Entered;
+    }
+    propose_.usages = {fiche.FP_CodeCaisseDeCongesPayes, fiche.FP_AlsaceMoselle};
+    if (copieDe == 0)
+        proposeUsages(fiche.FP_Etab_.Code);
+    LIRE_SAL(set_, 0, LireSal::Tout);
+    if (fiche.FP_Contrat_.Nature.isBlank())
+        fiche.FP_Contrat_.Nature = natureDuContrat(fiche);
+    *stockee_ = fiche;
+    propose_ = {fiche.FP_Salaire_.Type,
+                valeurs.salaire.HoraireBase,
+                valeurs.horaireReference,
+                {},
+                propose_.usages};
+    takeAsRead();
+    natureProposee_ = copieDe == 0 ? fiche.FP_Contrat_.Nature.text() : QString();
+}
+
+bool SaisieSalarie::load()
+{
+    const int numero = salarie_->SA_No_Salarie;
+    const bool read = LIRE_SAL(set_, numero, LireSal::Tout) && numero != 0;
+    finish();
+    return read;
+}
+
+void SaisieSalarie::takeAsRead()
+{
+    edition_.markUnchanged();
+    valeursLues = valeurs;
+    propose_.usages.caisseDeConges = fiche.FP_CodeCaisseDeCongesPayes;
+    tentative_.reset();
+    finDuComplementaire_.reset();
+    situation_.reset();
+    retour_.reset();
+    statutsProposes_.reset();
+    categorieProposee_.reset();
+    natureProposee_.clear();
+}
+
+void SaisieSalarie::takeMatricule(const QString& matricule)
+{
+    F_RENSSAL saisie = std::exchange(fiche, lue);
+    fiche.SA_Matricule = saisie.SA_Matricule = matricule;
+    edition_.markUnchanged();
+    fiche = saisie;
+}
+
+bool SaisieSalarie::modifiee() const
+{
+    return fiche != lue || valeurs.saisies() || brutCongesModifie();
+}
+
+void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
+{
+    const bool wasLeaver = fiche.FP_Societe_.DateDepart != 0;
+    std::optional<RefusSalarie::Motif> retour;
+    if (revientAvantSonSolde(fiche, date))
+        retour = RefusSalarie::RetourAvantSolde;
+    else if (!gardeSesConges && congesDeSonDepart(date) != 0)
+        retour = RefusSalarie::CongesDuDepart;
+    // A record may have been saved before its hiring date was known.
+    const auto& presence = fiche.FP_Societe_;
+    if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
+        const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
+        fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
+    }
+    putDateDEmbauche(owner_, fiche, lue, date);
+    // Another date of the same return changes nothing: his departure is no longer on the record.
+    if (wasLeaver || fiche.FP_Societe_.DateDepart != 0)
+        retour_ = retour;
+}
+
+double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
+{
+    return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
+}
+
+void SaisieSalarie::proposeUsages(const QString& etablissement)
+{
+    if (!creation_)
+        return;
+    const UsagesDesCollegues usages = usagesDesCollegues(etablissement);
+    const auto propose = [](Byte& valeur, Byte& proposee, Byte sienne) {
+        if (valeur == proposee)
+            valeur = proposee = sienne;
+    };
+    propose(fiche.FP_CodeCaisseDeCongesPayes, propose_.usages.caisseDeConges,
+            usages.caisseDeConges);
+    propose(fiche.FP_AlsaceMoselle, propose_.usages.alsaceMoselle, usages.alsaceMoselle);
+}
+
+void SaisieSalarie::changeDepart(DayNumber date)
+{
+    putDateDeDepart(owner_, fiche, lue, date);
+}
+
+void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)
+{
+    followEtablissement(fiche, nouveau);
+    proposeUsages(nouveau.ET_Code);
+    putMutation(owner_, fiche, lue, nouveau.ET_Code);
+}
+
+void SaisieSalarie::changeTypeDeSalaire(Byte type)
+{
+    fiche.FP_Salaire_.Type = type;
+    const int cumul = cumulDuSalaire(type);
+    Operand* paie = cumul == 0 ? nullptr : valeurs.operande(cumul);
+    if (creation_ || !paie || paie->isCode() || paie->value() != 0)
+        return;
+    F_RENSSAL ancienne = fiche;
+    ValeursDuContrat anciennes;
+    HST_RestaureALaDate(owner_, ancienne, addDays(HST_DonneDateEffet(fiche), -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &anciennes.salaire);
+    if (cumulDuSalaire(ancienne.FP_Salaire_.Type) != cumul)
+        return;
+    // A raise of this month is in none of his histories.
+    const Operand& gardee = fiche.FP_InfosDADSU_.SalaireMoyen;
+    const bool isKept = cumul == Cumul::SalaireMensuel && (gardee.isCode() || gardee.value() != 0);
+    *paie = isKept ? gardee : *anciennes.operande(cumul);
+    paie->flags |= Operand::Entered;
+}
+
+void SaisieSalarie::proposeExercice(const Operand& horaire)
+{
+    ContexteEvaluation contexte(owner_);
+    proposeExerciceDuTravail(fiche, CALCCST_CalculUneConstante(contexte, horaire));
+}
+
+void SaisieSalarie::changeModele(const F_BMOD& modele)
+{
+    fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    proposeNature();
+    proposeCategorieDEffectif();
+    proposeStatuts();
+    // A hire may well be saved before its model is known.
+    if (!creation_ && lue.FP_Salaire_.BulletinModele != 0)
+        return;
+    const auto propose = [](auto& valeur, auto& proposee, const auto& duModele) {
+        if (valeur == proposee)
+            valeur = proposee = duModele;
+    };
+    // Under a type that has its pay in another cumul, the pay that was typed would be dropped.
+    const int cumul = cumulDuSalaire(fiche.FP_Salaire_.Type);
+    const bool paid = cumul != 0 && valeurs.operande(cumul)->isEntered();
+    if (!paid || cumulDuSalaire(modele.BM_Type) == cumul)
+        propose(fiche.FP_Salaire_.Type, propose_.type, modele.BM_Type);
+    propose(valeurs.salaire.HoraireBase, propose_.horaire, modele.BM_HoraireStandard);
+    propose(valeurs.horaireReference, propose_.horaireReference, modele.BM_HoraireStandard);
+}
+
+// --- Preparing
+
+bool SaisieSalarie::changeSeulementDeCompte() const
+{
+    F_RENSSAL autre = fiche;
+    const auto reprend = [&](auto... champs) { ((autre.*champs = lue.*champs), ...); };
+    reprend(&F_RENSSAL::FP_Banque, &F_RENSSAL::FP_Banque_, &F_RENSSAL::FP_PaiementBanque,
+            &F_RENSSAL::FP_PaiementBanqueEnTaux, &F_RENSSAL::FP_ChoixPaiementBanque1Ou2);
+    return autre == lue && !valeurs.saisies() && !brutCongesModifie();
+}
+
+bool SaisieSalarie::brutCongesFige() const
+{
+    return fiche.FP_Salaire_.EtaPaie != EtatPaie::Cloture && brutCongesModifie() &&
+           parametresPaie().PP_Mois_Ouvert && premierTrimestreDesConges(owner_);
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
+{
+    cancel();
+    proposeTitulaire();
+    proposeNature();
+    proposeCategorieDEffectif();
+    proposeStatuts();
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
+    tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
+    if (brutCongesFige())
+        valeurs.brutConges = valeursLues.brutConges;
+    if (creation_)
+        fiche.FP_Salaire_.EtaPaie = EtatPaie::Parti; // a leaver may have a payslip to come
+    indemnitesRetirees_ = creation_ ? QStringList() : retireIndemnitesDeDepart(owner_, lue, fiche);
+    departIndemnise_ = creation_ ? QString() : departDejaIndemnise(owner_, lue, fiche);
+    saisiesGardees_.clear();
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (!creation_ && embauche != lue.FP_Societe_.DateDEmbauche && HST_EstRetour(lue, embauche)) {
+        for (const F_RUB& rubrique : rubriquesSaisies(set_))
+            saisiesGardees_ << rubrique.RU_Intitule.text();
+    }
+    aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)
+        aSavoir_ << gardeDeSonAncienPlanning(fiche);
+    suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
+    completeFiche();
+    completeConges();
+    if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
+        cancel();
+        return refus;
+    }
+    if (!creation_)
+        followSituation();
+    return std::nullopt;
+}
+
+// What was paid after his departure ended with its payslip, and not on the day that he comes back.
+void SaisieSalarie::followSituation()
+{
+    F_RENSSAL avant = lue;
+    if (lue.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+        HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche)) {
+        avant.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+        finDuComplementaire_.emplace(owner_, lue, avant, valeursLues.salaire, nullptr);
+    }
+    situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_));
+}
+
+SuiviSituation* SaisieSalarie::situation()
+{
+    return situation_ ? &*situation_ : nullptr;
+}
+
+QString SaisieSalarie::remarque() const
+{
+    QStringList remarques = aSavoir_;
+    if (!indemnitesRetirees_.isEmpty())
+        remarques << programText(u"SAI103").arg(indemnitesRetirees_.join(", "));
+    if (!departIndemnise_.isEmpty())
+        remarques << departIndemnise_;
+    if (!saisiesGardees_.isEmpty())
+        remarques << programText(u"SAI109").arg(saisiesGardees_.join(", "));
+    if (!saisiesPerdues_.isEmpty())
+        remarques << programText(u"SAI106").arg(saisiesPerdues_.join(", "));
+    return remarques.join('\n');
+}
+
+void SaisieSalarie::proposeTitulaire()
+{
+    if (creation_)
+        SAL_G_CompleteLibelleCompte(fiche, propose_.titulaire);
+}
+
+void SaisieSalarie::proposeNature()
+{
+    auto& nature = fiche.FP_Contrat_.Nature;
+    const bool isChosen = fiche.FP_Salaire_.BulletinModele != lue.FP_Salaire_.BulletinModele;
+    if (nature.isBlank() || nature.text() == natureProposee_) {
+        nature.clear();
+        nature = natureProposee_ = creation_  ? natureDuContrat(fiche)
+                                   : isChosen ? natureDuModele(fiche)
+                                              : QString();
+    }
+    proposeCaisseDeConges();
+}
+
+// An officer has no leave that a fund could pay. Whoever turns out to be none has his colleagues'.
+void SaisieSalarie::proposeCaisseDeConges()
+{
+    Byte& caisse = fiche.FP_CodeCaisseDeCongesPayes;
+    Byte& proposee = propose_.usages.caisseDeConges;
+    const bool isOfficer = estMandataire(fiche), wasOfficer = estMandataire(lue);
+    if (caisse != proposee || (isOfficer == wasOfficer && caisse == lue.FP_CodeCaisseDeCongesPayes))
+        return;
+    caisse = proposee = isOfficer    ? Byte(0)
+                        : wasOfficer ? usagesDesCollegues(fiche.FP_Etab_.Code).caisseDeConges
+                                     : lue.FP_CodeCaisseDeCongesPayes;
+}
+
+// The returns to the funds count him there, until another is typed.
+void SaisieSalarie::proposeCategorieDEffectif()
+{
+    constexpr Byte employe = 2;
+    const auto given = [](const F_RENSSAL& f) {
+        return categorieDEffectif(f).value_or(Byte(employe));
+    };
+    Byte& categorie = fiche.FP_DUCS_CategorieEffectifs;
+    const Byte avant = categorieProposee_.value_or(given(lue));
+    categorieProposee_ = given(fiche);
+    if (categorie == avant)
+        categorie = *categorieProposee_;
+}
+
+void SaisieSalarie::proposeStatuts()
+{
+    const auto statutsDuType = [](int type) {
+        F_ORG statuts;
+        setTypeDeCategorie(statuts, type);
+        // The register of staff prints it: « Autre statut » would say nothing of a technician.
+        if (type == TypeCategorie::Intermediaire)
+            statuts.OR_StatutProf = "02";
+        return statuts;
+    };
+    const F_ORG avant = statutsDuType(statutsProposes_ ? *statutsProposes_ : typeDeCategorie(lue));
+    statutsProposes_ = typeDeCategorie(fiche);
+    const F_ORG apres = statutsDuType(*statutsProposes_);
+    const auto follow = [&](auto& statut, auto F_ORG::*given) {
+        if (statut == avant.*given)
+            statut = apres.*given;
+    };
+    follow(fiche.FP_CategorielConvention, &F_ORG::OR_CategorielConvention);
+    follow(fiche.FP_InfosDADSU_.StatutCategoriel, &F_ORG::OR_StatutCategoriel);
+    follow(fiche.FP_InfosDADSU_.StatutProf, &F_ORG::OR_StatutProf);
+    follow(fiche.FP_DAS_.CategProfessionnelle, &F_ORG::OR_Nature);
+}
+
+// The days that he has earned are typed as a payslip shows them, in hundredths. Those of whole and
+// of incomplete months alone are known better.
+void SaisieSalarie::completeConges()
+{
+    constexpr double halfAHundredth = 0.005 + 1e-9;
+    Real& acquis = fiche.FP_Conges_.AcquisEnCours;
+    if (acquis == lue.FP_Conges_.AcquisEnCours || acquis == 0)
+        return;
+    ContexteEvaluation contexte(owner_);
+    const Operand parMois = Operand::ofCode(u"CONGE1");
+    if (!contexte.donnees->BSEL_D_LitConstante(parMois.code()))
+        return;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const DayNumber fin =
+        fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture ? mois.fin : addDays(mois.debut, -1);
+    const DayNumber debut = std::max(
+        debutDuContrat(fiche), debutAnneeConges(contexte.donnees->moisClotureConges(fiche), fin));
+    const double exacts = CALCCST_CalculUneConstante(contexte, parMois) * moisDe({{debut, fin}});
+    if (std::abs(acquis - exacts) <= halfAHundredth)
+        acquis = exacts;
+}
+
+void SaisieSalarie::completeFiche()
+{
+    // A certificate that told of another departure is to be sent again. While he is back, it is
+    // that of his former stay.
+    const auto& presence = fiche.FP_Societe_;
+    const auto& avant = lue.FP_Societe_;
+    const bool comesBack = presence.DateDepart == 0 && HST_EstRetour(lue, presence.DateDEmbauche);
+    if (lue.FP_AEDTransmise && !comesBack &&
+        (presence.DateDepart != avant.DateDepart || presence.MotifDepart != avant.MotifDepart))
+        fiche.FP_AEDTransmise = 0;
+    fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
+    // Whoever takes another name by a marriage was born with the former one. A divorce may give the
+    // name of birth back.
+    enum { Celibataire, Marie };
+    auto& identite = fiche.FP_Identite_;
+    if (!creation_ && lue.FP_Famille_.Situation == Celibataire &&
+        fiche.FP_Famille_.Situation == Marie && identite.Nom != lue.FP_Identite_.Nom &&
+        identite.NomJeuneFille.isBlank())
+        identite.NomJeuneFille = lue.FP_Identite_.Nom;
+    // The register of staff names his nationality. Whoever was born abroad has the one that is
+    // typed.
+    constexpr auto abroad = "99";
+    if (creation_ && fiche.FP_.Nation == 0 && fiche.FP_Secu_.Numero.text().mid(5, 2) != abroad)
+        fiche.FP_.Nation = nationaliteLocale();
+    fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
+    // It is that of the contract, until it is typed apart.
+    const Operand& salaire = valeurs.salaire.SalaireBase;
+    Operand& moyen = fiche.FP_InfosDADSU_.SalaireMoyen;
+    if ((creation_ || salaire.isEntered()) && moyen == lue.FP_InfosDADSU_.SalaireMoyen) {
+        moyen = salaire;
+        moyen.flags &= ~Operand::Entered;
+    }
+    // A monthly salary that goes with its type stays here, for whoever chose the type by mistake.
+    const auto isMonthly = [](const F_RENSSAL& record) {
+        return cumulDuSalaire(record.FP_Salaire_.Type) == Cumul::SalaireMensuel;
+    };
+    if (!creation_ && isMonthly(lue) && !isMonthly(fiche))
+        moyen = valeursLues.salaire.SalaireBase;
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
+{
+    auto& modele = fiche.FP_Salaire_.BulletinModele;
+    remises_.clear();
+    saisiesPerdues_.clear();
+    if (creation_ || modele != lue.FP_Salaire_.BulletinModele) {
+        remises_ = rubriquesRetirees();
+        const std::vector<F_RUB> saisies =
+            creation_ ? std::vector<F_RUB>() : rubriquesSaisies(set_);
+        if (!changeDeModele(set_, modele))
+            return RefusSalarie{RefusSalarie::BulletinPlein, modele};
+        std::erase_if(remises_, [&](const F_RUB& rubrique) { return !isOnPayslip(rubrique); });
+        for (const F_RUB& rubrique : saisies) {
+            if (!isOnPayslip(rubrique))
+                saisiesPerdues_ << rubrique.RU_Intitule.text();
+        }
+    }
+    if (!prepareCumuls())
+        return RefusSalarie{RefusSalarie::CumulsRefuses};
+    return std::nullopt;
+}
+
+bool SaisieSalarie::isOnPayslip(const F_RUB& rubrique) const
+{
+    return LigneBulletin(Get_PBulletinSalarie(set_), rubrique).estActive();
+}
+
+std::vector<F_RUB> SaisieSalarie::rubriquesRetirees() const
+{
+    return creation_ ? std::vector<F_RUB>()
+                     : ravo::rubriquesRetirees(set_, lue.FP_Salaire_.BulletinModele);
+}
+
+QStringList SaisieSalarie::rubriquesRemises() const
+{
+    QStringList titres;
+    for (const F_RUB& rubrique : remises_)
+        titres << rubrique.RU_Intitule.text();
+    return titres;
+}
+
+void SaisieSalarie::laisseRetirees()
+{
+    for (const F_RUB& rubrique : std::exchange(remises_, {}))
+        desactiveRubrique(Get_PBulletinSalarie(set_), rubrique);
+}
+
+// A rate of income tax that was typed on a payslip survives its closing, and would hold against the
+// new one.
+void SaisieSalarie::forgetTypedTaxRate()
+{
+    const auto donnees = donneesDePaie(owner_);
+    for (const F_RUB* rubrique : donnees->rubriquesActives()) {
+        if (rubrique->RU_CodeMemo.text() != memoImpot)
+            continue;
+        const LigneBulletin ligne(Get_PBulletinSalarie(set_), *rubrique);
+        if (!ligne.estActive() || !ligne.has(Element::TauxSalarial) ||
+            !ligne.operande(Element::TauxSalarial).isEntered())
+            continue;
+        ligne.operande(Element::TauxSalarial) = {};
+        ligne.store();
+    }
+}
+
+bool SaisieSalarie::prepareCumuls()
+{
+    const auto& paie = fiche.FP_Salaire_;
+    if (!writeValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
+        return false;
+    if (!creation_ && valeurs.tauxImpot.isEntered())
+        forgetTypedTaxRate();
+    if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
+        return false;
+    return !brutCongesModifie() || corrigeBrutConges(owner_, valeurs.brutConges);
+}
+
+// --- Writing
+
+bool SaisieSalarie::write(RecordNumber reservation)
+{
+    Transaction transaction;
+    return tentative_ && validateAllAnnexes(owner_, fiche.SA_Matricule, true) &&
+           (creation_ ? writeEmbauche(reservation) : writeChangement()) && transaction.commit();
+}
+
+bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
+{
+    // The lines that come with his model and his first cumuls are not the user's changes.
+    const auto audit = auditOnly(SuiviFichePersonnel);
+    fiche.FP_ModiFiche_ = modificationActuelle();
+    *stockee_ = fiche;
+    if (!createSalarie(set_, LireSal::Tout, reservation))
+        return false;
+
+    return HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
+}
+
+bool SaisieSalarie::writeChangement()
+{
+    if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
+        return false;
+    F_RENSSAL avant = lue;
+    if ((finDuComplementaire_ && !finDuComplementaire_->save(avant)) || !situation_->save(fiche))
+        return false;
+    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !GHR_CreeCalendrierSalarie(lue))
+        return false;
+    const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
+    fiche.FP_ModiFiche_ = modificationActuelle();
+    *stockee_ = fiche;
+    if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer)
+        shareNet();
+    return bool(saveSalarie(set_));
+}
+
+// A payslip that stays as it is goes to the accounts that are chosen now.
+void SaisieSalarie::shareNet()
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
+    ContexteEvaluation contexte(owner_);
+    for (const int numero : {Cumul::NetBanque1, Cumul::NetBanque2}) {
+        if (F_CUMSAL* part = CSAL_X_Lire_Cum_sal(cumuls, numero)) {
+            part->VB_.ValeurCum_.Intermediaire = ArrondiDecimales(
+                contexte.decimales.montant,
+                CALCCST_CalculUneConstante(contexte, part->VB_.ElementCum) + part->VB_.ValeurEvt);
+            CSAL_X_Ecr_Cum_Sal(cumuls, *part);
+        }
+    }
+}
+
+void SaisieSalarie::finish()
+{
+    creation_ = false;
+    propose_ = {};
+    edition_.load(recordBytes(*stockee_));
+    stockees_ = valeurs = readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    takeAsRead();
+}
+
+void SaisieSalarie::cancel()
+{
+    if (!tentative_)
+        return;
+    fiche = tentative_->saisie;
+    *stockee_ = tentative_->stockee;
+    Get_PBulletinSalarie(set_).restore(tentative_->bulletin);
+    Get_PCumulSalarie(set_).restore(tentative_->cumuls);
+    tentative_.reset();
+    finDuComplementaire_.reset();
+    situation_.reset();
+}
+
+} // namespace ravo
