@@ -1,5 +1,6 @@
 // Two programs on one company: nothing typed in either is lost, or undone without a question.
 #include "app/shell/features.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/payroll/loans/advances.h"
 #include "core/platform/paths.h"
