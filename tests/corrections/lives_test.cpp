@@ -407,6 +407,8 @@ const std::vector<Vie>& lives()
          fixedTerm(day(1, 2), {day(30, 4), day(31, 12)})},
         {"the same, whose first end came within a month", fixedTerm(day(16, 4), {day(16, 5)}),
          fixedTerm(day(16, 4), {day(30, 4), day(16, 5)})},
+        {"the same, whose first end came with that of the leave year",
+         fixedTerm(day(16, 5), {day(31, 12)}), fixedTerm(day(16, 5), {day(31, 5), day(31, 12)})},
         {"the same, put off within a month that is closed",
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(24, 4))}, {4, leavesOn(day(24, 4), "FIN")}},
          {{1, hired(day(1, 1))},
