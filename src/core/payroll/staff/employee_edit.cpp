@@ -74,6 +74,9 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
 // after all, the leave year that has ended since gives him whole ones, as its closing would have.
 void followBriefEnd(FileOwner& owner, const F_RENSSAL& lue, F_RENSSAL& fiche)
 {
+    if (fiche.FP_Societe_.DateDepart == lue.FP_Societe_.DateDepart ||
+        fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche)
+        return;
     const auto donnees = donneesDePaie(owner);
     const int cloture = donnees->moisClotureConges(fiche);
     const DayNumber annee =
@@ -83,9 +86,7 @@ void followBriefEnd(FileOwner& owner, const F_RENSSAL& lue, F_RENSSAL& fiche)
         return depart != 0 && isBefore(depart, annee);
     };
     const bool stays = !leftBefore(fiche);
-    if (stays == !leftBefore(lue) ||
-        fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche ||
-        !donnees->BSEL_D_LitConstante("CONGE1"))
+    if (stays == !leftBefore(lue) || !donnees->BSEL_D_LitConstante("CONGE1"))
         return;
     const DayNumber veille = addDays(annee, -1);
     const Periode derniere{
