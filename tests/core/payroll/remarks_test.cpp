@@ -1673,6 +1673,7 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     const auto changedOn = [&](const char* code, DayNumber jour) {
         isDated(code, &F_CST::CT_DateModification, jour);
     };
+    hired(day(1), std::nullopt)("0002"); // he has the default scale of income tax
     hasNoDates("PLAFOND", 4005);
     hasNoDates("SMIC", 12.02);
     for (const char* code : {"PLAFOND", "SMIC"})
