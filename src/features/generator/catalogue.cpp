@@ -96,7 +96,11 @@ struct ListeDocumentsGA : ContexteListe {
         onListCommand(Commande::Dupliquer, [this] { duplicate(); });
         onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(Commande::Imprimer, [this] { printSpecimen(); });
-        onListCommand(Lancer, [this] { printDocumentGA(*etat); });
+        const auto isPrinted = [](int genre) {
+            return genre == Liste || documentGA(genre)->edition != 0;
+        };
+        if (std::ranges::any_of(genres_, isPrinted))
+            onListCommand(Lancer, [this] { printDocumentGA(*etat); });
     }
 
     void init() override
@@ -284,7 +288,7 @@ Answer chooseDocumentNearby(FieldCall& call)
 void printDocumentGA(const FETATS& etat)
 {
     const int edition = editionDuDocument(etat);
-    if (!descriptionEdition(edition)) {
+    if (edition == 0 || !descriptionEdition(edition)) {
         MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat.ET_Genre));
         return;
     }
