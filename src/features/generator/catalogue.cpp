@@ -21,6 +21,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 
@@ -96,11 +97,7 @@ struct ListeDocumentsGA : ContexteListe {
         onListCommand(Commande::Dupliquer, [this] { duplicate(); });
         onListCommand(Commande::Supprimer, [this] { remove(); });
         onListCommand(Commande::Imprimer, [this] { printSpecimen(); });
-        const auto isPrinted = [](int genre) {
-            return genre == Liste || documentGA(genre)->edition != 0;
-        };
-        if (std::ranges::any_of(genres_, isPrinted))
-            onListCommand(Lancer, [this] { printDocumentGA(*etat); });
+        onListCommand(Lancer, [this] { printDocumentGA(*etat); });
     }
 
     void init() override
@@ -108,6 +105,10 @@ struct ListeDocumentsGA : ContexteListe {
         ContexteListe::init();
         if (genres_.size() == 1)
             ecran().setTitle(programText(QString("GAT%1").arg(genres_.front())));
+        const auto isPrinted = [](int genre) {
+            return genre == Liste || documentGA(genre)->edition != 0;
+        };
+        MENU_RetireCommande(std::ranges::none_of(genres_, isPrinted), Lancer);
     }
 
 private:
