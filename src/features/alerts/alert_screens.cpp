@@ -55,6 +55,9 @@ public:
             read();
             return ScreenAnswer::Redisplay;
         });
+        if (!matricule_.isEmpty())
+            setSubtitle(matricule_.text().trimmed() + "  " +
+                        libelleCode(NatureCode::Salarie, matricule_));
         read();
     }
 
@@ -177,6 +180,7 @@ public:
     {
         FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
         FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
+        bind("destinataire", destinataire_);
         onListCommand(Commande::Creer,
                       [this](const OptionsFiche& options) { openDefinition(options, matricule_); });
         onListCommand(Commande::Modifier,
@@ -196,7 +200,14 @@ private:
                         (matricule_.isEmpty() || definition->SA_Matricule == matricule_));
     }
 
+    void loadLigne() override
+    {
+        const QString code = definition->AL_UserDestinataire;
+        destinataire_ = code == ToutUtilisateur ? "Tous" : code;
+    }
+
     ShortString<10> matricule_;
+    QString destinataire_;
 };
 
 } // namespace
