@@ -1,6 +1,7 @@
 #include "features/alerts/alert_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/alerts/alerts.h"
@@ -55,9 +56,9 @@ public:
             read();
             return ScreenAnswer::Redisplay;
         });
-        if (!matricule_.isEmpty())
-            setSubtitle(matricule_.text().trimmed() + "  " +
-                        libelleCode(NatureCode::Salarie, matricule_));
+        const auto salarie = openFile<F_SAL>();
+        if (!matricule_.isEmpty() && found(ChercheSalarie(salarie, matricule_)))
+            setSubtitle(identiteSalarie(*salarie));
         read();
     }
 

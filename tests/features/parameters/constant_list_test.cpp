@@ -32,7 +32,7 @@ TEST_F(ConstantScreens, TheListNarrowsByKindAndMemoAndMayBeOnlyConsulted)
     EXPECT_EQ(user.screenNumber(), 265);
     EXPECT_THAT(codes(), Contains("ABS_BULL"));
     user.command("Arborescence");
-    user.click("DATE");
+    user.click("Dates");
     user.click(*user.screen().find<TList2>());
     EXPECT_THAT(codes(), Contains("AGE"));
     EXPECT_THAT(codes(), Not(Contains("ABS_BULL")));

@@ -63,7 +63,7 @@ public:
             if (amount && !own && rubrique_.RU_Formule != FormuleMontant)
                 return Answer::No; // it is calculated
             if (const Operand& shown = elements_[int(element)]; shown.isCode())
-                montreValeurDuCode(call.field, valeurDuCode(shown));
+                montreValeurConnue(call.field, valeurDuCode(shown));
             return own ? Answer::Highlighted : Answer::Yes;
         }
         // Emptying a cell gives it back to the calculation, whereas a typed 0 stands.

@@ -33,7 +33,7 @@ bool opensMaximised(const ScreenItem& root)
 ScreenHeading::ScreenHeading(TMyMDIChild& ecran) : ecran_(ecran)
 {
     setTextFormat(Qt::PlainText);
-    setContentsMargins(14, 12, 14, 0);
+    setContentsMargins(14, 14, 14, 0); // as the screen below
     applyTextStyle(*this, "titre");
     QFont large = font();
     large.setPointSizeF(large.pointSizeF() * 1.3);
@@ -46,7 +46,8 @@ ScreenHeading::ScreenHeading(TMyMDIChild& ecran) : ecran_(ecran)
 
 void ScreenHeading::refresh(bool maximised)
 {
-    setVisible(maximised && !hasTitle(ecran_.description().root));
+    const ScreenItem& root = ecran_.description().root;
+    setVisible(maximised && root.flag("Titre", !hasTitle(root)));
 }
 
 } // namespace ravo
