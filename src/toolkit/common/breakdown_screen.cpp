@@ -123,7 +123,7 @@ private:
         for (const QString& part : {code_.trimmed(), numero_ ? QString::number(numero_) : QString(),
                                     date_ ? FormateDate(date_) : QString()})
             text += part.isEmpty() ? part : ' ' + part;
-        return text + "  " + titreDuCode();
+        return (text + "  " + titreDuCode()).trimmed();
     }
 
     QString titreDuCode() const
