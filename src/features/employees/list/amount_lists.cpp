@@ -13,6 +13,7 @@
 #include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
 #include "toolkit/common/chosen_employees.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/fields/constant_values.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/run_report.h"
@@ -53,7 +54,7 @@ Answer checkConstante(FieldCall& call)
 {
     Operand& operand = *call.value.operand();
     if (!call.zoom() && (!call.changed() || !operand.isCode()))
-        return Answer::Yes;
+        return redisplayIfChanged(call); // a title may stand beside it
     FileOwner apart;
     QString code = operand.isCode() ? operand.code().text() : QString();
     if (!hasCode(ChoisitCodeParNature(
