@@ -590,7 +590,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
 {
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
-    user.click("HSUP");
+    user.click("Heures sup.");
     const QStringList overtime = user.rows();
     EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(3));
     EXPECT_LT(overtime.size(), all);
