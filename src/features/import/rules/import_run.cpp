@@ -339,7 +339,13 @@ private:
             fiches_->write();
     }
 
-    QString keyRead() const { return key_.isBlank() ? fiches_->cle() : key_.text().trimmed(); }
+    // The key of most records says nothing by itself: a day, or the number of a child.
+    QString keyRead() const
+    {
+        if (!key_.isBlank())
+            return key_.text().trimmed();
+        return workbook_ ? workbook_->fiche(line_) : fiches_->cle();
+    }
 
     // --- The report
 
