@@ -192,23 +192,23 @@ TEST_F(Training, AWorkbookStartsARecordAsItsScreenDoes)
     EXPECT_EQ(OnFile("0005").fiche->FP_DIF_.DIFDernierEntProf, interview.ECC_DateEntretien);
 }
 
-// Lodging is usually a cost of each participant, and the trainer's bill is that of all.
+// The session has lodging for each participant, from its course, and nothing of the others.
 TEST_F(Training, ARealCostOfTheWholeSessionStaysWhenItsCostsAreWorkedOutAgain)
 {
     openSession();
     importWorkbook("FN", "Session;Nature;Montant réel;Financement;Financeur\n"
-                         "DSN2601;008;300;003;002\nDSN2601;006;90;;\n");
-    EXPECT_THAT(importWorkbook("FN", "Session;Nature;Montant réel;Collectif\n"
-                                     "DSN2601;007;120;Non\n")
+                         "DSN2601;007;300;003;002\nDSN2601;006;90;;\n");
+    EXPECT_THAT(importWorkbook("FN", "Session;Nature;Montant réel\n"
+                                     "DSN2601;008;120\n")
                     .toStdString(),
                 testing::HasSubstr("un coût par personne"));
     ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(formationDe("DSN2601")));
     std::map<QString, double> costs;
     for (const LigneDeCout& line : coutsDeLaSession("DSN2601"))
         costs[line.nature.text().trimmed()] = line.montants[Cout::Reel];
-    EXPECT_EQ(costs["008"], 300);
+    EXPECT_EQ(costs["007"], 300);
     EXPECT_EQ(costs["006"], 90);
-    EXPECT_EQ(costs["007"], 0);
+    EXPECT_EQ(costs["008"], 0);
 }
 
 TEST_F(Training, ACopyOfACourseHasItsSkillsAndLeavesNoneWhenItIsAbandoned)
