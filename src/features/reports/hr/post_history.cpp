@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/durations.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/skills/posts.h"
@@ -44,10 +45,8 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
         const Day date = entretien_->ECC_DateEntretien;
         return date == 0 ? programText(u"POSSAN") : programText(u"POSENT").arg(FormateDate(date));
     });
-    bindComputed("anciennete", [this] {
-        const int months = int(fiche->FP_Conges_.AncienneteSociete);
-        return programText(u"BTPANC").arg(months / 12).arg(months % 12);
-    });
+    bindComputed("anciennete",
+                 [this] { return dureeEnAnsEtMois(int(fiche->FP_Conges_.AncienneteSociete)); });
 }
 
 Lancement TObjetHistoriqueDesPostes::LanceImpression()

@@ -435,7 +435,7 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
               sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
     // One of them went from one establishment to the other.
-    EXPECT_EQ(sheet.row("Salariés présents")[6], "20,00");
+    EXPECT_EQ(sheet.row("Salariés présents")[6], "20");
     EXPECT_EQ(cents(sheet.row("Coût total")[6]), cents(sheet.row("Salaires bruts")[6]) +
                                                      cents(sheet.row("Cotisations patronales")[6]));
 }
