@@ -628,7 +628,8 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     attachToSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
-        p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
+        p.PA_CategorieDeclaration =
+            ficheAuJour(*files.add<F_RENSSAL>(), fiche.FO_DateDebut).FP_FORM_CategorieDeclaration;
 
     // A new line of pay starts from the session's budget, which shares it between its financings.
     for (const LigneDeCout& ligne : session.couts) {
