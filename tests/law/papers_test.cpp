@@ -2,9 +2,11 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/paid_items.h"
@@ -162,6 +164,8 @@ void compareFunds(const std::vector<Life>& lives)
         if (amount != 0 && there[quarter].contains(line.SA_Matricule))
             ofFund.staff.insert(line.SA_Matricule);
     }
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1))
+        EXPECT_TRUE(attachToCaisses(site.ET_Code));
     for (int month = 1; month <= 12; month += 3) {
         const BilanDUCS bilan = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(),
                                                     .genre = GenreDUCS::Trimestre,
@@ -170,6 +174,8 @@ void compareFunds(const std::vector<Life>& lives)
     }
     int declarations = 0;
     for (const F_DUCS1& declared : records(openFile<F_DUCS1>(), 1)) {
+        if (declared.D1_Trimestre == 0) // it sums up the year
+            continue;
         SCOPED_TRACE(QString("fund %1, quarter %2")
                          .arg(int(declared.EC_Caisse))
                          .arg(int(declared.D1_Trimestre))
