@@ -193,7 +193,7 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     const Sheet asPaid = sheetOf(*past).rows("Paiements :");
     const auto salaries = files.add<F_SAL>();
     ASSERT_TRUE(found(ChercheSalarie(salaries, "0016")));
-    salaries->ET_Etablissement = inCode("1");
+    salaries->ET_Etablissement = "   1";
     ASSERT_TRUE(written(SMODIFIER(salaries)));
     EXPECT_EQ(sheetOf(*past).rows("Paiements :"), asPaid);
 

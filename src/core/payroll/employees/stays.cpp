@@ -47,16 +47,16 @@ std::array<Seniority, 4> seniorities(F_RENSSAL& fiche)
              {fiche.FP_InfosDADSU_.DateEntreeProf, &fiche.FP_InfosDADSU_.AncienneteProf}}};
 }
 
-// As they were on that day. `later` has those of `counted`, or of now: one that was typed stays.
-void recountSeniorities(F_RENSSAL& fiche, F_RENSSAL later, DayNumber jour, DayNumber counted)
+float monthsUntil(DayNumber jour, DayNumber since)
 {
-    const auto known = seniorities(later);
-    for (std::size_t rank = 0; const auto& [since, months] : seniorities(fiche)) {
-        const auto& [sinceLater, monthsLater] = known[rank++];
-        *months = std::max(0.0F, since == sinceLater
-                                     ? float(*monthsLater) - monthsAfter(jour, counted)
-                                     : float(ancienneteEnMois(since)) - monthsAfter(jour, 0));
-    }
+    return std::max(0.0F, float(ancienneteEnMois(since)) - monthsAfter(jour, 0));
+}
+
+// What goes with another value went with its former one, unless it was chosen apart.
+void follow(auto& value, const auto& before, const auto& then)
+{
+    if (value == before)
+        value = then;
 }
 
 F_ORG categorieDe(const F_RENSSAL& fiche)
@@ -77,10 +77,6 @@ void followHistories(F_RENSSAL& fiche, const F_RENSSAL& later)
     changeExerciceDuTravail(fiche, exercice);
     fiche.FP_InfosDADSU_.CaractActivite = activite;
 
-    const auto follow = [](auto& value, const auto& before, const auto& then) {
-        if (value == before)
-            value = then;
-    };
     const auto& categorie = fiche.FP_Affectation_.Categorie;
     if (!categorie.isBlank() && categorie != later.FP_Affectation_.Categorie) {
         const F_ORG before = categorieDe(later), then = categorieDe(fiche);
@@ -116,7 +112,12 @@ F_RENSSAL inStay(F_RENSSAL fiche, const TPresenceSociete& presence)
     const F_RENSSAL now = fiche;
     restore(fiche, presence.DateDepart);
     fiche.FP_Societe_ = presence;
-    recountSeniorities(fiche, now, presence.DateDepart, 0);
+    for (const auto& [since, months] : seniorities(fiche))
+        *months = monthsUntil(presence.DateDepart, since);
+    // A company that works in the building trade since has no history of it.
+    auto& trade = fiche.FP_InfosBTP_;
+    follow(trade.DateEmbauche, now.FP_Societe_.DateDEmbauche, presence.DateDEmbauche);
+    follow(trade.Etablissement, now.FP_Etab_.Code, fiche.FP_Etab_.Code);
     // No history has the notice. The reason of his departure tells whether he had one.
     fiche.FP_DateNotificationRupture = 0;
     fiche.FP_DateDebutTypeDePreavis = fiche.FP_DateFinTypeDePreavis = 0;
@@ -128,13 +129,20 @@ F_RENSSAL inStay(F_RENSSAL fiche, const TPresenceSociete& presence)
 
 F_RENSSAL asOf(F_RENSSAL stay, DayNumber jour)
 {
-    const F_RENSSAL end = stay;
+    F_RENSSAL end = stay;
     const TPresenceSociete& presence = end.FP_Societe_;
     if (presence.DateDEmbauche == 0 || (presence.DateDepart != 0 && presence.DateDepart <= jour))
         return stay;
     restore(stay, jour);
     stay.FP_Societe_ = presence;
-    recountSeniorities(stay, end, jour, presence.DateDepart);
+    // One that was typed stays.
+    const auto atTheEnd = seniorities(end);
+    for (std::size_t rank = 0; const auto& [since, months] : seniorities(stay)) {
+        const auto& [sinceAtTheEnd, monthsAtTheEnd] = atTheEnd[rank++];
+        *months = since == sinceAtTheEnd
+                      ? std::max(0.0F, *monthsAtTheEnd - monthsAfter(jour, presence.DateDepart))
+                      : monthsUntil(jour, since);
+    }
     return stay;
 }
 

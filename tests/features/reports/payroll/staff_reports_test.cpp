@@ -3,6 +3,7 @@
 #include "features/reports/payroll/staff/profit_sharing.h"
 #include "features/reports/payroll/staff/staff_movements.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
