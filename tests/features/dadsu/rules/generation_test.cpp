@@ -130,8 +130,8 @@ TEST_F(AnnualDeclaration, LeavesOutWhomAnotherEstablishmentPaid)
         salaries->ET_Etablissement = sites->ET_Code;
         ASSERT_TRUE(written(SMODIFIER(salaries))) << salarie.SA_Matricule.text().toStdString();
     }
-    ASSERT_EQ(generate(parametres), 0);
-    EXPECT_EQ(all<F_TDU_SALARIE>().size(), declared);
+    ASSERT_EQ(generate(parametres), 0); // beside the first one
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 2 * declared);
 }
 
 // The value-sharing bonus and the season tickets, beside each refund of expenses.
