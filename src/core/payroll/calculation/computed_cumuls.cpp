@@ -105,6 +105,17 @@ Moment momentOf(const F_CST& constante)
                                                                 : Moment::Debut;
 }
 
+// He has no record of one that his company took over since he was hired.
+void giveDefault(ContexteCalcul& contexte, const F_CST& constante)
+{
+    const int numero = constante.CT_Operande1;
+    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero))
+        return;
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero))
+        cumul->VB_.ElementCum =
+            defautDuCumul(*contexte.donnees, constante, contexte.fiche->FP_Salaire_.BulletinModele);
+}
+
 void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
 {
     const auto& cumuls = contexte.donnees->constantesDesCumuls();
@@ -112,8 +123,11 @@ void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
         const auto& [numero, constante] = *it;
         const bool isFree = FreeCumuls.holds(numero) || MoreFreeCumuls.holds(numero) ||
                             (numero >= Cumul::PremierBis && isSetMember(numero));
-        if (isFree && momentOf(constante) == moment)
-            CALCUL_CalculeCumul(contexte, numero);
+        if (!isFree || momentOf(constante) != moment)
+            continue;
+        if (moment == Moment::ApresRubriques)
+            giveDefault(contexte, constante);
+        CALCUL_CalculeCumul(contexte, numero);
     }
 }
 
