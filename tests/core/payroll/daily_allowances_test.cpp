@@ -14,7 +14,7 @@ namespace {
 constexpr auto him = "0001";
 constexpr int absence = 410, kept = 420, allowances = 430, keptInPart = 435;
 constexpr int net = 8200, netInPart = 8210;
-constexpr int keptDays = 133, realOnes = 223, settledOnes = 222; // cumuls
+constexpr int keptDays = 133, realOnes = 223; // cumuls
 constexpr Element amount = Element::MontantSalarial;
 
 DayNumber day(int jour, int mois)
@@ -99,12 +99,6 @@ TEST_F(Illness, EachMonthOfRealAllowancesIsSettledOnce)
 {
     const double real[] = {1100, 1300, 1350};
     hired(JourDepuisDate(1, 9, 2023), 5, 2600)(him);
-    const auto cumuls = openFile<F_CUMSAL>();
-    for (const F_CUMSAL& settled : records(cumuls, 1)) {
-        if (settled.VB_Numero == settledOnes) {
-            EXPECT_TRUE(written(SDETRUIRE(cumuls)));
-        }
-    }
     isAbsent(him, "0110", {day(1, 9), day(30, 11)}, std::nullopt);
     has({kept, allowances, net});
     double total = paid(allowances);

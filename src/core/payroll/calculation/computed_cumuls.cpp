@@ -105,15 +105,14 @@ Moment momentOf(const F_CST& constante)
                                                                 : Moment::Debut;
 }
 
-// He has no record of one that his company took over since he was hired.
-void giveDefault(ContexteCalcul& contexte, const F_CST& constante)
+void createOnceItCounts(ContexteCalcul& contexte, const F_CST& constante)
 {
     const int numero = constante.CT_Operande1;
-    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero))
+    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero) ||
+        CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0)
         return;
     if (F_CUMSAL* cumul = cumulAModifier(contexte, numero))
-        cumul->VB_.ElementCum =
-            defautDuCumul(*contexte.donnees, constante, contexte.fiche->FP_Salaire_.BulletinModele);
+        cumul->VB_.ElementCum = constante.CT_Constante1;
 }
 
 void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
@@ -125,8 +124,8 @@ void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
                             (numero >= Cumul::PremierBis && isSetMember(numero));
         if (!isFree || momentOf(constante) != moment)
             continue;
-        if (moment == Moment::ApresRubriques)
-            giveDefault(contexte, constante);
+        if (isWorkedOutLast(constante))
+            createOnceItCounts(contexte, constante);
         CALCUL_CalculeCumul(contexte, numero);
     }
 }
@@ -319,6 +318,12 @@ void computeSalary(ContexteCalcul& contexte)
 }
 
 } // namespace
+
+bool isWorkedOutLast(const F_CST& constante)
+{
+    const int options = constante.CT_Operande2;
+    return options & OptionCumul::ApresRubriques && !(options & OptionCumul::RemisALaCloture);
+}
 
 // That of a full-timer is shared, and a part-timer's own one stays the limit.
 void partagePlafond(ContexteCalcul& contexte)
