@@ -319,6 +319,28 @@ TEST_F(Transfer, AConstantThatCountsHoursBringsItsWeightingTable)
     reopen();
 }
 
+TEST_F(Transfer, ANewVariableIsShownInTheGroupsOfItsSource)
+{
+    const QString path = target("GROUPES.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });
+    addCumul("NOTRECUMUL", firstUserCumul);
+    const auto ours = openFile<F_GROUPE>();
+    PrepareCleGroupe(*ours, "ABSENCE");
+    ASSERT_TRUE(found(SCHERCHER(ours, 1)));
+    BSEL_D_AjouteCumulEnsemble(ours->GRP_EnsConstantes.Ensembles, firstUserCumul);
+    ASSERT_TRUE(written(SMODIFIER(ours)));
+    markConstant("NOTRECUMUL");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    const auto theirs = openFile<F_GROUPE>(&there);
+    PrepareCleGroupe(*theirs, "ABSENCE");
+    ASSERT_TRUE(found(SCHERCHER(theirs, 1)));
+    const EnsembleCumuls& shown = theirs->GRP_EnsConstantes.Ensembles;
+    EXPECT_TRUE(BSEL_D_CumulDansEnsemble(shown, firstUserCumul + 1)) << "as it is numbered there";
+    EXPECT_FALSE(BSEL_D_CumulDansEnsemble(shown, firstUserCumul));
+}
+
 TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
 {
     const QString path = target("SANS.RVB", [this] {

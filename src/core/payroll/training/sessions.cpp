@@ -626,7 +626,8 @@ F_PARTICIPANT ficheDInscription(const F_FORMATION& fiche, const F_SAL& salarie)
     attachToSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
-        p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
+        p.PA_CategorieDeclaration =
+            ficheAuJour(*files.add<F_RENSSAL>(), fiche.FO_DateDebut).FP_FORM_CategorieDeclaration;
     return p;
 }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/durations.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
@@ -45,8 +46,9 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
         const Day date = entretien_->ECC_DateEntretien;
         return date == 0 ? programText(u"POSSAN") : programText(u"POSENT").arg(FormateDate(date));
     });
-    bindComputed("anciennete",
-                 [this] { return dureeEnAnsEtMois(int(fiche->FP_Conges_.AncienneteSociete)); });
+    bindComputed("anciennete", [this] {
+        return dureeEnAnsEtMois(int(ficheAuJour(*fiche, fin).FP_Conges_.AncienneteSociete));
+    });
 }
 
 Lancement TObjetHistoriqueDesPostes::LanceImpression()
