@@ -46,7 +46,7 @@ public:
             if (numero == 1)
                 return french.toString(toQDate(grille_.jour()), "MMMM yyyy");
             if (numero == 2)
-                return french.toString(toQDate(grille_.jour()), "dddd d MMMM yyyy");
+                return jourEnToutesLettres(grille_.jour());
             if (numero == 3)
                 return workedDays();
             return readOneDocument(noteFile(grille_.jour()))->toPlainText();
