@@ -439,8 +439,7 @@ TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
     // Categories 10 to 40, then the company.
     EXPECT_THAT(sheet.row("Indicateur 0010").mid(2, 5),
                 ElementsAre("150,00", "30,00", "0,00", "0,00", "180,00"));
-    EXPECT_THAT(sheet.row("Indicateur 0020").mid(2, 5),
-                ElementsAre("2,00", "1,00", "0,00", "0,00", "3,00"));
+    EXPECT_THAT(sheet.row("Indicateur 0020").mid(2, 5), ElementsAre("2", "1", "0", "0", "3"));
     EXPECT_THAT(sheet.row("Indicateur 0030").mid(2, 2), ElementsAre("75,00", "30,00"));
     EXPECT_EQ(sheet.row("Indicateur 0030")[6], "60,00");
     EXPECT_EQ(sheet.row("Indicateur 0040")[6], "12,00");
