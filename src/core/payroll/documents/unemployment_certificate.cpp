@@ -462,7 +462,8 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
     if (bulletins.empty()) {
         month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), embauche);
         month.Fin = zones.DernierJour;
-        month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
+        if (retourApres(zones.DernierJour) == 0)
+            month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
     } else {
         month.Debut = bulletins.front().HA_DebutPaiement;
         month.Fin = bulletins.back().HA_FinPaiement;

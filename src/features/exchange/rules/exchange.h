@@ -8,6 +8,7 @@
 #include "core/forms/marks/marked_set.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -40,6 +41,8 @@ struct DemandeEchange {
     bool parLignes = true;
     bool bulletinEnCours = false;
     DayNumber derniereDeclaration = 0; // of the other program
+    // The departures that are certified; without it, everybody's last one.
+    std::optional<Periode> departs = {};
     // The stoppages to send, by their record numbers.
     const EnsembleMarques* arrets = nullptr;
     // Calls its argument on each selected employee, in order, until it answers false. The file goes
@@ -54,7 +57,7 @@ struct EchangeEcrit {
     int bulletins = 0;
     // A stoppage is assessed on amounts that the company must have defined.
     bool sansMontant = false;
-    // The internal numbers of those whose certificate is in the file.
+    // The internal numbers of those whose last departure is certified in the file.
     std::vector<int> attestations;
     // Who leaves on a payslip that is not calculated: the file lacks it, so his certificate is
     // still to be sent.
