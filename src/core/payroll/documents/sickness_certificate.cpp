@@ -365,10 +365,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        line.SalBrutRetabli +=
-            paie.brut(retabli, bulletin).value_or(0) +
-            (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-            salaireDesHeuresAbsentes(paie, bulletin);
+        line.SalBrutRetabli += paie.brut(retabli, bulletin).value_or(0) +
+                               (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
+                               salaireDesHeuresAbsentes(paie, bulletin);
     }
 }
 

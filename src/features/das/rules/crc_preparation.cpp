@@ -243,9 +243,9 @@ private:
         }
         for (const Stay& stay : stays) {
             const DayNumber left = hirings[stay.hiring].FP_Societe_.DateDepart;
-            F_CRC line = identity(salarie, ficheAuJour(fiche, left != 0 && left < periode_.fin
-                                                                  ? left
-                                                                  : periode_.fin));
+            F_CRC line = identity(
+                salarie,
+                ficheAuJour(fiche, left != 0 && left < periode_.fin ? left : periode_.fin));
             line.ET_Etablissement = stay.site;
             const auto here = [&](const F_HAFF& a) { return stayOf(a) == stay; };
             if (!addAmounts(line, here))

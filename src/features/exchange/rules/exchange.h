@@ -41,14 +41,14 @@ struct DemandeEchange {
     bool parLignes = true;
     bool bulletinEnCours = false;
     DayNumber derniereDeclaration = 0; // of the other program
-    // The departures that are certified; without it, everybody's last one.
-    std::optional<Periode> departs = {};
     // The stoppages to send, by their record numbers.
     const EnsembleMarques* arrets = nullptr;
     // Calls its argument on each selected employee, in order, until it answers false. The file goes
     // through them twice.
     using Visite = std::function<bool(const F_SAL&)>;
     std::function<void(const Visite&)> parcourt;
+    // The departures that are certified; without it, everybody's last one.
+    std::optional<Periode> departs = {};
 };
 
 struct EchangeEcrit {

@@ -391,9 +391,9 @@ bool EcranEchange::isConcerned(const F_SAL& candidat)
     if (!found(SCHERCHER(fiches_, 1)))
         return false;
     if (genre_ == GenreEchange::Attestations)
-        return mode_ == NonTransmises ? !fiches_->FP_AEDTransmise &&
-                                            sejourQuitte(*fiches_).FP_Societe_.DateDepart != 0
-                                      : !sejoursAttestes(*fiches_, departs()).empty();
+        return mode_ == NonTransmises
+                   ? !fiches_->FP_AEDTransmise && sejourQuitte(*fiches_).FP_Societe_.DateDepart != 0
+                   : !sejoursAttestes(*fiches_, departs()).empty();
     const DayNumber depart = fiches_->FP_Societe_.DateDepart;
     if (depart == 0 || depart >= debut_)
         return true;
@@ -458,18 +458,19 @@ void EcranEchange::runExport(CommandCall& call)
                                  .parLignes = isPeriode() || genre_ == GenreEchange::Attestations,
                                  .bulletinEnCours = enCours_,
                                  .derniereDeclaration = *derniereDeclaration_,
+                                 .arrets = &arrets,
+                                 // The writer may need no more employees: only the user stops it.
+                                 .parcourt =
+                                     [&](const DemandeEchange::Visite& visite) {
+                                         if (!complet)
+                                             return;
+                                         parcourt([&] { return visite(*salarie); });
+                                         complet = !traitement.interrompu;
+                                     },
                                  .departs = genre_ == GenreEchange::Attestations &&
                                                     mode_ == DepartsDeLaPeriode
                                                 ? std::optional(departs())
-                                                : std::nullopt,
-                                 .arrets = &arrets,
-                                 // The writer may need no more employees: only the user stops it.
-                                 .parcourt = [&](const DemandeEchange::Visite& visite) {
-                                     if (!complet)
-                                         return;
-                                     parcourt([&] { return visite(*salarie); });
-                                     complet = !traitement.interrompu;
-                                 }};
+                                                : std::nullopt};
     const QString chemin = Exter_CheminDuFichier();
     EchangeEcrit ecrit;
     sousProgression([&] { ecrit = writeEchange(demande, chemin); });

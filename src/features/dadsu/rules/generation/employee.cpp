@@ -272,8 +272,8 @@ void Generateur::cutPeriods(Salarie& employee)
         next.motifsDebut[0] == "095" && departure != 0 && departure < declaree_.fin;
     const bool paidAfterLeaving =
         lastActivity == Interrompue && lastRecord.FP_PortabiliteCouverture &&
-        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
-        knownSince != 0 && knownSince < declaree_.fin;
+        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours && knownSince != 0 &&
+        knownSince < declaree_.fin;
     next.jours.fin = declaree_.fin;
     const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
     if (isLeft && !isLatePay && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
