@@ -244,7 +244,7 @@ TEST_F(Movements, OfTheYearBeforeAreThoseOfItsLastMonth)
         EXPECT_EQ(sheetOf(*releveDe(12)).rows("TESSIER").size(), 1);
         ASSERT_TRUE(ChercheEtablissement(site, angers));
         EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, atTheEnd);
-        EXPECT_EQ(site->ET_EffectifFemme, women);
+        EXPECT_EQ(site->ET_EffectifFemme, women + 1) << "RENAUD came in February";
     }
 }
 
