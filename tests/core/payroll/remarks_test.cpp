@@ -28,6 +28,7 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <QDir>
 #include <QRegularExpression>
 #include <gmock/gmock.h>
 
@@ -1808,17 +1809,16 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
                             "/src/core/payroll/";
     DonneesDePaie donnees;
     std::set<QString> read;
-    for (const char* file : {"calculation/company_remarks.cpp", "calculation/payslip_remarks.cpp",
-                             "calculation/absence_remarks.cpp", "calculation/deduction_remarks.cpp",
-                             "calculation/departure_remarks.cpp", "calculation/hours_remarks.cpp",
-                             "calculation/wage_remarks.cpp", "calculation/contract_remarks.cpp",
-                             "calculation/split_leave.cpp", "calculation/month_away.cpp",
-                             "calculation/former_rates.cpp", "employees/past_elsewhere.cpp"}) {
+    QStringList files{"calculation/split_leave.cpp", "calculation/month_away.cpp",
+                      "calculation/former_rates.cpp"};
+    for (const QString& remarks : QDir(sources + "remarks").entryList({"*.cpp"}))
+        files << "remarks/" + remarks;
+    for (const QString& file : files) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
             read.insert(match.captured(1));
             EXPECT_TRUE(donnees.BSEL_D_LitConstante(match.captured(1)))
-                << file << ' ' << match.captured(1).toStdString();
+                << file.toStdString() << ' ' << match.captured(1).toStdString();
         }
     }
     EXPECT_GT(read.size(), 20);

@@ -195,8 +195,7 @@ private:
     double heuresDesSemaines(Periode jours) const
     {
         double prevu = 0;
-        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
-            const auto jour = DayNumber(rank);
+        for (const DayNumber jour : joursDe(jours)) {
             if (!prevues().selonLeContrat(jour) || heuresSaisies(jour) != 0)
                 return std::numeric_limits<double>::max();
             prevu += prevues().employe(jour, HeuresPrevues::CommeLesAutresJours);
@@ -215,7 +214,7 @@ private:
         for (const F_GHRSAL& e :
              evenementsDuJour(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                               parametresTemps().NatureHTrav, jour)) {
-            if (!isCancelled(e) && e.CT_Nombre.isEntered() && !e.CT_Nombre.isCode())
+            if (!isCancelled(e) && e.CT_Nombre.isTyped())
                 heures += e.CT_Nombre.value();
         }
         return heures;
@@ -240,8 +239,7 @@ private:
     {
         double heures = 0, ofMonth = 0;
         DayNumber first = jours.debut;
-        for (int rank = jours.debut; rank <= jours.fin; ++rank) {
-            const auto jour = DayNumber(rank);
+        for (const DayNumber jour : joursDe(jours)) {
             ofMonth += heuresDuJour(jour);
             if (jour != jours.fin && jour != DonneFinDeMois(jour))
                 continue;
@@ -803,8 +801,7 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
     const auto away = joursEntiers(contexte, absences, periode);
     const HeuresPrevues prevues(contexte, periode);
     double ecart = 0;
-    for (int rank = periode.debut; rank <= periode.fin; ++rank) {
-        const auto jour = DayNumber(rank);
+    for (const DayNumber jour : joursDe(periode)) {
         double faites = 0;
         bool asPlanned = true;
         for (const F_GHRSAL& e : travail) {

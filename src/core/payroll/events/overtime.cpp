@@ -454,7 +454,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
         return tous;
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
-    for (DayNumber jour = periode.debut; jour <= periode.fin; jour = addDays(jour, 1)) {
+    for (const DayNumber jour : joursDe(periode)) {
         const bool connu = std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
                    countsAsWork(contexte, e);
@@ -764,8 +764,8 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                                             contexte.salarie->SA_No_Salarie, semaine.periode),
                       semaine.periode);
     double feries = 0, retenues = 0;
-    for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
-        const auto absence = away.find(DayNumber(jour));
+    for (const DayNumber jour : joursDe(semaine.periode)) {
+        const auto absence = away.find(jour);
         // The hours worked have those of leave, whoever pays it.
         const bool withheld = absence != away.end() &&
                               compteEnHeures(*contexte.donnees, *absence->second) &&
@@ -776,8 +776,8 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         });
         if (worked)
             continue;
-        const double open = prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
-        feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) - open;
+        const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        feries += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - open;
         if (withheld)
             retenues += open;
     }
@@ -791,8 +791,8 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
 // Hours may have been given for some of its days alone.
 bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine, Periode jours)
 {
-    for (int jour = jours.debut; jour <= jours.fin; ++jour) {
-        if (prevues.employe(DayNumber(jour)) > 0 &&
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.employe(jour) > 0 &&
             std::ranges::none_of(semaine.evenements, [=](const F_GHRSAL& e) {
                 return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour;
             }))

@@ -298,8 +298,8 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
     if (retenu <= 0)
         return std::nullopt;
     double heures = 0;
-    for (int jour = jours.debut; jour <= jours.fin; ++jour)
-        heures += heuresDAbsence(contexte, DayNumber(jour));
+    for (const DayNumber jour : joursDe(jours))
+        heures += heuresDAbsence(contexte, jour);
     constexpr double negligible = 0.005;
     double restantes = heures * (1 - total.rendu / retenu);
     while (restantes > negligible && jours.debut < jours.fin) {

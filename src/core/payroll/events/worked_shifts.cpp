@@ -126,8 +126,8 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
     const Postes connues(contexte, jours, connus);
-    for (int jour = jours.debut; jour <= jours.fin; ++jour)
-        connues.addTo(postes, DayNumber(jour));
+    for (const DayNumber jour : joursDe(jours))
+        connues.addTo(postes, jour);
     return postes;
 }
 

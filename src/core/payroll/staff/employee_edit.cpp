@@ -91,7 +91,7 @@ void SaisieSalarie::commence(int copieDe)
     }
     valeurs.periodesPayees = Operand::ofValue(1);
     const auto donnees = donneesDePaie(owner_);
-    if (const F_CST* taux = donnees->constanteDuCumul(cumulTauxImpot)) {
+    if (const F_CST* taux = donnees->constanteDuCumul(Cumul::TauxImpot)) {
         valeurs.tauxImpot = taux->CT_Constante1;
         valeurs.tauxImpot.flags &= ~Operand::Entered;
     }
