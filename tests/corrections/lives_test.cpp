@@ -425,6 +425,13 @@ const std::vector<Vie>& lives()
           {13, furtherPayslip(true)},
           {13, paidAlone({day(16, 12), day(22, 12)})},
           {13, furtherPayslip(false)}}},
+        {"a departure that was paid some days after the start, as the leave year ended, and taken "
+         "back",
+         {{5, hired(day(28, 5))}, {12, leavesOn(day(31, 12))}},
+         {{5, hired(day(28, 5))},
+          {5, leavesOn(day(31, 5))},
+          {6, leavesOn(0)},
+          {12, leavesOn(day(31, 12))}}},
         {"a contract of some days, or one that was prolonged after its end was paid",
          fixedTerm(day(20, 4), {day(8, 5)}), fixedTerm(day(20, 4), {day(30, 4), day(8, 5)})},
         {"a contract some weeks after another one, on time or learnt late",

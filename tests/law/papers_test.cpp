@@ -1,7 +1,12 @@
 // What the annual declarations and the certificates of drawn lives tell is what they were paid.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/paid_items.h"
@@ -10,8 +15,11 @@
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/training/declaration_2483.h"
 #include "features/dadsu/rules/annual_company.h"
 #include "features/das/rules/das_preparation.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "law/calendar.h"
 #include "law/drawn_life.h"
 #include "law/life_text.h"
 #include "law/paid_lives.h"
@@ -114,6 +122,108 @@ void declare(Papers& papers)
                                              declared.DS_HeureSalarie};
 }
 
+// --- What is declared for all of them together
+
+QString matriculeOf(std::size_t rank)
+{
+    return QString::number(rank + 1).rightJustified(6, '0');
+}
+
+bool isEmployedOn(const Life& life, Day day)
+{
+    return std::ranges::any_of(
+        life.contracts, [=](const Contract& contract) { return law::isEmployedOn(contract, day); });
+}
+
+// Each quarter, a fund counts who is there on the last day, and asks for what the payslips owe it.
+void compareFunds(const std::vector<Life>& lives)
+{
+    std::map<int, int> funds; // by item
+    for (const F_RUB& item : records(openFile<F_RUB>(), 1))
+        funds[item.RU_Rubrique] = item.RU_Caisse;
+    struct Owed {
+        double amount = 0;
+        std::set<QString> staff;
+    };
+    std::map<std::pair<int, int>, Owed> owed; // by fund and quarter
+    std::set<QString> there[4];
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        for (int quarter = 0; quarter < 4; ++quarter) {
+            if (isEmployedOn(lives[rank], firstDay(3 * quarter + 4) - std::chrono::days(1)))
+                there[quarter].insert(matriculeOf(rank));
+        }
+    }
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        const CalendarDate date = DateDepuisJour(line.HC_Date);
+        if (date.annee != 2026)
+            continue;
+        const int quarter = (date.mois - 1) / 3;
+        Owed& ofFund = owed[{funds[line.HC_Rubrique], quarter + 1}];
+        const double amount = line.HC_Montant_Salarial + line.HC_Montant_Patronal;
+        ofFund.amount += amount;
+        if (amount != 0 && there[quarter].contains(line.SA_Matricule))
+            ofFund.staff.insert(line.SA_Matricule);
+    }
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1))
+        EXPECT_TRUE(attachToCaisses(site.ET_Code));
+    for (int month = 1; month <= 12; month += 3) {
+        const BilanDUCS bilan = DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(),
+                                                    .genre = GenreDUCS::Trimestre,
+                                                    .periode = periodOfMonths(month, 2026, 3)});
+        EXPECT_EQ(bilan.issue, BilanDUCS::Calculee);
+    }
+    int declarations = 0;
+    for (const F_DUCS1& declared : records(openFile<F_DUCS1>(), 1)) {
+        if (declared.D1_Trimestre == 0) // it sums up the year
+            continue;
+        SCOPED_TRACE(QString("fund %1, quarter %2")
+                         .arg(int(declared.EC_Caisse))
+                         .arg(int(declared.D1_Trimestre))
+                         .toStdString());
+        const Owed& ofFund = owed[{declared.EC_Caisse, declared.D1_Trimestre}];
+        constexpr double roundings = 10;
+        EXPECT_EQ(std::size_t(declared.D1_Effectifs_.Total), ofFund.staff.size());
+        EXPECT_NEAR(declared.D1_MontantAPayer, ofFund.amount, roundings);
+        ++declarations;
+    }
+    EXPECT_GT(declarations, 4);
+}
+
+// That of the training has who goes on after the year, and the pay of each stay by its contract.
+void compareTraining(const std::vector<Life>& lives)
+{
+    const Day yearEnd = firstDay(13) - std::chrono::days(1);
+    int staff = 0;
+    double gross = 0, ofFixedTerms = 0;
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        const Life& life = lives[rank];
+        staff += isEmployedOn(life, yearEnd) && isEmployedOn(life, firstDay(13));
+        const auto salaries = openFile<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, matriculeOf(rank))));
+        DossierSalarie dossier(*salaries);
+        const PaieDesDocuments paie(dossier, PremierJour);
+        for (const BulletinDeDocument& payslip :
+             paie.entre(PremierJour, fromQDate(dateOf(yearEnd)))) {
+            // The end of a stay may be paid after it.
+            const Contract* paid = &life.contracts.front();
+            for (const Contract& contract : life.contracts) {
+                if (fromQDate(dateOf(contract.hired)) <= payslip.HA_FinPaiement)
+                    paid = &contract;
+            }
+            const double amount = paie.cumul(Cumul::Brut, payslip);
+            gross += amount;
+            ofFixedTerms += paid->nature == Nature::Permanent ? 0 : amount;
+        }
+    }
+    TForm2483 form;
+    ASSERT_TRUE(form.Calcule(
+        periodOfMonths(1, 2026, 12), [](const F_FORMATION&) { return true; }, [] { return true; }));
+    constexpr double roundings = 5;
+    EXPECT_EQ(form.derivees.hommes + form.derivees.femmes, staff);
+    EXPECT_NEAR(form.fiche.CER_MontantDesSalarairesVerses, gross, roundings);
+    EXPECT_NEAR(form.fiche.CER_SalairesDesCDD, ofFixedTerms, roundings);
+}
+
 double total(const AttestationChomage& certificate)
 {
     const auto& zones = certificate.image.FA_;
@@ -164,10 +274,12 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
             rank + 1 < stays.size() ? stays[rank + 1].DateDEmbauche.get() : DernierJour;
         if (left == 0 || daysBetween(hired, left) > monthsOfACertificate)
             continue;
-        double gross = 0, net = 0;
+        double gross = 0, net = 0, hours = 0;
         for (const BulletinDeDocument& payslip : paie.bulletins()) {
             if (payslip.HA_FinPaiement < hired || payslip.HA_FinPaiement >= next)
                 continue;
+            if (payslip.HA_DebutPaiement <= left)
+                hours = paie.cumul(Cumul::HoraireContrat, payslip);
             gross += paie.cumul(Cumul::Brut, payslip);
             net = paie.cumul(Cumul::NetAPayer, payslip);
         }
@@ -177,6 +289,8 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
         if (dernierJourTravaille(dossier, left) == left)
             said.push_back({"the certificate of a stay",
                             total(certificate) + certificate.payeEnsuite().brut, gross});
+        said.push_back({"the weekly hours of a stay", certificate.image.FA_.Horaire_Interesse,
+                        std::round(hours * 120 / 52) / 10});
         SoldeDeToutCompte receipt(dossier);
         receipt.image.SC_.SC_DernierJour = left;
         receipt.compute(true);
@@ -255,6 +369,10 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
         "permanent 2026-01-07, pays 2020 for 151.67, left 2026-04-12 dismissal told 5",
         "permanent 2026-01-01, pays 2640 for 121.33, left 2026-07-31 dismissal told 8",
         "permanent 2026-01-01, pays 2660 for 151.67, left 2026-12-28 dismissal told 13",
+        // Three stays, with other hours
+        "seasonal 2026-02-02 2026-03-31, pays 1900 for 151.67, "
+        "fixed 2026-05-04 2026-06-30, pays 1350 for 104, "
+        "permanent 2026-09-01, pays 2100 for 151.67, left 2026-12-31 resignation",
     };
     std::vector<Life> lives;
     std::ranges::transform(differedOnce, std::back_inserter(lives), lifeOf);
@@ -271,16 +389,18 @@ TEST(PapersOfDrawnLives, TellWhatWasPaid)
             readPayslips(papers);
             declare(papers);
             certify(papers);
+            compareFunds(lives);
+            compareTraining(lives);
         },
         law::Told::ByHand,
         [&](const Life& life, test::Recit& telling) {
             if (hasLateBonus(life))
                 learnsOfABonus(life, telling);
         });
-    int number = 0, outdated = 0;
+    int outdated = 0;
     for (const Life& life : lives) {
         SCOPED_TRACE(textOf(life).toStdString());
-        const QString matricule = QString::number(++number).rightJustified(6, '0');
+        const QString matricule = matriculeOf(&life - lives.data());
         const std::vector<Due> due = law::due(life);
         double hours = 0, gross = 0;
         for (std::size_t month = 0; month < due.size(); ++month) {

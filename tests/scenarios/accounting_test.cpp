@@ -245,9 +245,10 @@ TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
     EXPECT_THAT(print(), AllOf(Holds("Brut des ateliers"), Holds("Axes 1")));
     close();
     user.command("Journal comptable");
-    EXPECT_THAT(print(), AllOf(Holds("64190000 Salaires des ateliers Brut des ateliers 2 500,00"),
-                               Holds("Axe 1 F01 1 000,00"), Holds("Axe 1 P02 1 500,00"),
-                               Holds("42800000 À payer Contrepartie 2 500,00")));
+    EXPECT_THAT(print(),
+                AllOf(Holds("64190000 Salaires des ateliers Brut des ateliers 2 500,00"),
+                      Holds("Axe 1 F01 Fonderie 1 000,00"), Holds("Axe 1 P02 Peinture 1 500,00"),
+                      Holds("42800000 À payer Contrepartie 2 500,00")));
 }
 
 TEST_F(Accounting, ABreakdownIsKept)

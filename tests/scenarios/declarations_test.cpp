@@ -326,6 +326,36 @@ TEST_F(FundDeclarations, AreNeitherReplacedNorPurgedWithoutAQuestion)
     EXPECT_EQ(stored(2).D1_MontantAPayer, corrected);
 }
 
+// A difference of an earlier period is typed there, and then somebody learns of a late payslip.
+TEST_F(FundDeclarations, KeepWhatWasTypedBesideThePayslipsWhenTheyAreComputedAgain)
+{
+    compute("Papier");
+    const double due = stored(2).D1_MontantAPayer;
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Modifier");
+    user.fill("Acomptes versés", "100");
+    user.fill("Régularisations", "389");
+    user.command("Enregistrer");
+    for (const bool changed : {true, false}) {
+        user.command("Calculer les déclarations");
+        user.choose("Période", "Un mois");
+        user.fill("Du", "01/01/2026");
+        user.click("Calculer");
+        if (changed) {
+            ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("les remplacer"); }));
+            user.click("Oui");
+        }
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+        EXPECT_DOUBLE_EQ(stored(2).D1_MontantAPayer, due + 289);
+    }
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Dupliquer"); // it is paid once
+    user.choose("Mois", "Mars");
+    user.click("OK");
+    EXPECT_EQ(user.text("Régularisations"), "0,00");
+    EXPECT_EQ(user.text("Acomptes versés"), "0,00");
+}
+
 TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
 {
     compute("EDI");

@@ -608,7 +608,7 @@ TEST_F(EmployeeRecord, APartOfTheRecordOpensOverThePageAndIsKeptOrUndone)
     EXPECT_EQ(OnFile("0003").fiche->FP_MatriculeSuperieurHie.text().trimmed(), "0002");
 
     open(PageSalarie::Epargne, "0003");
-    EXPECT_EQ(user.text("Cumul des salaires"), "BRUT");
+    EXPECT_EQ(user.text("Cumul des salaires"), "Salaire brut");
     const RightsTable administrator = currentRights();
     const auto restore = qScopeGuard([&] { currentRights() = administrator; });
     currentRights().set(44700 + PageSalarie::Sante, noRights);

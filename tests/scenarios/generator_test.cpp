@@ -197,6 +197,11 @@ TEST_F(ReportGenerator, WhoeverIsStillToBeCalculatedIsNamed)
     const PrintedPdf pdf;
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Non calculés : 0003 CHARPENTIER"));
+    user.click("Sélection");
+    user.selectRow("CADRES");
+    user.command("Choisir");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), testing::Not(Holds("Non calculés"))) << "she is not among them";
     user.press(Qt::Key_Escape);
     user.command("Statistiques");
     user.click("Imprimer");
@@ -370,6 +375,13 @@ TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)
     user.click("Oui");
     EXPECT_FALSE(user.rows().contains("Brut et net*|Liste|Salariés|LST00002"));
     EXPECT_FALSE(QFile::exists("GA/LST00002.TXT"));
+    user.press(Qt::Key_Escape);
+
+    user.command("Autres documents"); // which nothing prints
+    user.selectRow("Liste de publipostage");
+    user.click("OK");
+    user.selectRow("Valeurs pour les lettres");
+    EXPECT_ANY_THROW(user.command("Imprimer"));
 }
 
 } // namespace

@@ -130,7 +130,8 @@ TEST_F(QuietYear, HasNoRemarkFromItsFirstDayToItsLast)
         payMonth(DonneFinDeMois(JourDepuisDate(1, month, 2026)));
         bookAndDeclare();
     }
-    // The first calculation of the new year asks for these, by the day that they were given.
+    EXPECT_EQ(calculate(), "Bulletins calculés : 4."); // everybody has an income-tax rate
+    // A year's own figures are known by the day that they were given.
     user.command("Valeurs des constantes");
     user.fill("Plafond mensuel", "4100");
     user.fill("SMIC horaire", "12,20");

@@ -11,6 +11,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/skills/interviews.h"
 #include "core/payroll/staff/skill_lines.h"
 #include "core/payroll/training/gained_skills.h"
 #include "core/payroll/training/hourly_rates.h"
@@ -168,6 +169,46 @@ TEST_F(Training, WhatAWorkbookGivesStaysWhenItsScreenSavesIt)
     user.command("Enregistrer");
     leave();
     EXPECT_TRUE(details() == imported);
+}
+
+TEST_F(Training, AWorkbookStartsARecordAsItsScreenDoes)
+{
+    openSession();
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0005")));
+    importWorkbook("FP", "Salarié;Session\n0005;DSN2601\n");
+    const F_PARTICIPANT imported = participation("DSN2601", "0005").fiche;
+    F_PARTICIPANT registered = ficheDInscription(formationDe("DSN2601"), salaries);
+    registered.NoEnreg = imported.NoEnreg;
+    registered.IdPartic = imported.IdPartic;
+    EXPECT_TRUE(imported == registered);
+
+    importWorkbook("EN", "Salarié;Date;Entretien professionnel\n0005;12/02/2026;Oui\n");
+    const F_ENTREVAL interview = entretiensDe("0005").back();
+    F_ENTREVAL proposed = entretienPropose(salaries);
+    EXPECT_FALSE(proposed.ECC_Poste.isBlank());
+    EXPECT_EQ(interview.ECC_Poste, proposed.ECC_Poste);
+    EXPECT_EQ(interview.ECC_MatriculeManager, proposed.ECC_MatriculeManager);
+    EXPECT_EQ(OnFile("0005").fiche->FP_DIF_.DIFDernierEntProf, interview.ECC_DateEntretien);
+}
+
+// The session has lodging for each participant, from its course, and nothing of the others.
+TEST_F(Training, ARealCostOfTheWholeSessionStaysWhenItsCostsAreWorkedOutAgain)
+{
+    openSession();
+    importWorkbook("FN", "Session;Nature;Montant réel;Financement;Financeur\n"
+                         "DSN2601;007;300;003;002\nDSN2601;006;90;;\n");
+    EXPECT_THAT(importWorkbook("FN", "Session;Nature;Montant réel\n"
+                                     "DSN2601;008;120\n")
+                    .toStdString(),
+                testing::HasSubstr("un coût par personne"));
+    ASSERT_TRUE(PARTIC_G_ActualiseCoutsSession(formationDe("DSN2601")));
+    std::map<QString, double> costs;
+    for (const LigneDeCout& line : coutsDeLaSession("DSN2601"))
+        costs[line.nature.text().trimmed()] = line.montants[Cout::Reel];
+    EXPECT_EQ(costs["007"], 300);
+    EXPECT_EQ(costs["006"], 90);
+    EXPECT_EQ(costs["008"], 0);
 }
 
 TEST_F(Training, ACopyOfACourseHasItsSkillsAndLeavesNoneWhenItIsAbandoned)

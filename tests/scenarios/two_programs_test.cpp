@@ -1,5 +1,6 @@
 // Two programs on one company: nothing typed in either is lost, or undone without a question.
 #include "app/shell/features.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/payroll/loans/advances.h"
 #include "core/platform/paths.h"
@@ -236,6 +237,35 @@ TEST_F(TwoPrograms, AConstantThatBothChangedIsAskedAbout)
     user.click("Enregistrer");
     EXPECT_THAT(user.boxText(), testing::AllOf(Says("14,00"), Says("13,00")));
     user.press(Qt::Key_Escape);
+}
+
+// Both may be asked about the same payslips.
+TEST_F(TwoPrograms, ALateAnswerSendsBackNeitherWhatWasCalculatedSinceNorWhoIsHeld)
+{
+    const auto isAskedAfter = [&](const char* rate) {
+        user.command("Valeurs des constantes");
+        user.fill("Vieillesse déplafonnée/Salarié", rate);
+        user.click("Enregistrer");
+        user.command("Éditer les bulletins");
+        user.click("Lancer");
+        EXPECT_THAT(user.boxText(), Says("AUBRY"));
+    };
+    colleague.play("calculate");
+    colleague.play("close");
+    isAskedAfter("1");
+    colleague.play("calculate");
+    user.click("Remettre à calculer");
+    closeAll(user);
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+
+    colleague.play("close");
+    isAskedAfter("2");
+    colleague.play("type in his record");
+    user.click("Remettre à calculer");
+    EXPECT_THAT(user.boxText(), testing::AllOf(Says("laissés de côté"), Says("GUÉRIN")));
+    closeAll(user);
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACalculer);
+    EXPECT_EQ(employee("0009").SA_Etat_Paie, EtatPaie::Calcule);
 }
 
 TEST_F(TwoPrograms, ADeclarationThatIsOpenKeepsWhatWasTyped)

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/employees/criteria.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/selection/generator_evaluation.h"
 #include "core/payroll/selection/processing_context.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -62,12 +63,20 @@ QString nonCalcules(const std::function<bool(const F_SAL&)>& concerne)
 QString nonCalcules(ContexteTraitement& traitement, int salarie, bool choisis)
 {
     const NiveauxVisibles visible(traitement.tri.fonction);
+    const auto selection = std::make_unique<SelectionGA>();
+    std::optional<EvaluateurGA> conditions;
+    if (traitement.avecSelectionGA && !traitement.unique && !choisis &&
+        !traitement.nomSelectionGA.isEmpty() && SELGA_Lit(traitement.nomSelectionGA, *selection)) {
+        retireConditionsDuBulletin(*selection);
+        conditions.emplace(*selection);
+    }
     return nonCalcules([&](const F_SAL& candidat) {
         if (traitement.unique)
             return candidat.SA_No_Salarie == salarie;
         return visible.contient(candidat.SA_Confidentialite) &&
                TRIS_SalarieDansCriteres(candidat, traitement.criteres()) &&
-               (!choisis || traitement.tri.marques().contains(candidat.NoEnreg));
+               (!choisis || traitement.tri.marques().contains(candidat.NoEnreg)) &&
+               (!conditions || conditions->EvalueSelectionGA(candidat));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "features/alerts/alert_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/alerts/alerts.h"
@@ -55,6 +56,9 @@ public:
             read();
             return ScreenAnswer::Redisplay;
         });
+        const auto salarie = openFile<F_SAL>();
+        if (!matricule_.isEmpty() && found(ChercheSalarie(salarie, matricule_)))
+            setSubtitle(identiteSalarie(*salarie));
         read();
     }
 
@@ -177,6 +181,7 @@ public:
     {
         FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
         FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
+        bind("destinataire", destinataire_);
         onListCommand(Commande::Creer,
                       [this](const OptionsFiche& options) { openDefinition(options, matricule_); });
         onListCommand(Commande::Modifier,
@@ -196,7 +201,14 @@ private:
                         (matricule_.isEmpty() || definition->SA_Matricule == matricule_));
     }
 
+    void loadLigne() override
+    {
+        const QString code = definition->AL_UserDestinataire;
+        destinataire_ = code == ToutUtilisateur ? "Tous" : code;
+    }
+
     ShortString<10> matricule_;
+    QString destinataire_;
 };
 
 } // namespace

@@ -361,15 +361,16 @@ void EditionFiches::loadEmployee()
     F_RENSSAL& fiche = dossier_.fiche();
     if (parSejour()) {
         fiche = sejourDu(fiche, sejour_.DateDEmbauche);
-        dossier_.readEtablissement(fiche.FP_Etab_.Code);
     } else if (aLaDate_ && date_ != 0) {
         // The values that a change ended held through its date.
         ValeursSalaire values;
+        fiche = ficheAuJour(fiche, date_);
         HST_RestaureALaDate(dossier_, fiche, addDays(date_, -1), EnsembleHistoriques().set(),
                             &values);
         if (!(values == ValeursSalaire()))
             ancienSalaire_ = values;
     }
+    dossier_.readEtablissement(fiche.FP_Etab_.Code);
     for (const char* word : printedWords)
         words_[word] = valeurSalarie(dossier_, word);
     constexpr int partTime = 1;

@@ -21,6 +21,7 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 
@@ -104,6 +105,10 @@ struct ListeDocumentsGA : ContexteListe {
         ContexteListe::init();
         if (genres_.size() == 1)
             ecran().setTitle(programText(QString("GAT%1").arg(genres_.front())));
+        const auto isPrinted = [](int genre) {
+            return genre == Liste || documentGA(genre)->edition != 0;
+        };
+        MENU_RetireCommande(std::ranges::none_of(genres_, isPrinted), Lancer);
     }
 
 private:
@@ -284,7 +289,7 @@ Answer chooseDocumentNearby(FieldCall& call)
 void printDocumentGA(const FETATS& etat)
 {
     const int edition = editionDuDocument(etat);
-    if (!descriptionEdition(edition)) {
+    if (edition == 0 || !descriptionEdition(edition)) {
         MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat.ET_Genre));
         return;
     }

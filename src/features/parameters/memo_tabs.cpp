@@ -36,6 +36,16 @@ int droitOf(OngletsMemo::De de)
     return de == OngletsMemo::De::Rubriques ? modifierRubrique : modifierConstante;
 }
 
+// A company's own codes stand as they are.
+QString titreDuMemo(const QString& code)
+{
+    for (const QString& known : programText(u"MEMOS").split(';')) {
+        if (known.section(' ', 0, 0) == code.trimmed())
+            return known.section(' ', 1);
+    }
+    return code;
+}
+
 } // namespace
 
 OngletsMemo::OngletsMemo(ContexteStandard& liste, De de) : liste_(liste), de_(de)
@@ -55,7 +65,7 @@ void OngletsMemo::display() const
         return;
     const QSignalBlocker quiet(onglets->bar());
     for (int onglet = 1; onglet <= nbCodes; ++onglet) {
-        onglets->FixeTexteOnglet(onglet, codes_[onglet - 1]);
+        onglets->FixeTexteOnglet(onglet, titreDuMemo(codes_[onglet - 1]));
         onglets->bar().setTabEnabled(onglet, !codes_[onglet - 1].isEmpty());
     }
     onglets->SelectionneOnglet(onglet_);

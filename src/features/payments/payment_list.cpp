@@ -222,7 +222,8 @@ std::map<CompteEmetteur, double> ListeDesPaiements::emetteursDe(const PaiementDu
                 aDonner[emetteurDe(du.salarie, sortie)] += signe * sortie.montant;
         }
     };
-    if (options_.voie == Voie::Ecriture) {
+    const bool asPaid = options_.isStatement() && !options_.compteUnique;
+    if (options_.voie == Voie::Ecriture || asPaid) {
         count(piece.verse.sorties, 1);
         count(piece.acquis().sorties, -1);
     } else if (!options_.compteUnique) {
@@ -236,7 +237,8 @@ std::map<CompteEmetteur, double> ListeDesPaiements::emetteursDe(const PaiementDu
         }
     }
     if (montant != 0)
-        parts[parts.empty() ? ownEmetteur(du.salarie) : parts.rbegin()->first] += montant;
+        parts[parts.empty() ? ownEmetteur(du.salarie, piece.etablissement)
+                            : parts.rbegin()->first] += montant;
     return parts;
 }
 
@@ -245,13 +247,17 @@ CompteEmetteur ListeDesPaiements::emetteurDe(const F_SAL& salarie, const Sortie&
     return sortie.emetteur.isKnown() ? sortie.emetteur : ownEmetteur(salarie);
 }
 
-CompteEmetteur ListeDesPaiements::ownEmetteur(const F_SAL& salarie)
+CompteEmetteur ListeDesPaiements::ownEmetteur(const F_SAL& salarie, const QString& etablissement)
 {
     if (options_.compteUnique)
         return *options_.compteUnique;
     const auto& details = dus_.fiche(salarie).FP_Banque;
-    return {salarie.ET_Etablissement,
-            details._ChoixEtab ? details._Choix_Etab_2 : details._Etablissement_1};
+    const int numero = details._ChoixEtab ? details._Choix_Etab_2 : details._Etablissement_1;
+    const QString present = salarie.ET_Etablissement;
+    if (etablissement.isEmpty() || etablissement == present)
+        return {present, numero};
+    const CompteEmetteur former{etablissement, numero};
+    return readCompteEmetteur(owner_, former) ? former : CompteEmetteur{etablissement, 1};
 }
 
 Paiement ListeDesPaiements::paymentTo(const PaiementDu& du, int banque,

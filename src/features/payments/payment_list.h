@@ -82,7 +82,8 @@ private:
     std::map<CompteEmetteur, double> emetteursDe(const PaiementDu& du, const PieceDue& piece,
                                                  double montant, int rank, int banque);
     CompteEmetteur emetteurDe(const F_SAL& salarie, const Sortie& sortie);
-    CompteEmetteur ownEmetteur(const F_SAL& salarie);
+    // Of that establishment, or else of the one where he is.
+    CompteEmetteur ownEmetteur(const F_SAL& salarie, const QString& etablissement = {});
     Paiement paymentTo(const PaiementDu& du, int banque, const CompteEmetteur& emetteur);
 
     const OptionsPaiements options_;

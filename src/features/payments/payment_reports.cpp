@@ -85,22 +85,11 @@ void TObjetPaiements::EnregistreGestionnaires()
     visibleIf(FieldKey::value(acompte), [this] { return isAcompte(); });
     visibleIf(Salaires, [this] { return !isAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
+    visibleIf(titreCompte_, [this] { return !titreCompte_.isEmpty(); });
     onValidate(compteUnique, [](FieldCall&) { return Answer::YesRedisplay; });
-    onValidate(avecHistorique, [this](FieldCall& call) {
-        if (!call.changed())
-            return Answer::YesRedisplay;
-        const std::optional<ChoixAvant> avant = std::exchange(avant_, std::nullopt);
-        if (call.value.integer() != 0 && modePeriode != ModePeriode::Dates) {
-            avant_ = {modePeriode, bulletinEnCours, {}};
-            proposeLeMoisClos();
-            avant_->propose = periode();
-        } else if (call.value.integer() == 0 && avant && avant->propose == periode()) {
-            modePeriode = avant->mode;
-            bulletinEnCours = avant->enCours;
-            CalculePeriodeParDefaut();
-        }
-        return Answer::YesRedisplay;
-    });
+    onField(avecHistorique,
+            {.display = [this](FieldCall&) { return isAcompte() ? Answer::Hidden : Answer::Yes; },
+             .validate = [this](FieldCall& call) { return changeAvecHistorique(call); }});
     onValidate(datePaiement, [](FieldCall& call) {
         if (typedDate(call) != 0)
             return Answer::Yes;
@@ -121,6 +110,23 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
     bind("autreMode", autreMode_);
+}
+
+Answer TObjetPaiements::changeAvecHistorique(const FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::YesRedisplay;
+    const std::optional<ChoixAvant> avant = std::exchange(avant_, std::nullopt);
+    if (call.value.integer() != 0 && modePeriode != ModePeriode::Dates) {
+        avant_ = {modePeriode, bulletinEnCours, {}};
+        proposeLeMoisClos();
+        avant_->propose = periode();
+    } else if (call.value.integer() == 0 && avant && avant->propose == periode()) {
+        modePeriode = avant->mode;
+        bulletinEnCours = avant->enCours;
+        CalculePeriodeParDefaut();
+    }
+    return Answer::YesRedisplay;
 }
 
 // The current month once it is closed, if only for one employee; before that, the one before it in

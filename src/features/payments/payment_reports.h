@@ -70,6 +70,7 @@ private:
     // Tells once who is not paid, and why; false when there is nothing to tell.
     bool nommeLesNonPayes();
     void chooseCompte();
+    Answer changeAvecHistorique(const FieldCall& call);
     void proposeLeMoisClos();
     // Asks whether what has gone out is to go out again, and a difference now.
     void gardeLeReste();

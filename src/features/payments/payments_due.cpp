@@ -175,6 +175,8 @@ const F_RENSSAL& PaiementsDus::fiche(const F_SAL& salarie)
 PieceDue PaiementsDus::pieceDue(const PieceVersee& piece, const MontantsParBanque& montants)
 {
     PieceDue due{.piece = piece, .entier = montants};
+    if (options_.isStatement())
+        due.verse = dejaSorti(owner_, piece);
     if (!options_.voie)
         return due;
     if (*options_.voie == Voie::Ecriture) {
@@ -240,13 +242,12 @@ std::vector<PaiementsDus::Bulletin> PaiementsDus::bulletinsAPayer(const F_SAL& s
     return bulletins;
 }
 
-// A run that pays in one way follows the record of today; a statement says how each was paid.
 void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>& bulletins)
 {
     const int currentMode = fiche(salarie).FP_Salaire_.ModeDePayement;
     const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
     // The program that made them has paid the others.
-    const bool isStatement = !options_.voie && options_.modes.size() > 1;
+    const bool isStatement = options_.isStatement();
     for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
         if (isRepris(bulletin) && !isStatement)
             continue;
@@ -254,10 +255,12 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
         const int mode = options_.modes.size() > 1 ? formerMode : currentMode;
         const auto montants = [&] { return montantsDe(paie_.paie(salarie, bulletin).cumuls); };
         if (options_.modes.contains(mode))
-            bulletins.push_back({.piece = pieceDe(bulletin),
-                                 .montants = montants(),
-                                 .mode = mode,
-                                 .autreMode = mode != formerMode});
+            bulletins.push_back(
+                {.piece = pieceDe(bulletin),
+                 .montants = montants(),
+                 .mode = mode,
+                 .autreMode = mode != formerMode,
+                 .etablissement = isStatement ? bulletin.ET_Etablissement.text() : QString()});
         else if (options_.voie == Voie::Paiement && options_.modes.contains(formerMode) &&
                  montantArrondi(montants()[0] - dejaSorti(owner_, pieceDe(bulletin)).total()) > 0)
             remarques.push_back({salarie, RemarquePaiement::AutreMoyen});
@@ -314,6 +317,7 @@ std::optional<PieceDue> PaiementsDus::netDu(const F_SAL& salarie, const Bulletin
     PieceDue due = pieceDue(bulletin.piece, owed ? MontantsParBanque{} : montants);
     const bool known = due.sorti.present() || due.verse.present();
     due.autreMode = bulletin.autreMode && !known;
+    due.etablissement = bulletin.etablissement;
     return owed && !known ? std::nullopt : std::optional(due);
 }
 

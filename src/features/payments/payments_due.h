@@ -44,6 +44,9 @@ struct OptionsPaiements {
     std::optional<CompteEmetteur> compteUnique = {}; // pays everybody
     // Leaves out what went out that way already: a list or a test file has everybody.
     std::optional<Voie> voie = {};
+
+    // It says how and from where each was paid. A run that pays in one way follows today's record.
+    bool isStatement() const { return !voie && modes.size() > 1; }
 };
 
 struct RemarquePaiement {
@@ -85,6 +88,7 @@ struct PieceDue {
     DejaSorti sorti = {};
     DejaSorti verse = {}; // for the entries: what was paid
     bool autreMode = false;
+    QString etablissement = {};        // of a statement: where he was then; else where he is now
     std::vector<Sortie> refaites = {}; // that went out, and are to go out again
 
     // Without what is to go out again.
@@ -140,6 +144,7 @@ private:
         MontantsParBanque montants;
         int mode = 0;
         bool autreMode = false; // than when it was closed
+        QString etablissement = {};
     };
 
     std::vector<PaiementDu> nets(const F_SAL& salarie);

@@ -9,6 +9,7 @@
 #include "core/session/rights.h"
 #include "features/skills/organisation_chart.h"
 #include "features/skills/posts.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/common/record_deletion.h"
 #include "toolkit/common/record_use.h"
@@ -44,6 +45,8 @@ public:
         PrepareClePoste(*poste, int(genre), courant);
         FSS_L_InitContexteListe({.fichier = poste, .mode = mode});
         FSS_L_DeclareRecherche(poste->PCC_Poste, poste->PCC_Intitule);
+        bind("emploiType", emploiType_);
+        bind("posteSuperieur", superieur_);
         onListCommand(
             {Commande::Creer, Commande::Modifier, Commande::Dupliquer},
             [this](const OptionsFiche& options) { EMPTY_G_GereTypeEmploi(genre_, options); });
@@ -73,8 +76,16 @@ private:
         return true;
     }
 
+    void loadLigne() override
+    {
+        emploiType_ = libelleCode(NatureCode::TypeEmploi, poste->PCC_EmploiType);
+        superieur_ = libelleCode(NatureCode::Poste, poste->PCC_CodePere);
+    }
+
     void remove() { deleteFiche(*this, poste); }
 
+    QString emploiType_;
+    QString superieur_;
     const GenrePoste genre_;
     const QString depart_;
 };

@@ -104,6 +104,7 @@ private:
         bind("dureeDeLaSession", duree_);
         bind("reel", reel_);
         bind("deductible", deductible_);
+        bind("etape", etape_);
         bind("stage", stage_);
         bind("dossier", dossier_);
     }
@@ -262,6 +263,8 @@ private:
         participants_ = TActualisationCout::CompteParticipants(session->FO_Code);
         prevus_ = effectifPrevu(session->FO_Code);
         std::tie(reel_, deductible_) = couts_[session->FO_Code.text()];
+        const auto etape = etapeCourante();
+        etape_ = etape == etapes_.end() ? QString() : etape->FE_.FORM_.IntituleEtape.text();
         stage_ = libelleDeFormation(NatureCode::Stage, session->ST_Stage);
         dossier_ = dossierComplet(session) ? "" : "*";
     }
@@ -278,12 +281,17 @@ private:
             MENU_ActiveCommande(ouvert && choisie && canPassTo(rang), PremiereEtape + rang);
     }
 
+    std::vector<F_PARFOR_ETA>::iterator etapeCourante()
+    {
+        return std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
+            return etape.FE_.FORM_.CodeEtape == session->FO_Statut;
+        });
+    }
+
     // What its own step says of those that may follow.
     bool canPassTo(int rang)
     {
-        const auto courante = std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
-            return etape.FE_.FORM_.CodeEtape == session->FO_Statut;
-        });
+        const auto courante = etapeCourante();
         return courante != etapes_.end() &&
                ValueRef(courante->FE_.FORM_.EvenementDirection).bytes()[rang];
     }
@@ -326,6 +334,7 @@ private:
     double duree_ = 0;
     double reel_ = 0;
     double deductible_ = 0;
+    QString etape_;
     QString stage_;
     QString dossier_;
 };

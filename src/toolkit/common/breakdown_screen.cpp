@@ -123,7 +123,19 @@ private:
         for (const QString& part : {code_.trimmed(), numero_ ? QString::number(numero_) : QString(),
                                     date_ ? FormateDate(date_) : QString()})
             text += part.isEmpty() ? part : ' ' + part;
-        return text;
+        return (text + "  " + titreDuCode()).trimmed();
+    }
+
+    QString titreDuCode() const
+    {
+        using namespace GenreVentilation;
+        if (genre_ >= Departement && genre_ <= Categorie)
+            return libelleCode(NatureCode::UniteOrganisation, code_, genre_ - Departement);
+        if (genre_ == Etablissement)
+            return libelleCode(NatureCode::Etablissement, code_);
+        if (genre_ == Salarie || isOfEmployee(genre_))
+            return libelleCode(NatureCode::Salarie, code_);
+        return {};
     }
 
     bool isOurs(const R& part) const

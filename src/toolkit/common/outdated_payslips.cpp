@@ -50,6 +50,26 @@ BulletinsTries sortUnasked(BulletinsPerimes& essais, const std::vector<F_SAL>& p
     return tries;
 }
 
+// Whoever is held elsewhere is left out, and named. A colleague who sends the same ones back holds
+// each for a moment only, so they are tried twice.
+BulletinsTries sendBack(BulletinsPerimes& essais, std::vector<F_SAL> perimes)
+{
+    std::erase_if(perimes, std::bind_front(&BulletinsPerimes::hasNewAmounts, &essais));
+    BulletinsTries tries;
+    const auto isSent = [&](const F_SAL& salarie) {
+        return essais.setBackToCalculate(salarie) &&
+               tries.remis.insert(salarie.SA_No_Salarie).second;
+    };
+    for (int attempt = 0; attempt < 2; ++attempt)
+        std::erase_if(perimes, isSent);
+    for (const F_SAL& salarie : perimes)
+        tries.ecartes.insert(salarie.SA_No_Salarie);
+    if (!perimes.empty())
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"BULTEN") + '\n' + listeAbregee(namesOf(perimes)));
+    return tries;
+}
+
 std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector<F_SAL>& perimes,
                                      bool calcule = false)
 {
@@ -66,20 +86,12 @@ std::optional<BulletinsTries> decide(BulletinsPerimes& essais, const std::vector
             MAIN_AfficheBoite(Boite::Information, nonVerifies);
         return tries;
     }
-    for (const F_SAL& salarie : perimes)
-        tries.ecartes.insert(salarie.SA_No_Salarie);
     const int answer = MAIN_AfficheBoite(
         boiteBulletinsPerimes, programText(u"BULPER") + '\n' + listeAbregee(namesOf(perimes)),
         nonVerifies);
     if (answer == Reponse::Annuler)
         return std::nullopt;
-    if (answer != Reponse::Oui)
-        return BulletinsTries();
-    for (const F_SAL& salarie : perimes) {
-        if (essais.setBackToCalculate(salarie))
-            tries.remis.insert(tries.ecartes.extract(salarie.SA_No_Salarie));
-    }
-    return tries;
+    return answer == Reponse::Oui ? sendBack(essais, perimes) : tries;
 }
 
 } // namespace

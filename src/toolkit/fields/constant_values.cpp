@@ -6,17 +6,30 @@
 
 namespace ravo {
 
-void montreValeurDuCode(const DescripteurChamp& champ, double valeur)
+namespace {
+
+void montreALaPlaceDuCode(const DescripteurChamp& champ, const QString& texte)
 {
     const Operand* operande = champ.donnee.operand();
     if (!operande || !operande->isCode())
         return;
-    const QString texte = displayText(champ, valeur);
     const QString code = operande->code().text().trimmed();
     if (auto* field = dynamic_cast<TEdit2*>(champ.controle))
         field->showInPlaceOf(code, texte);
     else if (auto* grid = dynamic_cast<TTableurL*>(champ.controle))
         grid->showInPlaceOf(code, texte);
+}
+
+} // namespace
+
+void montreValeurDuCode(const DescripteurChamp& champ, double valeur)
+{
+    montreALaPlaceDuCode(champ, displayText(champ, valeur));
+}
+
+void montreValeurConnue(const DescripteurChamp& champ, double valeur)
+{
+    montreALaPlaceDuCode(champ, valeur == 0 ? QString() : displayText(champ, valeur));
 }
 
 } // namespace ravo

@@ -9,5 +9,7 @@ struct DescripteurChamp;
 // to. The code itself is in the tool tip, and in the field while it is edited. A typed number is
 // left alone.
 void montreValeurDuCode(const DescripteurChamp& champ, double valeur);
+// The same, with nothing for 0: what a payslip works out is not known before it is calculated.
+void montreValeurConnue(const DescripteurChamp& champ, double valeur);
 
 } // namespace ravo

@@ -12,6 +12,16 @@ constexpr int groupeCompteRendu = 209;
 constexpr int mostNamesInABox = 8;
 // That of a calculation's journal, which the page has room for.
 constexpr int longestLine = 132;
+// What a line of a result has room for, beside the name.
+constexpr int longestResult = 72;
+
+int blocDuResultat(const QString& texte)
+{
+    const qsizetype lines = enLignes(texte, longestResult).size();
+    return lines == 1   ? BlocCompteRendu::Resultat
+           : lines == 2 ? BlocCompteRendu::ResultatSurDeuxLignes
+                        : BlocCompteRendu::ResultatSurTroisLignes;
+}
 
 } // namespace
 
@@ -99,7 +109,7 @@ bool CompteRendu::conclusion(const QString& texte)
 bool CompteRendu::resultat(const QString& texte)
 {
     named_ = 0;
-    return ligne({BlocCompteRendu::Resultat}, texte);
+    return ligne({blocDuResultat(texte)}, texte);
 }
 
 ResultatEdition CompteRendu::resume(JobOptions options)

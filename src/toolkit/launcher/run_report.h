@@ -18,6 +18,8 @@ QString listeAbregee(const QStringList& lignes, const QString& separateur = "\n"
 namespace BlocCompteRendu {
 constexpr int Salarie = 1;
 constexpr int Resultat = 2;
+constexpr int ResultatSurDeuxLignes = 3;
+constexpr int ResultatSurTroisLignes = 5;
 constexpr int Detail = 10;
 constexpr int Conclusion = 11;
 } // namespace BlocCompteRendu

@@ -44,10 +44,27 @@ struct PageDAlerte {
     }
 };
 
+// A line that wraps runs into the next one, unless a blank line parts them.
+QString withParagraphs(const QString& text)
+{
+    constexpr int widestLine = 90;
+    QString parted;
+    bool afterLong = false;
+    for (const QString& line : text.split('\n')) {
+        const bool isLong = line.size() > widestLine;
+        if ((isLong || afterLong) && !line.isEmpty() && !parted.isEmpty() &&
+            !parted.endsWith("\n\n"))
+            parted += '\n';
+        parted += line + '\n';
+        afterLong = isLong;
+    }
+    return parted.chopped(1);
+}
+
 class ContexteBoite : public ContexteEcran {
 public:
     ContexteBoite(const BoxMessage& message, PageDAlerte page)
-        : lines_(message.lines), text_(message.text()), page_(std::move(page))
+        : lines_(message.lines), text_(withParagraphs(message.text())), page_(std::move(page))
     {
         bind("imageAlerte", page_.image);
         bind("pageAlerte", page_.adresse);

@@ -3,6 +3,7 @@
 #include "core/database/steady_reads.h"
 #include "core/forms/user_settings.h"
 #include "core/runtime/program.h"
+#include "toolkit/windows/layout/heading.h"
 #include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -35,27 +36,12 @@ QRect parsePlacement(const QString& text)
     return {numbers[0].toInt(), numbers[1].toInt(), numbers[2].toInt(), numbers[3].toInt()};
 }
 
-constexpr int mainListHandler = 10;
-
-bool hasMainList(const ScreenItem& item)
-{
-    const DescripteurChamp& champ = item.champ;
-    return (champ.TypeChamp == FieldKind::List && champ.NoFonction == mainListHandler) ||
-           std::ranges::any_of(item.children, hasMainList);
-}
-
-// A list does: over another one it would be a second window to close.
-bool opensMaximised(const ScreenItem& root)
-{
-    return root.flag("Agrandi", hasMainList(root));
-}
-
 } // namespace
 
 class TMDIWindow::Window : public QMdiSubWindow, public ScreenHost {
 public:
     Window(TMDIWindow& owner, TMyMDIChild* ecran)
-        : frame_(owner), ecran_(ecran),
+        : frame_(owner), ecran_(ecran), heading_(new ScreenHeading(*ecran)),
           placementKey_(QString("%1/ECRAN_%2").arg(PrefixeProgramme()).arg(ecran->NumeroEcran()))
     {
         setWidget(ecran);
@@ -95,6 +81,7 @@ public:
 
     void refit() override
     {
+        heading_->refresh(isMaximized());
         if (!isMaximized())
             setGeometry(keptInside({pos(), size().expandedTo(sizeHint())}));
         frame_.announce();
@@ -136,6 +123,13 @@ public:
     }
 
 protected:
+    void changeEvent(QEvent* event) override
+    {
+        QMdiSubWindow::changeEvent(event);
+        if (event->type() == QEvent::WindowStateChange)
+            heading_->refresh(isMaximized());
+    }
+
     void closeEvent(QCloseEvent* event) override
     {
         event->ignore();
@@ -167,6 +161,7 @@ private:
 
     TMDIWindow& frame_;
     TMyMDIChild* ecran_;
+    ScreenHeading* heading_; // belongs to the screen
     QString placementKey_;
     int lastUse_ = 0; // the workspace's own history counts what it activates by itself
 };

@@ -93,6 +93,32 @@ TEST_F(Illness, TheRealAllowancesAreTypedAMonthLaterAsTheyAre)
     EXPECT_EQ(paid(allowances), 0);
 }
 
+// Each month's real amount comes with the next payslip: in the end he had them all, and no more.
+// His company took this over after his hiring.
+TEST_F(Illness, EachMonthOfRealAllowancesIsSettledOnce)
+{
+    const double real[] = {1100, 1300, 1350};
+    hired(JourDepuisDate(1, 9, 2023), 5, 2600)(him);
+    isAbsent(him, "0110", {day(1, 9), day(30, 11)}, std::nullopt);
+    has({kept, allowances, net});
+    double total = paid(allowances);
+    for (const double month : real) {
+        runMonths(1);
+        typed(realOnes, month)(him);
+        if (month != real[2])
+            typed(kept, amount, 2600)(him);
+        if (month == real[1]) {
+            typed(allowances, amount, 1200)(him);
+            EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("rendez-le au calcul"));
+            enterPayslip(
+                him, [](BulletinEnSaisie& b) { b.enter(itemOf(allowances), amount, Operand()); });
+            EXPECT_FALSE(remarksOfAll().contains("rendez-le au calcul"));
+        }
+        total += paid(allowances);
+    }
+    EXPECT_NEAR(total, 1100 + 1300 + 1350, 0.001);
+}
+
 // The months of a stoppage, as articles D1226-1 to D1226-3 count its days.
 struct Due {
     int days = 0;
@@ -162,7 +188,8 @@ TEST_P(KeptByLaw, TheRemarkGivesWhatTheArticlesSay)
         EXPECT_NEAR(said[0], due.salary - due.benefits, 0.011);
         EXPECT_NEAR(said[1], due.salary, 0.011);
         EXPECT_NEAR(said[2], due.benefits, 0.001);
-        EXPECT_TRUE(remarks.front().contains(QString("pour %1 jours").arg(due.days)));
+        EXPECT_TRUE(
+            remarks.front().contains(QString("et %1 dans « Jours maintenus »").arg(due.days)));
 
         const double without = cumul(Cumul::Brut);
         typed(keptDays, due.days)(him);
@@ -194,7 +221,7 @@ TEST_F(Illness, AMonthOfItCostsTheEmployerWhatTheExampleOfTheLawSays)
 {
     hired(JourDepuisDate(1, 9, 2023), 5, 2600)(him);
     isAbsent(him, "0110", {day(1, 9), day(30, 9)}, std::nullopt);
-    EXPECT_TRUE(remarksOfAll().contains("demande 825,16 à l'employeur, pour 23 jours"))
+    EXPECT_TRUE(remarksOfAll().contains("demande 825,16 à l'employeur. "))
         << remarksOfAll().toStdString();
 }
 

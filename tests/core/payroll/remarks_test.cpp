@@ -668,6 +668,10 @@ const Remark remarks[] = {
     {"s'il devient permanent, une fois ce mois clôturé, changez la nature",
      {contractIs("CDD"), fixedTermUntil(day(31))},
      {fixedTermUntil(day(28, 2))}},
+    {"s'il devient permanent, changez la nature",
+     {contractIs("CDD"), fixedTermUntil(day(31))},
+     {fixedTermUntil(day(31, 3))},
+     1},
     // 12.02 an hour, and 25 % more for those beyond 151.67 (L3121-36)
     {"majoration de ses heures", {hoursAre(169, 2031.38)}, {hoursAre(169, 2083.45)}},
     {"a des heures d'équivalence",
@@ -1669,6 +1673,7 @@ TEST_F(CompanyRemarks, ANewYearNeedsItsCeilingAndItsMinimumWage)
     const auto changedOn = [&](const char* code, DayNumber jour) {
         isDated(code, &F_CST::CT_DateModification, jour);
     };
+    hired(day(1), std::nullopt)("0002"); // he has the default scale of income tax
     hasNoDates("PLAFOND", 4005);
     hasNoDates("SMIC", 12.02);
     for (const char* code : {"PLAFOND", "SMIC"})
@@ -1793,6 +1798,9 @@ TEST_F(CompanyRemarks, ALoanThatNobodyReleasedIsNamedOnceItIsDue)
     });
     EXPECT_EQ(pretsADebloquer(day(31)), "");
     EXPECT_THAT(pretsADebloquer(day(28, 2)).toStdString(), HasSubstr("n° 99"));
+    leavesOn(JourDepuisDate(31, 12, 2025))(him);
+    EXPECT_EQ(pretsADebloquer(day(28, 2)), ""); // nothing is lent to him any more
+    leavesOn(0)(him);
     const auto prets = openFile<F_PRET>();
     PrepareClePretNumero(*prets, 99);
     ASSERT_TRUE(found(SCHERCHER(prets, 1)));

@@ -207,13 +207,20 @@ TEST_F(TrainingCosts, WhoHadLeftBeforeTheSessionCostsNoPay)
     EXPECT_EQ(cost(), paid);
 }
 
-// One session of each month is told at once. Its twin was planned for another month with somebody
-// else, who is taken off; its days move, and some come for half of it only.
-TEST_F(TrainingCosts, SessionsOfFiftyPeopleCostTheSameByWhateverRoadTheyCame)
+// Two sessions of each month of a year: one is told at once; the other was planned a month later,
+// that of December in January, with somebody who is then taken off. Half of the people come for
+// half of the hours. One leaves before his second session, another after his third.
+TEST_F(TrainingCosts, AYearOfFiftyPeopleFollowsItsChangesAndTheirPayslips)
 {
-    constexpr int people = 50, months = 3, leaver = 6;
+    constexpr int people = 50, months = 12, missesFromJune = 6, leavesInJuly = 7;
+    const auto salary = [](int i) { return 1900 + 40 * i; };
     for (int i = 1; i <= people; ++i)
-        hirePaid(QString::number(i), 1900 + 40 * i);
+        hirePaid(QString::number(i), salary(i));
+    const auto leave = [this](int i, DayNumber jour) {
+        select(QString::number(i));
+        fiche().FP_Societe_.DateDepart = jour;
+        save();
+    };
     const auto dated = [](SessionDeFormation session, DayNumber debut) {
         session.fiche.FO_DateDebut = debut;
         session.fiche.FO_DateFin = addDays(debut, 1);
@@ -235,49 +242,49 @@ TEST_F(TrainingCosts, SessionsOfFiftyPeopleCostTheSameByWhateverRoadTheyCame)
             jour.date.PDS_NbHeures = 7;
         reporteSurLesAnnees(his, avant);
     };
-    const auto take = [](const F_FORMATION& session, int salarie, const auto& change) {
-        Participation his =
-            inscrit(readSession(session), employee(qPrintable(QString::number(salarie))));
+    const auto take = [](const F_FORMATION& session, int i, const auto& change) {
+        Participation his = inscrit(readSession(session), employee(qPrintable(QString::number(i))));
         his.fiche.PA_DateInscription = JourDepuisDate(5, 1, 2026);
         change(his);
         EXPECT_TRUE(saveInscription(his, session));
     };
+    const auto codeOf = [](char road, int month) {
+        return ShortString<10>((road + QByteArray::number(month)).constData());
+    };
     for (int month = 1; month <= months; ++month) {
         const DayNumber jour = JourDepuisDate(16, month, 2026);
-        const QByteArray once = "A" + QByteArray::number(month),
-                         moved = "B" + QByteArray::number(month);
-        write(dated(readSession(openSession(once, jour)), jour));
-        const DayNumber planned = JourDepuisDate(16, month % months + 1, 2026);
-        write(dated(readSession(openSession(moved, planned)), planned));
-        for (int i = month; i <= people; i += months) {
-            take(formationDe(ShortString<10>(once.constData())), i, [&](Participation& his) {
+        const DayNumber planned =
+            month == months ? JourDepuisDate(18, 1, 2027) : JourDepuisDate(16, month + 1, 2026);
+        for (const auto& [road, day] : {std::pair('A', jour), std::pair('B', planned)})
+            write(dated(readSession(openSession(codeOf(road, month).text().toLatin1(), day)), day));
+        for (int i = (month - 1) % 3 + 1; i <= people; i += 3) {
+            take(formationDe(codeOf('A', month)), i, [&](Participation& his) {
                 if (i % 2)
                     halve(his);
             });
-            take(formationDe(ShortString<10>(moved.constData())), i, [](Participation&) {});
+            take(formationDe(codeOf('B', month)), i, [](Participation&) {});
         }
     }
-    select(QString::number(leaver));
-    fiche().FP_Societe_.DateDepart = JourDepuisDate(10, 3, 2026); // before that of March
-    save();
+    leave(missesFromJune, JourDepuisDate(10, 6, 2026));
+    leave(leavesInJuly, JourDepuisDate(31, 7, 2026));
     runMonths(months);
 
     for (int month = 1; month <= months; ++month) {
-        const ShortString<10> moved(("B" + QByteArray::number(month)).constData());
-        const int other = month % months + 1;
+        const ShortString<10> moved = codeOf('B', month);
+        const int other = month % 3 + 1;
         take(formationDe(moved), other, [](Participation&) {});
         const SessionDeFormation stockee = readSession(formationDe(moved));
         const SessionDeFormation saisie = dated(stockee, JourDepuisDate(16, month, 2026));
         std::set<int> tous;
         for (const F_PARTICIPANT& fiche : participantsDe(moved)) {
-            const int salarie = fiche.SA_Matricule.text().toInt();
-            if (salarie == other) {
+            const int i = fiche.SA_Matricule.text().toInt();
+            if (i == other) {
                 EXPECT_TRUE(retireInscriptions({{fiche, stockee.fiche}}));
                 continue;
             }
             tous.insert(fiche.IdPartic);
             Participation his = readParticipation(fiche);
-            if (salarie % 2)
+            if (i % 2)
                 halve(his);
             EXPECT_TRUE(writeDependants(his));
         }
@@ -287,26 +294,35 @@ TEST_F(TrainingCosts, SessionsOfFiftyPeopleCostTheSameByWhateverRoadTheyCame)
     }
     ASSERT_TRUE(actualiseCoutsDesSessions(every));
 
-    const auto declared = [](QChar road) {
+    // Each hour costs what his salary gives for it, and its part of that month's charges.
+    double cost = 0, hours = 0;
+    std::set<int> trained;
+    for (int month = 1; month <= months; ++month) {
+        const Periode mois = periodOfMonths(month, 2026, 1);
+        for (int i = (month - 1) % 3 + 1; i <= people; i += 3) {
+            if ((i == missesFromJune && month >= 6) || (i == leavesInJuly && month > 7))
+                continue;
+            HistoriqueDePaie paie;
+            paie.read(employee(qPrintable(QString::number(i))), mois);
+            const double charged =
+                paie.cumul(Cumul::CotisationsPatronales, mois) / paie.cumul(Cumul::Brut, mois);
+            const double his = i % 2 ? 7 : 14;
+            cost += his * salary(i) / 151.67 * (1 + charged);
+            hours += his;
+            trained.insert(i);
+        }
+    }
+    for (const QChar road : {u'A', u'B'}) {
         TForm2483 forme;
-        const auto his = [road](const F_FORMATION& session) {
+        const auto ofRoad = [road](const F_FORMATION& session) {
             return session.FO_Code.text().startsWith(road);
         };
-        EXPECT_TRUE(forme.Calcule(anneeDeFormation(2026), his, [] { return true; }));
-        return std::tuple(forme.fiche.CER_RemunerationBeneficiaires.get(),
-                          forme.fiche.CER_TotalDepensesFormationExt.get(), forme.derivees.heures,
-                          forme.derivees.hommesFormes + forme.derivees.femmesFormees);
-    };
-    EXPECT_EQ(declared('A'), declared('B'));
-    EXPECT_EQ(std::get<1>(declared('A')), 3000);
-    EXPECT_EQ(std::get<2>(declared('A')), 24 * 14 + 25 * 7) << "but who left before";
-    for (int month = 1; month <= months; ++month) {
-        const auto cost = [month](char road) {
-            const QByteArray code = road + QByteArray::number(month);
-            return totalDe(coutsDeLaSession(ShortString<10>(code.constData())))[Cout::Reel];
-        };
-        EXPECT_NEAR(cost('A'), cost('B'), 0.001) << month;
-        EXPECT_GT(cost('A'), 1000);
+        ASSERT_TRUE(forme.Calcule(anneeDeFormation(2026), ofRoad, [] { return true; }));
+        EXPECT_NEAR(forme.fiche.CER_RemunerationBeneficiaires, cost, 1) << char(road.unicode());
+        EXPECT_EQ(forme.fiche.CER_TotalDepensesFormationExt, 1000 * months);
+        EXPECT_EQ(forme.derivees.heures, hours);
+        EXPECT_EQ(forme.derivees.hommesFormes + forme.derivees.femmesFormees, std::ssize(trained));
+        EXPECT_THAT(forme.nonDeclares, IsEmpty());
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -11,12 +13,15 @@
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/question_kinds.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/platform/paths.h"
 #include "core/runtime/amounts.h"
@@ -312,6 +317,28 @@ TEST_F(Transfer, AConstantThatCountsHoursBringsItsWeightingTable)
     EXPECT_TRUE(Get_PARFOR(ofSundays, theirs));
     EXPECT_EQ(theirs.GP_.Coef_.Jours_TH_, ours.GP_.Coef_.Jours_TH_);
     reopen();
+}
+
+TEST_F(Transfer, ANewVariableIsShownInTheGroupsOfItsSource)
+{
+    const QString path = target("GROUPES.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });
+    addCumul("NOTRECUMUL", firstUserCumul);
+    const auto ours = openFile<F_GROUPE>();
+    PrepareCleGroupe(*ours, "ABSENCE");
+    ASSERT_TRUE(found(SCHERCHER(ours, 1)));
+    BSEL_D_AjouteCumulEnsemble(ours->GRP_EnsConstantes.Ensembles, firstUserCumul);
+    ASSERT_TRUE(written(SMODIFIER(ours)));
+    markConstant("NOTRECUMUL");
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    const auto theirs = openFile<F_GROUPE>(&there);
+    PrepareCleGroupe(*theirs, "ABSENCE");
+    ASSERT_TRUE(found(SCHERCHER(theirs, 1)));
+    const EnsembleCumuls& shown = theirs->GRP_EnsConstantes.Ensembles;
+    EXPECT_TRUE(BSEL_D_CumulDansEnsemble(shown, firstUserCumul + 1)) << "as it is numbered there";
+    EXPECT_FALSE(BSEL_D_CumulDansEnsemble(shown, firstUserCumul));
 }
 
 TEST_F(Transfer, WhatIsCopiedTakesTheConstantsThatItsTargetLacks)
@@ -1242,6 +1269,43 @@ TEST_F(Transfer, EachRefusalIsNamedAndCostsOnlyItself)
     currentRights().set(17700, noRights);
     EXPECT_THAT(refusal(path), Says("pas le droit"));
     EXPECT_EQ(GSOC_CheminBase(), companyPath());
+}
+
+TEST_F(Transfer, AChoiceThatSomebodyGaveThereKeepsItsNumber)
+{
+    const auto choose = [this](const QStringList& texts) {
+        const auto choix = openFile<F_CHOIX>();
+        PrepareCleChoix(choix, "TRAJET", 0);
+        ASSERT_TRUE(deleteGroup(choix, 1, [](const F_CHOIX&) { return true; }));
+        for (int number = 1; const QString& text : texts)
+            create<F_CHOIX>([&](F_CHOIX& choice) {
+                PrepareCleChoix(choice, "TRAJET", number++);
+                choice.CHOIX_IntituleReponse = text;
+            });
+    };
+    create<F_QUESTION>([](F_QUESTION& question) {
+        question.QUEST_Code = "TRAJET";
+        question.QUEST_NatureDeLaQuestion = NatureQuestion::Salarie;
+        question.QUEST_TypeDeLaQuestion = TypeReponse::Choix;
+    });
+    const QString path = target("AUTRE.RVB", [&] {
+        choose({"Train", "Voiture", "Bus"});
+        create<F_REPONSE>([](F_REPONSE& answer) {
+            PrepareCleReponse(answer, "1", "TRAJET");
+            answer.REP_REPONSE = 1;
+        });
+    });
+    choose({"Vélo", "Train", "Voiture"});
+    mark<F_QUESTION>(GenreTransfert::Questions,
+                     [](const F_QUESTION& each) { return each.QUEST_Code == "TRAJET"; });
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre(Says("TRAJET Ces choix gardent leur")));
+    std::vector<QString> choices;
+    std::ignore = readIn<F_CHOIX>(path, [&](const F_CHOIX& each) {
+        if (each.QUEST_CODE == "TRAJET")
+            choices.push_back(each.CHOIX_IntituleReponse);
+        return false;
+    });
+    EXPECT_THAT(choices, ElementsAre("Train", "Vélo", "Voiture"));
 }
 
 TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)

@@ -120,13 +120,14 @@ TEST_F(EmployeeList, TheProfitSharingStartsFromThePlansConstants)
 {
     menu(212);
     user.press(Qt::Key_Return);
-    EXPECT_EQ(user.text("Plafond"), "PART_PLAF");
+    EXPECT_EQ(user.text("Plafond").remove(QRegularExpression("[^0-9,]")), "144180,00");
     user.fill("Salaire", "30000");
     user.fill("Part attribuée", "1200,50");
     user.click("Enregistrer");
     user.command("Verrouiller ou déverrouiller");
-    user.command("Afficher la valeur des constantes");
     EXPECT_THAT(user.currentRow().remove(QRegularExpression("[^0-9,|]")), Says("|144180,00|"));
+    user.command("Afficher la valeur des constantes");
+    EXPECT_THAT(user.currentRow(), Says("PART_PLAF"));
 
     select("0001");
     const Participation stored = SAL_L_LitCumul271(files()).value();

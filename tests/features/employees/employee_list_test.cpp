@@ -52,7 +52,7 @@ TEST_F(EmployeeList, TheThreeTreesSteerTheList)
     menu(117);
     chooseNode("PROD");
     EXPECT_EQ(shown(), "23");
-    chooseNode("Non affectés - Département");
+    chooseNode("Sans département");
     EXPECT_EQ(shown(), "4");
 
     user.command("Volet des supérieurs");

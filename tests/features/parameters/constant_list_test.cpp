@@ -32,7 +32,7 @@ TEST_F(ConstantScreens, TheListNarrowsByKindAndMemoAndMayBeOnlyConsulted)
     EXPECT_EQ(user.screenNumber(), 265);
     EXPECT_THAT(codes(), Contains("ABS_BULL"));
     user.command("Arborescence");
-    user.click("DATE");
+    user.click("Dates");
     user.click(*user.screen().find<TList2>());
     EXPECT_THAT(codes(), Contains("AGE"));
     EXPECT_THAT(codes(), Not(Contains("ABS_BULL")));
@@ -117,13 +117,21 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
 TEST_F(ConstantScreens, EveryTabOfThePlanListsSomething)
 {
     openList();
-    for (const char* tab :
-         {"TAUX", "PLAF", "BASE", "TEMPS", "CONGE", "DATE", "CUMUL", "NET", "EPARG"}) {
+    for (const auto& [tab, memo] :
+         std::vector<std::pair<const char*, const char*>>{{"Taux", "TAUX"},
+                                                          {"Plafonds", "PLAF"},
+                                                          {"Base", "BASE"},
+                                                          {"Temps", "TEMPS"},
+                                                          {"Congés", "CONGE"},
+                                                          {"Dates", "DATE"},
+                                                          {"Cumuls", "CUMUL"},
+                                                          {"Net", "NET"},
+                                                          {"Épargne", "EPARG"}}) {
         user.click(tab);
         user.click(*user.screen().find<TList2>());
         QStringList inSight = user.rows(); // a long list has no others
         inSight.removeAll("||||||");
-        EXPECT_THAT(inSight, ::testing::Each(Says(tab)));
+        EXPECT_THAT(inSight, ::testing::Each(Says(memo)));
         EXPECT_FALSE(inSight.isEmpty()) << tab;
     }
 }

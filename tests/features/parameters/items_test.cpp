@@ -354,6 +354,26 @@ TEST_F(Items, TheCopyOfABenefitIsLeftOutOfTheLeaveAsItsSourceIs)
     EXPECT_EQ(cumul(Cumul::Brut), 3004);
 }
 
+TEST_F(Items, ACopyOfTheMonthlyBonusFollowsTheSalaryAndIsInTheLeaveAsItIs)
+{
+    constexpr int bonus = 300, copy = 302, unpaidHours = 100;
+    onItem(bonus, "Dupliquer");
+    user.fill("Code", QString::number(copy));
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("PRIME_BASE"));
+    user.click("Oui");
+    hirePaid("0001", 2600);
+    enterCumul(Cumul::CongesPris, 6);
+    enterCumul(unpaidHours, 35);
+    const auto grossWith = [&](int item) {
+        enter(item, Element::Base, 300);
+        EXPECT_TRUE(calculate());
+        enter(item, Element::Base, 0);
+        return cumul(Cumul::Brut);
+    };
+    EXPECT_EQ(grossWith(copy), grossWith(bonus));
+}
+
 TEST_F(Items, ACopyOfTheItemOfAdvancesIsNotThatOfAdvances)
 {
     onItem(8500, "Dupliquer");
@@ -590,7 +610,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
 {
     user.run([] { runCommand(119); });
     const auto all = user.rows().size();
-    user.click("HSUP");
+    user.click("Heures sup.");
     const QStringList overtime = user.rows();
     EXPECT_THAT(overtime, Contains(Says("Heures suppl")).Times(3));
     EXPECT_LT(overtime.size(), all);

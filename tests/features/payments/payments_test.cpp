@@ -189,6 +189,14 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     statement->avecHistorique = true;
     EXPECT_EQ(cents(sheetOf(*past).row("Total")[3]), sumOf(paidInJanuary(Cumul::NetAPayer)));
 
+    // Whoever has moved since was paid by his former establishment.
+    const Sheet asPaid = sheetOf(*past).rows("Paiements :");
+    const auto salaries = files.add<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0016")));
+    salaries->ET_Etablissement = "   1";
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    EXPECT_EQ(sheetOf(*past).rows("Paiements :"), asPaid);
+
     // The payments follow the record, and the statement the payslip.
     const auto fiches = files.add<F_RENSSAL>();
     ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));

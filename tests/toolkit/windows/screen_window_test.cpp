@@ -5,6 +5,7 @@
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/layout/containers.h"
+#include "toolkit/windows/layout/heading.h"
 #include "toolkit/windows/layout/pages.h"
 #include "toolkit/windows/personalisation.h"
 #include "toolkit/windows/screen_services.h"
@@ -609,6 +610,31 @@ TEST_F(ScreenWindow, TheFrameIsTitledAfterTheMaximisedWindowInFrontOnly)
     EXPECT_EQ(user.frame().windowTitle(), "Ravo - [Un]");
     user.press(Qt::Key_Escape);
     EXPECT_EQ(user.frame().windowTitle(), "Ravo");
+}
+
+// It has no title bar then.
+TEST_F(ScreenWindow, AWindowThatFillsTheWorkspaceNamesItselfUnlessItHasATitle)
+{
+    const auto heading = [&](const QByteArray& attribute, const QByteArray& content) {
+        user.defineScreen(essai, "<Ecran Title='Prêts' " + attribute + ">" + content + "</Ecran>");
+        const auto contexte = std::make_shared<ContexteEcran>();
+        user.open(essai, contexte, {.workspace = true});
+        user.run([&] { user.screen().setTitle("Prêts - 0001 AUBRY"); });
+        const auto* label = user.screen().findChild<ScreenHeading*>();
+        const QString shown = label->isVisible() ? label->text() : QString();
+        user.press(Qt::Key_Escape);
+        return shown;
+    };
+    EXPECT_EQ(heading("Agrandi='1'", "<Champ Label='Nom'/>"), "Prêts - 0001 AUBRY");
+    EXPECT_EQ(heading("Agrandi='1'", "<Bloc><Texte Style='titre'>Un</Texte></Bloc>"), "");
+    EXPECT_EQ(heading("", "<Champ Label='Nom'/>"), "");
+}
+
+TEST_F(ScreenWindow, ABoxPartsTheLinesThatWrap)
+{
+    const QString longLine(100, u'x');
+    user.run([&] { MAIN_AfficheBoite(Boite::Information, "Un", "Deux", longLine); });
+    EXPECT_EQ(user.boxText(), "Un\nDeux\n\n" + longLine);
 }
 
 } // namespace

@@ -78,7 +78,7 @@ private:
     int gauche_ = qRound(edited_.AjustementLeft / twipsPerTenthOfMillimetre);
     int delai_ = edited_.DelayReaffichageListe / 1000;
     QString repertoire_ = edited_.RepertoireTravail;
-    QString acces_ = GSOC_ModeAcces() == accesLocal ? "Accès Local"
+    QString acces_ = GSOC_ModeAcces() == accesLocal ? "Local"
                      : GSOC_ModeAcces() == accesSQL ? "Accès SQL Server"
                                                     : "Aucune société ouverte";
 };

@@ -48,6 +48,8 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte);
 
 // The cumuls that are evaluated before the items, and after them.
 void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte);
+// A cumul that is worked out after the items needs no record before it has a value.
+bool isWorkedOutLast(const F_CST& constante);
 void CALCUL_TermineCalcul(ContexteCalcul& contexte);
 
 // Whoever works for several employers has one ceiling for them all, shared as his pay is (article

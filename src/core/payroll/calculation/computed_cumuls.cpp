@@ -105,6 +105,16 @@ Moment momentOf(const F_CST& constante)
                                                                 : Moment::Debut;
 }
 
+void createOnceItCounts(ContexteCalcul& contexte, const F_CST& constante)
+{
+    const int numero = constante.CT_Operande1;
+    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero) ||
+        CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0)
+        return;
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero))
+        cumul->VB_.ElementCum = constante.CT_Constante1;
+}
+
 void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
 {
     const auto& cumuls = contexte.donnees->constantesDesCumuls();
@@ -112,8 +122,11 @@ void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
         const auto& [numero, constante] = *it;
         const bool isFree = FreeCumuls.holds(numero) || MoreFreeCumuls.holds(numero) ||
                             (numero >= Cumul::PremierBis && isSetMember(numero));
-        if (isFree && momentOf(constante) == moment)
-            CALCUL_CalculeCumul(contexte, numero);
+        if (!isFree || momentOf(constante) != moment)
+            continue;
+        if (isWorkedOutLast(constante))
+            createOnceItCounts(contexte, constante);
+        CALCUL_CalculeCumul(contexte, numero);
     }
 }
 
@@ -304,6 +317,12 @@ void computeSalary(ContexteCalcul& contexte)
 }
 
 } // namespace
+
+bool isWorkedOutLast(const F_CST& constante)
+{
+    const int options = constante.CT_Operande2;
+    return options & OptionCumul::ApresRubriques && !(options & OptionCumul::RemisALaCloture);
+}
 
 // That of a full-timer is shared, and a part-timer's own one stays the limit.
 void partagePlafond(ContexteCalcul& contexte)

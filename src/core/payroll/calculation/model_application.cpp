@@ -8,6 +8,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -229,7 +230,7 @@ bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
     for (const auto& [numero, constante] : donnees->constantesDesCumuls()) {
         const bool isBankShare = numero == Cumul::NetBanque1 || numero == Cumul::NetBanque2;
-        if (!constante.CT_Constante1.isEntered() && !isBankShare)
+        if ((!constante.CT_Constante1.isEntered() && !isBankShare) || isWorkedOutLast(constante))
             continue;
         F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
         if (!cumul)

@@ -146,10 +146,10 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference)
 {
-    const DayNumber embauche = sejourDu(dossier.fiche(), reference.fin).FP_Societe_.DateDEmbauche;
-    const DayNumber start = std::max(reference.debut, embauche);
-    if (start > reference.fin)
+    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), reference);
+    if (stays.empty())
         return 0;
+    const DayNumber start = std::max(reference.debut, stays.back().DateDEmbauche.get());
     for (const BulletinDeDocument& bulletin : paie.entre(reference.debut, reference.fin)) {
         if (brutDeReference(paie, zone, bulletin, reference.debut))
             return bulletin.HA_DebutPaiement > DonneFinDeMois(start)

@@ -1,5 +1,6 @@
 #include "core/payroll/documents/employee_document.h"
 
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -22,6 +23,15 @@ double amountOf(const std::vector<SommeDite>& sommes, const QString& nom)
 QString moisEnLettres(DayNumber jour)
 {
     return QLocale(QLocale::French).toString(toQDate(jour), "MMMM yyyy");
+}
+
+DayNumber DocumentSalarie::retourApres(DayNumber jour) const
+{
+    for (const TPresenceSociete& presence : presencesDe(dossier.fiche())) {
+        if (presence.DateDEmbauche > jour)
+            return presence.DateDEmbauche;
+    }
+    return 0;
 }
 
 void DocumentSalarie::garde(const QString& nom, double montant)

@@ -94,6 +94,9 @@ public:
     virtual std::optional<Periode> arretCorrige() const { return {}; }
 
 protected:
+    // When he came back after the stay that the day belongs to; 0 while he hasn't.
+    DayNumber retourApres(DayNumber jour) const;
+
     virtual std::vector<SommeDite> sommes() const { return {}; }
     // Names an amount, or a month, that stays as it was typed.
     void garde(const QString& nom, double montant);

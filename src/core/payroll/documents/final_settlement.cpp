@@ -142,16 +142,16 @@ void SoldeDeToutCompte::compute(bool nouveau)
         describePaiement(); // he has chosen another
     // Whoever came back since has later payslips, which settle nothing of this stay.
     const DayNumber dernierJour = image.SC_.SC_DernierJour;
-    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
+    const DayNumber retour = retourApres(dernierJour);
     const DayNumber left = sejourDu(dossier.fiche(), dernierJour).FP_Societe_.DateDepart;
-    const bool cameBack = embauche > dernierJour;
+    const bool cameBack = retour != 0;
     const DayNumber derniere = cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier);
     const PaieDesDocuments paie(dossier,
                                 left != 0 ? std::min(derniere, DonneDebutDeMois(left)) : derniere);
     std::vector<BulletinDeDocument> payslips = paie.bulletins();
     if (cameBack)
         std::erase_if(payslips, [=](const BulletinDeDocument& each) {
-            return each.HA_FinPaiement >= embauche;
+            return each.HA_FinPaiement >= retour;
         });
     const auto last = std::span<const BulletinDeDocument>(payslips).last(
         std::min<std::size_t>(payslips.size(), 1));

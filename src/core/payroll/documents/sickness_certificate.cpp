@@ -308,8 +308,9 @@ void AttestationMaladie::proposeDuree()
             return;
         heures += line.NbHComplet;
     }
+    const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
-                       dossier.fiche().FP_Societe_.DateDEmbauche <= zones.AM_Debut;
+                       embauche <= zones.AM_Debut;
     if (known && heures < enough)
         zones.AM_Plus200H = 0;
 }

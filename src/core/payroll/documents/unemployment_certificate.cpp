@@ -181,7 +181,7 @@ std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& pai
         const bool ends = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& zone) {
             return zone.element >= preavis && sommeDe(zone, paie, {each}) != 0;
         });
-        const bool isOfNextStay = cameBackOn > depart && each.HA_FinPaiement >= cameBackOn;
+        const bool isOfNextStay = cameBackOn != 0 && each.HA_FinPaiement >= cameBackOn;
         if (!isOfNextStay && (ends || takesHoursBack(paie, each)))
             later.push_back(each);
     }
@@ -367,13 +367,19 @@ void AttestationChomage::compute(bool nouveau)
         incompletAvant_ = 0;
 
     const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
+    const DayNumber retour =
+        presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
     const std::vector<BulletinDeDocument> settled =
-        payslipsThatSettleIt(paie, presence.DateDepart, dossier.fiche().FP_Societe_.DateDEmbauche);
+        payslipsThatSettleIt(paie, presence.DateDepart, retour);
     sumLastMonth(paie, presence.DateDEmbauche, lastMonth, settled);
     if (!nouveau && lastMonth.empty())
         keepLastMonth(avant);
-    if (nouveau && !paie.bulletins().empty())
-        proposeHours(paie.cumul(Cumul::HoraireContrat, paie.bulletins().back()));
+    // A later payslip may be of another stay.
+    const auto worked = std::ranges::find_if(
+        paie.bulletins() | std::views::reverse,
+        [=](const BulletinDeDocument& each) { return each.HA_DebutPaiement <= dernierJour; });
+    if (nouveau && worked != paie.bulletins().rend())
+        proposeHours(paie.cumul(Cumul::HoraireContrat, *worked));
     std::vector<BulletinDeDocument> untilHeLeft =
         payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
     std::ranges::copy(settled, std::back_inserter(untilHeLeft));
@@ -393,9 +399,7 @@ void AttestationChomage::compute(bool nouveau)
     const bool wasIll =
         lastMonthEnd < DonneFinDeMois(presence.DateDepart) &&
         DonneFinDeMois(dernierJourTravaille(dossier, presence.DateDepart)) <= lastMonthEnd;
-    const bool cameBack =
-        presence.DateDepart != 0 && dossier.fiche().FP_Societe_.DateDEmbauche > presence.DateDepart;
-    payeEnsuite_ = leftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, cameBack);
+    payeEnsuite_ = leftOut(paie, wasIll ? lastCounted : lastOf(lastMonth), lastCounted, retour);
     // A whole month is the last of the twelve.
     if (wholeMonth) {
         zones.DernierMois_ = {};
@@ -670,9 +674,8 @@ void AttestationChomage::keepBonuses(const Zones& avant, const PaieDesDocuments&
 
 // Whoever came back since has another certificate for that stay.
 PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber salaires,
-                                        DayNumber indemnites, bool cameBack) const
+                                        DayNumber indemnites, DayNumber retour) const
 {
-    const DayNumber embauche = dossier.fiche().FP_Societe_.DateDEmbauche;
     PayeEnsuite ensuite;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
         // What the end of his contract gives is counted up to `indemnites`, and so is what a
@@ -687,7 +690,7 @@ PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber 
                       return paie.somme({.ensemble = each.ensemble, .element = each.element},
                                         bulletin) != 0;
                   });
-        if (!pays || (cameBack && bulletin.HA_FinPaiement >= embauche))
+        if (!pays || (retour != 0 && bulletin.HA_FinPaiement >= retour))
             continue;
         if (ensuite.date == 0)
             ensuite.date = bulletin.HA_Date;

@@ -74,7 +74,7 @@ private:
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
     // After the last payslips whose wages and whose indemnities count.
     PayeEnsuite leftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
-                        bool cameBack) const;
+                        DayNumber retour) const;
 
     Day incompletAvant_;
     Day sansHeuresJusquAu_;

@@ -4,7 +4,11 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/calendar.h"
 
@@ -32,28 +36,88 @@ float monthsAfter(DayNumber jour, DayNumber fin)
     return float(since(jour) - since(fin));
 }
 
+using Seniority = std::pair<DayNumber, Real4*>; // since that day
+
+std::array<Seniority, 4> seniorities(F_RENSSAL& fiche)
+{
+    auto& conges = fiche.FP_Conges_;
+    return {{{fiche.FP_Societe_.DateAnciennete, &conges.AncienneteSociete},
+             {fiche.FP_Etab_.DateDEntree, &conges.AncienneteEtab},
+             {fiche.FP_Affectation_.DateEntree, &conges.AnciennetePoste},
+             {fiche.FP_InfosDADSU_.DateEntreeProf, &fiche.FP_InfosDADSU_.AncienneteProf}}};
+}
+
+float monthsUntil(DayNumber jour, DayNumber since)
+{
+    return std::max(0.0F, float(ancienneteEnMois(since)) - monthsAfter(jour, 0));
+}
+
+// What goes with another value went with its former one, unless it was chosen apart.
+void follow(auto& value, const auto& before, const auto& then)
+{
+    if (value == before)
+        value = then;
+}
+
+F_ORG categorieDe(const F_RENSSAL& fiche)
+{
+    constexpr int categories = 3;
+    const auto units = openFile<F_ORG>();
+    return UTILGA_ChercheTable(units, categories, fiche.FP_Affectation_.Categorie) ? F_ORG(*units)
+                                                                                   : F_ORG();
+}
+
+// No history has what some declarations call him. It follows his hours, his category and his
+// contract, which have one, as far as it did so in his later record.
+void followHistories(F_RENSSAL& fiche, const F_RENSSAL& later)
+{
+    const Byte exercice = fiche.FP_ModaliteDExerciceDuTravail;
+    const Byte activite = fiche.FP_InfosDADSU_.CaractActivite;
+    fiche.FP_ModaliteDExerciceDuTravail = later.FP_ModaliteDExerciceDuTravail;
+    changeExerciceDuTravail(fiche, exercice);
+    fiche.FP_InfosDADSU_.CaractActivite = activite;
+
+    const auto& categorie = fiche.FP_Affectation_.Categorie;
+    if (!categorie.isBlank() && categorie != later.FP_Affectation_.Categorie) {
+        const F_ORG before = categorieDe(later), then = categorieDe(fiche);
+        follow(fiche.FP_DAS_.CategProfessionnelle, before.OR_Nature, then.OR_Nature);
+        follow(fiche.FP_DUCS_CategorieEffectifs, before.OR_DUCS, then.OR_DUCS);
+        follow(fiche.FP_FORM_CategorieDeclaration, before.OR_FormationProfessionnelle,
+               then.OR_FormationProfessionnelle);
+    } else if (fiche.FP_Contrat_.Nature != later.FP_Contrat_.Nature ||
+               fiche.FP_Salaire_.BulletinModele != later.FP_Salaire_.BulletinModele) {
+        constexpr Byte employe = 2;
+        follow(fiche.FP_DUCS_CategorieEffectifs, categorieDEffectif(later).value_or(employe),
+               categorieDEffectif(fiche).value_or(employe));
+    }
+}
+
 void restore(F_RENSSAL& fiche, DayNumber jour)
 {
-    const auto securite = fiche.FP_Secu_;
-    const auto organisme = fiche.FP_Secu_NoOrganisme;
-    const auto emploi = fiche.FP_Affectation_.EmploiOccupe;
+    const F_RENSSAL later = fiche;
     FileOwner histories;
     HST_RestaureALaDate(histories, fiche, addDays(jour, -1), kindsOfAStay());
-    fiche.FP_Secu_ = securite;
-    fiche.FP_Secu_NoOrganisme = organisme;
+    fiche.FP_Secu_ = later.FP_Secu_;
+    fiche.FP_Secu_NoOrganisme = later.FP_Secu_NoOrganisme;
     // A job that was typed since was missing.
     if (fiche.FP_Affectation_.EmploiOccupe.isBlank())
-        fiche.FP_Affectation_.EmploiOccupe = emploi;
+        fiche.FP_Affectation_.EmploiOccupe = later.FP_Affectation_.EmploiOccupe;
+    followHistories(fiche, later);
 }
 
 F_RENSSAL inStay(F_RENSSAL fiche, const TPresenceSociete& presence)
 {
     if (presence.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche)
         return fiche;
+    const F_RENSSAL now = fiche;
     restore(fiche, presence.DateDepart);
     fiche.FP_Societe_ = presence;
-    fiche.FP_Conges_.AncienneteSociete =
-        float(ancienneteEnMois(presence.DateAnciennete)) - monthsAfter(presence.DateDepart, 0);
+    for (const auto& [since, months] : seniorities(fiche))
+        *months = monthsUntil(presence.DateDepart, since);
+    // A company that works in the building trade since has no history of it.
+    auto& trade = fiche.FP_InfosBTP_;
+    follow(trade.DateEmbauche, now.FP_Societe_.DateDEmbauche, presence.DateDEmbauche);
+    follow(trade.Etablissement, now.FP_Etab_.Code, fiche.FP_Etab_.Code);
     // No history has the notice. The reason of his departure tells whether he had one.
     fiche.FP_DateNotificationRupture = 0;
     fiche.FP_DateDebutTypeDePreavis = fiche.FP_DateFinTypeDePreavis = 0;
@@ -65,13 +129,20 @@ F_RENSSAL inStay(F_RENSSAL fiche, const TPresenceSociete& presence)
 
 F_RENSSAL asOf(F_RENSSAL stay, DayNumber jour)
 {
-    const TPresenceSociete presence = stay.FP_Societe_;
+    F_RENSSAL end = stay;
+    const TPresenceSociete& presence = end.FP_Societe_;
     if (presence.DateDEmbauche == 0 || (presence.DateDepart != 0 && presence.DateDepart <= jour))
         return stay;
     restore(stay, jour);
     stay.FP_Societe_ = presence;
-    auto& months = stay.FP_Conges_.AncienneteSociete;
-    months = std::max(0.0F, months - monthsAfter(jour, presence.DateDepart));
+    // One that was typed stays.
+    const auto atTheEnd = seniorities(end);
+    for (std::size_t rank = 0; const auto& [since, months] : seniorities(stay)) {
+        const auto& [sinceAtTheEnd, monthsAtTheEnd] = atTheEnd[rank++];
+        *months = since == sinceAtTheEnd
+                      ? std::max(0.0F, *monthsAtTheEnd - monthsAfter(jour, presence.DateDepart))
+                      : monthsUntil(jour, since);
+    }
     return stay;
 }
 

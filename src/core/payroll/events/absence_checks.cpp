@@ -354,7 +354,8 @@ Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence
             continue;
         const JourRetenu deA = jourRetenu(absences, a.evenement().NE_CodeNature, jour);
         const JourRetenu deB = jourRetenu(absences, b.evenement().NE_CodeNature, jour);
-        const bool counted = again && deA.rendu == 0;
+        const bool areHalves = premiere == 0.5 && seconde == 0.5; // a morning and an afternoon
+        const bool counted = again && !areHalves && deA.rendu == 0;
         if (!counted && premiere * deA.partRestante() + seconde * deB.partRestante() <= wholeDay)
             continue;
         jours = {jours.debut != 0 ? jours.debut : jour, jour};

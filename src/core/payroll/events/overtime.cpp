@@ -483,12 +483,22 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
     return tous;
 }
 
+struct HeuresFaites {
+    double total = 0;
+    double arrondi = 0; // what their days may have by being rounded one by one
+};
+
 // With leave as the planning has it, and without the hours that he was away.
-double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
+HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
 {
+    constexpr double halfAHundredth = 0.005;
     std::vector<F_GHRSAL> travail = avecLesAutresJours(contexte, base, periode);
-    return sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
-           ecartDesAbsences(contexte, travail, periode);
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : travail)
+        jours.insert(e.EV_PeriodeDebut);
+    return {sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
+                ecartDesAbsences(contexte, travail, periode),
+            halfAHundredth * double(jours.size())};
 }
 
 // Of several weeks, the average is that of those up to his departure. Nobody has told here how he
@@ -497,12 +507,8 @@ double heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode peri
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base)
 {
-    constexpr double halfAHundredth = 0.005;
-    std::set<DayNumber> jours;
-    for (const F_GHRSAL& e : base)
-        jours.insert(e.EV_PeriodeDebut);
-    HeuresDeLaPeriode heures{.payees = heuresDuContrat(contexte, heuresSup, worked),
-                             .arrondi = halfAHundredth * double(jours.size())};
+    HeuresDeLaPeriode heures;
+    heures.payees = heuresDuContrat(contexte, heuresSup, worked);
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
     DayNumber connu = worked.debut;
     if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines > 1) {
@@ -512,15 +518,18 @@ HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR
             connu = DonneLundiDeLaSemaine(premier);
     }
     if (connu <= worked.debut || connu > worked.fin) {
-        heures.total = heuresTravaillees(contexte, base, worked);
+        const HeuresFaites faites = heuresTravaillees(contexte, base, worked);
+        heures.total = faites.total;
+        heures.arrondi = faites.arrondi;
         return heures;
     }
     const Periode connue{connu, worked.fin};
     const auto first =
         std::ranges::find_if(base, [=](const F_GHRSAL& e) { return e.EV_PeriodeFin >= connu; });
+    const HeuresFaites faites = heuresTravaillees(contexte, Events(first, base.end()), connue);
+    heures.arrondi = faites.arrondi;
     heures.total =
-        heures.part * heures.payees +
-        heuresTravaillees(contexte, Events(first, base.end()), connue) -
+        heures.part * heures.payees + faites.total -
         HeuresPrevues(contexte, connue).somme(connue, HeuresPrevues::CommeLesAutresJours);
     return heures;
 }
@@ -829,7 +838,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
-        const double total = heuresTravaillees(contexte, base, *worked);
+        const double total = heuresTravaillees(contexte, base, *worked).total;
         const SemaineTapee semaine{periode, base, total, contrat};
         const HeuresPrevues prevues(contexte, periode);
         const double legales = heuresLegales(contexte, heuresSup);

@@ -203,6 +203,9 @@ constexpr bool isBaseCotisee(Element element)
 
 std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans, bool remplace)
 {
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, source);
+    const bool hasSharedBase = found(SCHERCHER(rubriques, 2)) && isContribution(*rubriques);
     std::vector<F_CST_RUBRIQUE> prises;
     std::set<QString> completes;
     for (const F_CST_RUBRIQUE& ligne : records(openFile<F_CST_RUBRIQUE>(), 1)) {
@@ -213,7 +216,7 @@ std::vector<F_CST_RUBRIQUE> sommesQuiPrennent(int source, int sans, bool remplac
     }
     std::erase_if(prises, [&](const F_CST_RUBRIQUE& ligne) {
         return completes.contains(ligne.CRB_CodeConstante.text()) ||
-               (!remplace && isBaseCotisee(Element(ligne.CRB_Element)));
+               (!remplace && hasSharedBase && isBaseCotisee(Element(ligne.CRB_Element)));
     });
     return prises;
 }

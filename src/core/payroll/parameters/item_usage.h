@@ -43,7 +43,7 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique);
 bool estDansUnBulletinClos(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 
 // The constants that add up that item and not the other, and adding the other to them. Those that
-// add up its bases are only for an item that takes its place: both have the same.
+// add up the bases of a contribution are only for one that takes its place: both have the same.
 QStringList sommesSans(int rubrique, int source, bool remplace);
 [[nodiscard]] bool joinsSommes(int rubrique, int source, bool remplace);
 

@@ -1,4 +1,4 @@
-// Writes and reads the duplicates of payslips; payroll/periods/duplicates.h says where they are.
+// Writes and reads the duplicates of payslips; payroll/payslips/duplicates.h says where they are.
 #pragma once
 
 #include "core/platform/staged_file.h"

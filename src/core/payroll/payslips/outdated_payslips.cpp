@@ -32,7 +32,17 @@ bool BulletinsPerimes::estPerime(const F_SAL& salarie)
         nonVerifies_.push_back(salarie);
         return false;
     }
-    return montantsDuBulletin(set) != stored;
+    const bool perime = montantsDuBulletin(set) != stored;
+    if (perime)
+        perimes_[salarie.SA_No_Salarie] = stored;
+    return perime;
+}
+
+bool BulletinsPerimes::hasNewAmounts(const F_SAL& salarie)
+{
+    TBaseF& set = essai_.files();
+    return LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Tout) &&
+           montantsDuBulletin(set) != perimes_[salarie.SA_No_Salarie];
 }
 
 bool BulletinsPerimes::setBackToCalculate(const F_SAL& salarie)

@@ -9,6 +9,8 @@
 
 #include <QElapsedTimer>
 
+#include <map>
+
 namespace ravo {
 
 // One object for a run: changes to the plan are not seen meanwhile, and other workstations do not
@@ -25,10 +27,15 @@ public:
     bool turnMissed() const { return turnMissed_; }
     void finish() { group_.reset(); }
 
+    // Whether somebody has calculated an outdated payslip again since it was tried: the user may
+    // take his time to answer.
+    bool hasNewAmounts(const F_SAL& salarie);
     // Sends him back to be calculated. False when he is held elsewhere or cannot be written.
     [[nodiscard]] bool setBackToCalculate(const F_SAL& salarie);
 
 private:
+    // What the outdated payslips said, by internal number.
+    std::map<int, std::vector<std::pair<int, double>>> perimes_;
     std::vector<F_SAL> nonVerifies_;
     bool turnMissed_ = false;
     FileOwner essai_;

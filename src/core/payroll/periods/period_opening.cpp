@@ -60,7 +60,11 @@ private:
 // reason.
 double dueOfAYear(SalarieEnPaie& salarie, double earned)
 {
-    if (!salarie.donnees.BSEL_D_LitConstante("CONGE1") || earned == 0)
+    constexpr double negligible = 0.005;
+    const bool nothingLeft = std::abs(earned) < negligible;
+    const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
+    const bool hasLeft = depart != 0 && depart <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    if (!salarie.donnees.BSEL_D_LitConstante("CONGE1") || (nothingLeft && hasLeft))
         return joursEntiers(earned);
     ClosedMonth closed(salarie);
     const double month = closed.valueOf(Operand::ofCode(u"CONGE1"));
@@ -71,10 +75,12 @@ double dueOfAYear(SalarieEnPaie& salarie, double earned)
     };
     // An end that was paid, and then put off or taken back, has rounded up the days before it,
     // unless it came within a month: then what follows makes them whole.
-    if (const double paid = value("CP_DEJA_DP"); paid > 0) {
-        const double ofABriefStay = paid < month ? paid : 0;
+    const double paid = value("CP_DEJA_DP");
+    const double ofABriefStay = paid < month ? paid : 0;
+    if (nothingLeft && ofABriefStay == 0)
+        return 0;
+    if (paid > 0)
         return joursEntiers(earned - value("CP_PART_TO") + ofABriefStay, month) - ofABriefStay;
-    }
     if (!salarie.donnees.BSEL_D_LitConstante("CP_PAR_SEM"))
         return joursEntiers(earned, month);
     // Between two payslips, the cumul of his hours is empty.

@@ -356,16 +356,6 @@ bool TGestionReponses::EnregistreReponses(const QString& matricule)
     });
 }
 
-QStringList quiAChoisi(const QString& question, int choix)
-{
-    QStringList matricules;
-    for (const F_REPONSE& reponse : records(openFile<F_REPONSE>(), 1)) {
-        if (reponse.QUEST_Code == question && reponse.REP_REPONSE == choix)
-            matricules << reponse.SA_Matricule;
-    }
-    return matricules;
-}
-
 QStringList retireIndemnitesDeDepart(FileOwner& fichiers, const F_RENSSAL& avant,
                                      const F_RENSSAL& apres)
 {

@@ -91,9 +91,6 @@ private:
     Operand missingCumul_;
 };
 
-// The employees who gave this choice; a blank one stands for the company.
-QStringList quiAChoisi(const QString& question, int choix);
-
 // Whoever changes a departure calls this before he writes the record. What was typed on the payslip
 // in memory for a departure that it no longer pays, or that has another reason now, is given back
 // to its items. Answers what is gone: the items, and what was typed there.

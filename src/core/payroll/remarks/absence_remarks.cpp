@@ -220,6 +220,26 @@ void remarkNetBenefits(const BulletinCalcule& bulletin)
     }
 }
 
+// Those that the month before really had are settled with the estimate of this one, which an amount
+// that is typed replaces.
+void remarkRealBenefits(const BulletinCalcule& bulletin)
+{
+    constexpr std::array<std::pair<int, const char*>, 2> settledOn{
+        {{430, "IJ_REGUL_E"}, {435, "IJ_REGUL_P"}}};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CST* reelles = contexte.donnees->BSEL_D_LitConstante("IJ_REELLES");
+    if (!reelles || valueOf(contexte, "IJ_REELLES") == 0)
+        return;
+    for (const auto& [item, settled] : settledOn) {
+        const F_RUB* brutes = contexte.donnees->rubrique(item);
+        if (!brutes || valueOf(contexte, settled).value_or(0) == 0)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *brutes);
+        if (ligne.estActive() && ligne.operande(Element::MontantSalarial).isEntered())
+            bulletin.say(u"CALIJT", brutes->RU_Intitule.text(), reelles->CT_Intitule.text());
+    }
+}
+
 } // namespace
 
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
@@ -235,6 +255,7 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
             total += valueOrZero(contexte, somme);
         return total;
     };
+    remarkRealBenefits(bulletin);
     const double received = onThisOne(benefits);
     if (received > 0) {
         remarkTaxedBenefits(bulletin);

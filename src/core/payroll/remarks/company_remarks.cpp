@@ -9,6 +9,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_GHRTAB.h"
@@ -20,11 +21,13 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/plan_values.h"
 #include "core/payroll/events/input_grids.h"
+#include "core/payroll/loans/decisions.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/text_forms.h"
@@ -98,6 +101,22 @@ bool estDeLAnPasse(DonneesDePaie& donnees, const F_CST& constante, DayNumber moi
         return *derniere < janvier;
     return constante.CT_TypeCst == ConstanteValeur && !isPremierMois() &&
            constante.CT_DateModification < decembre;
+}
+
+// Whoever has no rate from the tax office follows the default scale.
+bool baremeDImpotSuivi()
+{
+    FileOwner apart;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti ||
+            !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Cumuls))
+            continue;
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(apart), Cumul::TauxImpot);
+        const Operand taux = cumul ? cumul->VB_.ElementCum : Operand();
+        if (taux.isCode() || taux.value() < 0 || (taux.value() == 0 && !taux.isEntered()))
+            return true;
+    }
+    return false;
 }
 
 // The division of its activity in the national list; 0 for none.
@@ -295,7 +314,9 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     if (!isPremierMois() && DateDepuisJour(mois).mois != 1)
         return {};
-    QStringList anciennes, codes{"PLAFOND", "SMIC", "PAS_BAREME"};
+    QStringList anciennes, codes{"PLAFOND", "SMIC"};
+    if (baremeDImpotSuivi())
+        codes << "PAS_BAREME";
     if (doitLaTaxeSurLesSalaires())
         codes << "TXS_SEUIL1"
               << "TXS_SEUIL2";
@@ -403,9 +424,18 @@ QString embauchesOubliees(DayNumber jusquAu)
 QString pretsADebloquer(DayNumber jusquAu)
 {
     QStringList numeros;
+    FileOwner apart;
+    const auto salarie = apart.files().add<F_SAL>();
+    const auto fiche = apart.files().add<F_RENSSAL>();
+    // Nothing is lent to who has left.
+    const auto estLa = [&](const F_PRET& pret) {
+        return found(ChercheSalarie(salarie, pret.SA_Matricule)) &&
+               LIRE_SAL(apart.files(), salarie->SA_No_Salarie, LireSal::Fiche) &&
+               !estPartiLe(*fiche);
+    };
     for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
         if (!pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0 &&
-            pret.PR_DatePremierEcheance <= jusquAu)
+            pret.PR_DatePremierEcheance <= jusquAu && estLa(pret))
             numeros << QString::number(pret.PR_NoPret);
     }
     return numeros.isEmpty() ? QString() : programText(u"CALDEB").arg(numeros.join(", "));

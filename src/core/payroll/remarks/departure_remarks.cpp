@@ -50,9 +50,9 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
     const DayNumber fin = fiche.FP_Contrat_.DateFint;
     if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
         isFixedTerm(fiche))
-        bulletin.say(aUnApprentissage(bulletin)   ? u"CALAPF"
-                     : fin == DonneFinDeMois(fin) ? u"CALFDM"
-                                                  : u"CAL41",
+        bulletin.say(aUnApprentissage(bulletin)                    ? u"CALAPF"
+                     : fin == DonneFinDeMois(bulletin.periode.fin) ? u"CALFDM"
+                                                                   : u"CAL41",
                      FormateDate(fin));
 }
 

@@ -210,6 +210,15 @@ bool litLeBulletin(const ChampGA& champ, const OptionsGA& options)
     return constante && readsPayslip(*constante) && !carriesTotals(*constante);
 }
 
+void retireConditionsDuBulletin(SelectionGA& selection)
+{
+    const auto all = std::span(selection.toutesConditions).first(selection.nbConditions);
+    const auto removed = std::ranges::remove_if(all, [](const ConditionGA& condition) {
+        return litLeBulletin(condition.champ, condition.options);
+    });
+    selection.nbConditions -= Byte(removed.size());
+}
+
 // Once a payslip is closed, its amounts are those that the month's history has.
 ValeurGA EvaluateurGA::value(const ChampGA& champ, const OptionsGA& options)
 {

@@ -18,6 +18,8 @@ constexpr int rangDuJour(DayNumber jour)
 
 // Whether that is an amount of the current payslip: 0 until it is calculated.
 bool litLeBulletin(const ChampGA& champ, const OptionsGA& options);
+// Leaves the conditions that can be judged before that.
+void retireConditionsDuBulletin(SelectionGA& selection);
 
 class EvaluateurGA {
 public:

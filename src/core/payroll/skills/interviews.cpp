@@ -217,13 +217,19 @@ std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool en
     return demandees;
 }
 
-bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
+F_ENTREVAL entretienPropose(const F_SAL& salarie)
 {
-    entretien = {};
+    F_ENTREVAL entretien;
     entretien.SA_Matricule = salarie.SA_Matricule;
     entretien.ECC_Poste = salarie.PCC_poste;
     entretien.ECC_DateEntretien = DonneDateDuJour();
     entretien.ECC_MatriculeManager = responsableDe(salarie);
+    return entretien;
+}
+
+bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
+{
+    entretien = entretienPropose(salarie);
     entretien.ZR_ECC_InfosGenerales = entretienProvisoire;
     const auto fichier = openFile<F_ENTREVAL>();
     *fichier = entretien;
@@ -252,6 +258,12 @@ bool validateEntretien(F_ENTREVAL& entretien, std::set<DayNumber> dates)
         return false;
     entretien.ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
     return true;
+}
+
+bool followEntretien(const F_ENTREVAL& entretien, const F_ENTREVAL& avant)
+{
+    return followDernierEntretien(entretien, jourProfessionnel(avant),
+                                  jourProfessionnel(entretien));
 }
 
 bool abandonEntretien(const F_ENTREVAL& entretien)

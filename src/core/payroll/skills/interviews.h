@@ -27,12 +27,16 @@ std::vector<F_ENTREVAL> entretiensDe(const QString& matricule);
 // report.
 std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool enregistrees);
 
-// Written at once, since its documents hang on its number. It takes place today, with whoever holds
-// the post above the employee's, or else with the superior that his record names.
+// It takes place today, about his post, with whoever holds the post above it, or else with the
+// superior that his record names.
+F_ENTREVAL entretienPropose(const F_SAL& salarie);
+// Written at once, since its documents hang on its number.
 [[nodiscard]] bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie);
 // The day of the employee's last professional interview follows them: so does a deletion. What was
 // asked for at it follows its date: `dates` are those that it had while it was edited.
 [[nodiscard]] bool validateEntretien(F_ENTREVAL& entretien, std::set<DayNumber> dates = {});
+// The same for one that is written without an edit; `avant` is as it was, blank for a new one.
+[[nodiscard]] bool followEntretien(const F_ENTREVAL& entretien, const F_ENTREVAL& avant);
 [[nodiscard]] bool abandonEntretien(const F_ENTREVAL& entretien);
 // What hangs on it, before it goes itself: its documents, its requests with their wishes, and the
 // day of the employee's last professional interview.

@@ -14,11 +14,14 @@
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
@@ -65,6 +68,45 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
 {
     SUIVI_FixeMasque(0, classes);
     return qScopeGuard([] { SUIVI_FixeMasque(0, toutesClassesSuivi); });
+}
+
+// A departure within a month of the start pays parts of a day of leave. If his contract goes on
+// after all, the leave year that has ended since gives him whole ones, as its closing would have.
+void followBriefEnd(FileOwner& owner, const F_RENSSAL& lue, F_RENSSAL& fiche)
+{
+    if (fiche.FP_Societe_.DateDepart == lue.FP_Societe_.DateDepart ||
+        fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche)
+        return;
+    const auto donnees = donneesDePaie(owner);
+    const int cloture = donnees->moisClotureConges(fiche);
+    const DayNumber annee =
+        debutAnneeConges(cloture, SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    const auto leftBefore = [=](const F_RENSSAL& whose) {
+        const DayNumber depart = whose.FP_Societe_.DateDepart;
+        return depart != 0 && isBefore(depart, annee);
+    };
+    const bool stays = !leftBefore(fiche);
+    if (stays == !leftBefore(lue) || !donnees->BSEL_D_LitConstante("CONGE1"))
+        return;
+    const DayNumber veille = addDays(annee, -1);
+    const Periode derniere{
+        std::max(fiche.FP_Societe_.DateDEmbauche.get(), debutAnneeConges(cloture, veille)), veille};
+    HistoriqueDePaie paie;
+    paie.read(*ownerFile<F_SAL>(owner), derniere);
+    double payes = 0;
+    for (const F_RUB* rubrique : donnees->rubriquesActives()) {
+        if (paieLesCongesNonPris(*rubrique))
+            payes += paie.rubrique(rubrique->RU_Rubrique, int(Element::Nombre), derniere);
+    }
+    ContexteEvaluation contexte(owner);
+    const double parMois = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"CONGE1"));
+    const double regles = payes + paie.cumul(Cumul::CongesPris, derniere);
+    if (payes <= 0 || regles >= parMois)
+        return;
+    const double part = joursEntiers(regles, parMois) - regles;
+    auto& conges = fiche.FP_Conges_;
+    conges.AcquisPrecedent += stays ? part : -part;
+    conges.ResteAPrendre += stays ? part : -part;
 }
 
 } // namespace
@@ -289,6 +331,8 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
     completeFiche();
     completeConges();
+    if (!creation_)
+        followBriefEnd(owner_, lue, fiche);
     if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
         cancel();
         return refus;

@@ -121,6 +121,23 @@ bool removeCompetence(const F_DESCOMP& ligne)
     return written(neuve ? SDETRUIRE(lignes) : SMODIFIER(lignes)) && transaction.commit();
 }
 
+bool proveCompetence(const QString& matricule, const QString& code, int genre, DayNumber obtention,
+                     Byte marque)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    putCle(lignes, {.code = matricule}, code);
+    const F_DESCOMP cle = *lignes;
+    const bool exists = found(SCHERCHER(lignes, 1));
+    if (!exists) {
+        *lignes = cle;
+        lignes->CCC_Ponderation = genre == GenreDeCompetence::Diplome;
+        lignes->ZR_CCC_InfosGenerales = marque;
+    }
+    if (obtention != 0)
+        lignes->CCC_Date = obtention;
+    return written(exists ? SMODIFIER(lignes) : SCREER(lignes));
+}
+
 bool validateCompetences(const ProprietaireCompetences& proprietaire, bool confirme)
 {
     const Byte perdues = confirme ? MarqueAnnexe::Supprimee : MarqueAnnexe::Ajoutee;

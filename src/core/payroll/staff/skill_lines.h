@@ -52,6 +52,10 @@ std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& pr
 // One that is gone meanwhile stays gone.
 [[nodiscard]] bool editCompetence(const F_DESCOMP& ligne);
 [[nodiscard]] bool removeCompetence(const F_DESCOMP& ligne);
+// An employee has the skill that his language, licence or diploma proves, since `obtention` if that
+// is known. `marque` is that of a new line.
+[[nodiscard]] bool proveCompetence(const QString& matricule, const QString& code, int genre,
+                                   DayNumber obtention, Byte marque);
 
 // Confirms what was marked, or undoes it.
 [[nodiscard]] bool validateCompetences(const ProprietaireCompetences& proprietaire, bool confirme);

@@ -169,6 +169,19 @@ int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule)
     return highest + 1;
 }
 
+void commenceEnfant(F_ENF& enfant, const QString& nom)
+{
+    enfant.EF_Nom = nom;
+    enfant.EF_ACharge = 1;
+}
+
+void commencePermis(F_PER& permis)
+{
+    constexpr int points = 12;
+    permis.PE_Permanent = 1;
+    permis.PE_NbPoint = points;
+}
+
 bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int nombre)
 {
     const SubFile annexes(owner, genre, fiche.SA_Matricule);
@@ -180,14 +193,10 @@ bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int no
     for (; missing > 0; --missing) {
         annexes.prepare(ordre++);
         annexes.mark() = MarqueAnnexe::Ajoutee;
-        if (genre == Annexe::Enfants) {
-            annexes.file.as<F_ENF>()->EF_Nom = fiche.FP_Identite_.Nom;
-            annexes.file.as<F_ENF>()->EF_ACharge = 1;
-        }
-        if (genre == Annexe::Permis) {
-            annexes.file.as<F_PER>()->PE_Permanent = 1;
-            annexes.file.as<F_PER>()->PE_NbPoint = pointsDuPermis;
-        }
+        if (genre == Annexe::Enfants)
+            commenceEnfant(annexes.file.as<F_ENF>(), fiche.FP_Identite_.Nom);
+        if (genre == Annexe::Permis)
+            commencePermis(annexes.file.as<F_PER>());
         if (!written(SCREER(annexes.file)))
             return false;
     }

@@ -11,6 +11,8 @@
 namespace ravo {
 
 class FileOwner;
+struct F_ENF;
+struct F_PER;
 struct F_RENSSAL;
 
 namespace Annexe {
@@ -23,7 +25,9 @@ constexpr Byte Ajoutee = 0x01;
 constexpr Byte Supprimee = 0x02;
 } // namespace MarqueAnnexe
 
-constexpr Byte pointsDuPermis = 12; // of a new driving licence
+// What a new one has before anything is typed: a child his surname, a licence all its points.
+void commenceEnfant(F_ENF& enfant, const QString& nom);
+void commencePermis(F_PER& permis);
 
 RecordFile DonneFichierAnnexe(FileOwner& owner, int genre);
 // How many records of a kind an employee may have.

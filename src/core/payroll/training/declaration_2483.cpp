@@ -364,7 +364,8 @@ private:
         if (!lue)
             return;
         const F_RENSSAL personne = *lue;
-        const int c = categorie(personne.FP_FORM_CategorieDeclaration);
+        const std::vector<F_RENSSAL> sejours = sejoursDe(personne);
+        const int c = categorie(sejours.back().FP_FORM_CategorieDeclaration);
         const bool femme = personne.FP_Identite_.Civilite != 0;
         if (presentALaFin(personne))
             ++(f_.*(femme ? femmes : hommes)[c]);
@@ -379,7 +380,6 @@ private:
                 total += sens * paie_.rubrique(rubrique, colonne, periode_, filtre);
             return total;
         };
-        const std::vector<F_RENSSAL> sejours = sejoursDe(personne);
         bool manque = false;
         for (std::size_t rang = 0; rang < sejours.size(); ++rang) {
             // The last payslip of a stay may be closed after his return.

@@ -608,11 +608,9 @@ double Participation::jours() const
     return somme(conventions, &F_PARTICCONVENTIONS::PTC_NbJours);
 }
 
-Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
+F_PARTICIPANT ficheDInscription(const F_FORMATION& fiche, const F_SAL& salarie)
 {
-    const F_FORMATION& fiche = session.fiche;
-    Participation participation;
-    F_PARTICIPANT& p = participation.fiche;
+    F_PARTICIPANT p;
     p.SA_Matricule = salarie.SA_Matricule;
     p.FO_Formation = fiche.FO_Code;
     p.PA_Exercice = fiche.FO_Exercice;
@@ -628,7 +626,16 @@ Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
     attachToSouhait(p, souhaitPour(p.SA_Matricule, fiche));
     TBaseF files;
     if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
-        p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
+        p.PA_CategorieDeclaration =
+            ficheAuJour(*files.add<F_RENSSAL>(), fiche.FO_DateDebut).FP_FORM_CategorieDeclaration;
+    return p;
+}
+
+Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
+{
+    const F_FORMATION& fiche = session.fiche;
+    Participation participation;
+    participation.fiche = ficheDInscription(fiche, salarie);
 
     // A new line of pay starts from the session's budget, which shares it between its financings.
     for (const LigneDeCout& ligne : session.couts) {

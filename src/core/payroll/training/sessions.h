@@ -111,6 +111,8 @@ struct Participation {
 
 // What an employee who enrols starts with. It answers his wish for such a session, if he has one.
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
+// His record alone.
+F_PARTICIPANT ficheDInscription(const F_FORMATION& session, const F_SAL& salarie);
 Participation readParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
 

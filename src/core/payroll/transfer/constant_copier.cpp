@@ -182,6 +182,22 @@ void copyPonderation(Copieur& copieur, const F_CST& constante)
     copieur.write(siennes, F_PARFOR_GHR_TCOEF(*tables), std::optional<F_PARFOR_GHR_TCOEF>());
 }
 
+// Payslip entry shows a variable by its groups: a new one joins those that it has in the source.
+void joinsSesGroupes(Copieur& copieur, const F_CST& source, int numero)
+{
+    const File<F_GROUPE> siens = copieur.openCible<F_GROUPE>();
+    for (const F_GROUPE& groupe : records(copieur.openSource<F_GROUPE>(), 1)) {
+        PrepareCleGroupe(siens, groupe.GRP_Code);
+        if (!BSEL_D_CumulDansEnsemble(groupe.GRP_EnsConstantes.Ensembles, source.CT_Operande1) ||
+            !found(SCHERCHER(siens, 1)))
+            continue;
+        F_GROUPE complete = *siens;
+        BSEL_D_AjouteCumulEnsemble(complete.GRP_EnsConstantes.Ensembles, numero);
+        copieur.write(siens, complete, std::optional<F_GROUPE>(*siens),
+                      &F_GROUPE::GRP_EnsConstantes);
+    }
+}
+
 void copyDependances(Copieur& copieur, const F_CST& constante)
 {
     const CodeConstante& code = constante.CT_Code;
@@ -250,6 +266,8 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         if (isOfAnotherKind(source, ancienne))
             copyDependances(copieur, *ancienne); // the source has none: the former ones go
         copyDependances(copieur, source);
+        if (constante.CT_TypeCst == ConstanteCumul && !ancienne)
+            joinsSesGroupes(copieur, source, constante.CT_Operande1);
         if (!copieur.estEcartee())
             reportSommeIncomplete(copieur, source);
     });

@@ -210,10 +210,13 @@ public:
     }
 
     // Gives the target the source's rows of a record: those that have the key's value in `champ`,
-    // the first field of that index. `adapte` may change a row, and answers false to leave it out.
+    // the first field of that index. `adapte` may change a row, and answers false to leave it out;
+    // `reprend` is given the target's own and the new ones, and may take some back.
+    template <typename R>
+    using Reprise = std::function<void(const std::vector<R>& anciennes, std::vector<R>& nouvelles)>;
     template <DictionaryRecord R, typename Champ, typename Adapte>
     void replaceLignes(const R& cleSource, const R& cleCible, int index, Champ R::*champ,
-                       Adapte adapte)
+                       Adapte adapte, const Reprise<R>& reprend = {})
     {
         const File<R> ours = openCible<R>();
         const std::vector<R> anciennes = lignes(ours, cleCible, index, champ);
@@ -222,6 +225,8 @@ public:
             if (adapte(ligne))
                 nouvelles.push_back(ligne);
         }
+        if (reprend)
+            reprend(anciennes, nouvelles);
         if (nouvelles == anciennes || estEcartee())
             return;
         if (!anciennes.empty())
@@ -235,9 +240,9 @@ public:
         }
     }
     template <DictionaryRecord R, typename Champ, typename Adapte>
-    void replaceLignes(const R& cle, Champ R::*champ, Adapte adapte)
+    void replaceLignes(const R& cle, Champ R::*champ, Adapte adapte, const Reprise<R>& reprend = {})
     {
-        replaceLignes(cle, cle, 1, champ, adapte);
+        replaceLignes(cle, cle, 1, champ, adapte, reprend);
     }
 
     // These look into the target. Without the standard codes a code is the same on both sides.

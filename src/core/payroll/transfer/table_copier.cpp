@@ -16,7 +16,9 @@
 #include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/question_kinds.h"
+#include "core/payroll/questions/given_choices.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -242,7 +244,14 @@ void TRANSFERT_CopieQuestions(Copieur& copieur)
                 return;
             F_CHOIX cle;
             PrepareCleChoix(cle, question.QUEST_Code, 0);
-            copieur.replaceLignes(cle, &F_CHOIX::QUEST_CODE, [](F_CHOIX&) { return true; });
+            copieur.replaceLignes<F_CHOIX>(
+                cle, &F_CHOIX::QUEST_CODE, [](F_CHOIX&) { return true; },
+                [&](const std::vector<F_CHOIX>& anciens, std::vector<F_CHOIX>& nouveaux) {
+                    const ChoixGardes gardes =
+                        gardeChoixDonnes(copieur.openCible<F_REPONSE>(), anciens, nouveaux);
+                    if (!gardes.choix.empty())
+                        copieur.erreur(programText(u"CHXGAR").arg(gardes.textes()));
+                });
         });
     copieur.message(LibelleTransfert::Questions);
 }

@@ -60,7 +60,9 @@ public:
         }
         total_ += entete.D1_TotalBulletins;
         acomptes_ += entete.D1_AcomptesVerses;
-        if (paid)
+        if (!paid)
+            reprendVersementsSaisis(saisis_, entete);
+        else
             acomptes_ += montantDemande(entete, DUCS_E_SommeLignes(periode.lignes));
         regularisations_ += entete.D1_RegulDiverses;
         for (const F_DUCS2& ligne : periode.lignes)
@@ -91,6 +93,10 @@ public:
         annuelle_.D1_TypeDUCS = Byte(type);
         annuelle_.D1_AcomptesVerses = enCentimes(acomptes_);
         annuelle_.D1_RegulDiverses = enCentimes(regularisations_);
+        annuelle_.D1_AcomptesSaisis = saisis_.D1_AcomptesSaisis;
+        annuelle_.D1_RegulSaisie = saisis_.D1_RegulSaisie;
+        if (const auto former = dejaDeclare(annuelle_, registre_).propre; pays && former)
+            reprendVersementsSaisis(annuelle_, *former);
         if (terminee) // whoever left has no later payslip
             annuelle_.D1_BulletinsJusquAu = std::max(annuelle_.D1_BulletinsJusquAu.get(),
                                                      std::min(annee_.fin, dernierJourClos()));
@@ -170,6 +176,7 @@ private:
     double total_ = 0; // of the payslips
     double acomptes_ = 0;
     double regularisations_ = 0;
+    F_DUCS1 saisis_; // what was typed in periods that have no declaration of their own any more
 };
 
 // The kind of the recapitulation; none when these options ask for none.

@@ -151,11 +151,11 @@ private:
             const double due =
                 proposee ? DUCS_E_SommeLignes(proposees.lignes(*proposee)) : declared;
             if (enCentimes(due - declared) == 0) {
-                tables_.nomme(same, stored);
+                same << tables_.declaration(stored);
                 continue;
             }
-            outdated << programText(u"DUCECA").arg(tables_.source(stored), formatAmount(declared),
-                                                   formatAmount(due));
+            outdated << programText(u"DUCECA").arg(tables_.declaration(stored),
+                                                   formatAmount(declared), formatAmount(due));
             if (estPurgee(stored)) // it is right, and the payslips are not all there
                 tables_.nomme(purgees, stored);
             else
@@ -185,7 +185,7 @@ private:
             if (!nouvelle || !estRemise(stored))
                 continue;
             const QString change =
-                changementApresRemise(tables_.source(stored), stored, montantDemande(stored),
+                changementApresRemise(tables_.declaration(stored), stored, montantDemande(stored),
                                       resultat.registre.montantDemande(*nouvelle));
             if (!change.isEmpty())
                 (estEnvoyee(stored) ? resultat.bilan.changeesApresEnvoi

@@ -40,7 +40,7 @@ QString decimalText(double valeur, int decimales)
 QString rateText(double taux)
 {
     QString texte = decimalText(taux, 4);
-    while (texte.endsWith(u'0') && !texte.endsWith(",00"))
+    while (texte.endsWith(u'0') && texte.size() - texte.indexOf(u',') > 3) // "9,70", "0,016"
         texte.chop(1);
     return texte;
 }

@@ -80,6 +80,7 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
     entete.D1_DUCSVersion = caisse.KE_DucsV2.Version;
     entete.D1_AcomptesVerses = rattachement.EC_AcomptesVerses;
     entete.D1_RegulDiverses = rattachement.EC_Regularisation;
+    entete.D1_AcomptesSaisis = entete.D1_RegulSaisie = 0;
     const bool versioned = entete.D1_DUCSVersion != 0;
     entete.D1_TypeDUCSSpecifique = versioned ? rattachement.EC_PDucsV2_.TypeSpecifique : Byte(0);
     entete.D1_EditionVCPA = versioned ? rattachement.EC_EditionVCPA : Byte(0);
@@ -90,6 +91,14 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
     setDatesDUCS(entete, rattachement);
     setLigneOptique(entete, caisse);
     horodateDUCS(entete);
+}
+
+void reprendVersementsSaisis(F_DUCS1& entete, const F_DUCS1& former)
+{
+    entete.D1_AcomptesSaisis += former.D1_AcomptesSaisis;
+    entete.D1_RegulSaisie += former.D1_RegulSaisie;
+    entete.D1_AcomptesVerses += former.D1_AcomptesSaisis;
+    entete.D1_RegulDiverses += former.D1_RegulSaisie;
 }
 
 bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)

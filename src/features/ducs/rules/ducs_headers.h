@@ -46,6 +46,10 @@ QString ligneOptiqueComplete(const F_DUCS1& entete, const QString& numero,
 // receives the declaration.
 void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse);
 
+// What somebody typed in the declaration that this one replaces: a difference still to be paid, an
+// advance that has been.
+void reprendVersementsSaisis(F_DUCS1& entete, const F_DUCS1& former);
+
 // The header of an empty declaration: `image` has its establishment, fund, group, period and kind.
 // False, and nothing is written, when it is incomplete or exists already.
 [[nodiscard]] bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant);

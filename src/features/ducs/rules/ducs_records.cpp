@@ -249,7 +249,9 @@ bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
         const QString organisme = caisse->KE_DUCS_.CodeOrganisme;
         if (copie.ET_Etablissement == modele.ET_Etablissement &&
             copie.EC_Caisse == modele.EC_Caisse) {
-            const VersementsDUCS deduits = versementsDesParties(modele, registre);
+            VersementsDUCS deduits = versementsDesParties(modele, registre);
+            deduits.acomptes += std::exchange(copie.D1_AcomptesSaisis, 0); // paid once
+            deduits.regularisations += std::exchange(copie.D1_RegulSaisie, 0);
             if (deduits.acomptes != 0) // which somebody may have typed over
                 copie.D1_AcomptesVerses = std::max(0.0, copie.D1_AcomptesVerses - deduits.acomptes);
             copie.D1_RegulDiverses -= deduits.regularisations;

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "features/ducs/rules/ducs_names.h"
 
 namespace ravo {
 namespace {
@@ -136,6 +137,11 @@ QString TablesDUCS::source(const F_DUCS1& entete) const
     const F_KES* fund = caisse(entete.EC_Caisse);
     return entete.ET_Etablissement.text().trimmed() + ", " +
            (fund ? fund->KE_Intitule1.text() : QString());
+}
+
+QString TablesDUCS::declaration(const F_DUCS1& entete) const
+{
+    return source(entete) + ", " + libellePeriodeDUCS(entete);
 }
 
 void TablesDUCS::nomme(QStringList& sources, const F_DUCS1& entete) const

@@ -60,7 +60,9 @@ public:
 
     // "establishment, fund"
     QString source(const F_DUCS1& entete) const;
-    // Adds it, unless it is there.
+    // "establishment, fund, period"
+    QString declaration(const F_DUCS1& entete) const;
+    // Adds its source, unless it is there.
     void nomme(QStringList& sources, const F_DUCS1& entete) const;
 
     const F_TAB* code(const F_RUB& rubrique) const;

@@ -214,6 +214,7 @@ public:
         bind("neant", neant_);
         bind("regroupee", regroupee_);
         bind("heure", heure_);
+        bind("aPayer", aPayer_);
         bind("codeAPE", filtres_.codeAPE);
         bind("groupeInterne", filtres_.groupe);
         onListCommand(Commande::Creer, [this] { create(nullptr); });
@@ -388,6 +389,7 @@ private:
         if (!type.isEmpty())
             forme_ += ", " + type;
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
+        aPayer_ = montantDemande(*declaration_);
         const int heure = declaration_->D1_HeureModif; // 93005 is 9:30:05
         heure_ = heure == 0
                      ? QString()
@@ -423,6 +425,7 @@ private:
     QString forme_;
     QString neant_;
     QString heure_;
+    Real aPayer_;
     QString regroupee_; // an establishment deposits it, with those of others
 };
 

@@ -62,6 +62,7 @@ public:
         bind("anneeEditee", anneeEditee_);
         bindTexts(*this, groupeLibelles, [this](int numero) { return label(numero); });
         bind("cotisations", cotisations_);
+        bind("aPayer", aPayer_);
         bind("paiements", paiements_);
         declareLines();
         declareHeadCounts();
@@ -173,6 +174,7 @@ private:
     {
         cotisations_ = DUCS_E_SommeLignes(lignes_);
         paiements_ = totalDesPaiements(fiche);
+        aPayer_ = montantDemande(fiche, cotisations_);
     }
 
     bool paysInFull() const { return paieParBanque(fiche); }
@@ -300,7 +302,7 @@ private:
                                [this](FieldCall& call) {
                                    if (!call.changed())
                                        return Answer::Yes;
-                                   call.field.donnee.setNumber(call.value.number());
+                                   takeVersement(call);
                                    if (fiche.D1_DUCSVersion != 0)
                                        setMontantAPayer(fiche, cotisations_);
                                    showTotals();
@@ -321,6 +323,16 @@ private:
             showTotals();
             return ScreenAnswer::Redisplay;
         });
+    }
+
+    void takeVersement(FieldCall& call)
+    {
+        const double typed = call.value.number() - call.field.donnee.number();
+        Real& saisi = call.field.donnee == ValueRef(fiche.D1_AcomptesVerses)
+                          ? fiche.D1_AcomptesSaisis
+                          : fiche.D1_RegulSaisie;
+        saisi = enCentimes(saisi + typed);
+        call.field.donnee.setNumber(call.value.number());
     }
 
     // The payment that a field belongs to.
@@ -435,6 +447,7 @@ private:
     F_DUCS1EFF effectif_;
     Real cotisations_;
     Real paiements_;
+    Real aPayer_;
     Int16 anneeEditee_;
     MemoryRows rows_{*this, Lignes, [this] { return int(lignes_.size()); },
                      [this](int row) { ligne_ = lignes_[row]; }};

@@ -103,7 +103,12 @@ private:
                                 .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         visibleIf(avertissement_, [this] { return !avertissement_.isEmpty(); });
         bindRecord(ligne_, "subordonne");
-        MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) { ligne_ = ligne; });
+        bind("service", service_);
+        MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) {
+            constexpr int service = 1; // the second kind of units
+            ligne_ = ligne;
+            service_ = libelleCode(NatureCode::UniteOrganisation, ligne.OR_Service, service);
+        });
 
         FIN_STD_DeclareCommande(ajouter, [this] { return add(); });
         FIN_STD_DeclareCommande(retirer, [this] { return remove(); });
@@ -307,6 +312,7 @@ private:
     QString avertissement_;
     std::array<QString, 3> noms_;
     std::vector<F_SAL> lignes_;
+    QString service_;
     F_SAL ligne_;
 };
 

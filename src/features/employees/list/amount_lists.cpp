@@ -13,6 +13,8 @@
 #include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
 #include "toolkit/common/chosen_employees.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/fields/constant_values.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -52,7 +54,7 @@ Answer checkConstante(FieldCall& call)
 {
     Operand& operand = *call.value.operand();
     if (!call.zoom() && (!call.changed() || !operand.isCode()))
-        return Answer::Yes;
+        return redisplayIfChanged(call); // a title may stand beside it
     FileOwner apart;
     QString code = operand.isCode() ? operand.code().text() : QString();
     if (!hasCode(ChoisitCodeParNature(
@@ -70,10 +72,21 @@ ListeMontants::ListeMontants(const ProfilListe& profil) : ListeSalaries(profil)
     bind("choisis", noms_);
     onField(champMontantProtege,
             [this](FieldCall&) { return canMark() ? Answer::Yes : Answer::Dashes; });
-    onValidate(champConstante, checkConstante);
+    onField(champConstante, {.display = [this](FieldCall& call) { return showValeur(call); },
+                             .validate = checkConstante});
     declareParticipation();
     onListCommand(CommandeListe::EnMontants, Needs::Nothing,
                   [this] { enMontants_ = !enMontants_; });
+}
+
+// What a code comes to for many differs from one to the other.
+Answer ListeMontants::showValeur(const FieldCall& call)
+{
+    const Operand& operand = *call.value.operand();
+    if (enMontants_ && operand.isCode() && !identite_.isEmpty() &&
+        LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
+        montreValeurDuCode(call.field, evaluate(*this, operand));
+    return Answer::Yes;
 }
 
 void ListeMontants::ligneChoisie()
@@ -122,6 +135,7 @@ void ListeMontants::enter(int ecran, const std::function<void(TBaseF&)>& load,
     };
     WINSTD_OuvreEcranStandard(*this, ecran,
                               {.init = [&] { onRequest(requetesDeSaisie, SAL_L_FinSaisie); }});
+    identite_.clear();
 }
 
 void ListeMontants::modify(const Change& change)

@@ -41,9 +41,11 @@ protected:
     void enterParticipation();
 
 private:
+    Answer showValeur(const FieldCall& call);
+
     Participation participationSaisie_{};
-    bool enMontants_ = false;
-    QString identite_;
+    bool enMontants_ = true;
+    QString identite_; // of who is being entered; none while a value is typed for many
     EnsembleMarques choisis_;
     QString noms_;
 };

@@ -27,7 +27,8 @@ constexpr int listeDe(Volet volet)
 QString libelleDe(const Affectation& affectation)
 {
     if (affectation.code.isBlank())
-        return programText(u"SLNAFF").arg(LibelleCodeTable(tableCriteres, affectation.genre + 1));
+        return programText(u"SLNAFF").arg(
+            LibelleCodeTable(tableCriteres, affectation.genre + 1).toLower());
     const QString code = affectation.code.text().trimmed();
     const QString intitule = affectation.libelle();
     return intitule.isEmpty() ? code : code + " - " + intitule;

@@ -5,6 +5,8 @@
 #include "core/runtime/texts.h"
 #include "features/employees/list/amount_lists.h"
 #include "features/employees/list/list_messages.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 namespace ravo {
@@ -17,6 +19,7 @@ constexpr int ecranValeursCommunes = 546;
 constexpr int ecranSaisie = 1059;
 constexpr int groupeLigne = 209;
 constexpr int groupeSaisie = 214;
+constexpr int groupeTitres = 215; // of the common values' constants
 
 // Values of Beneficiaire.
 constexpr Byte selonAnciennete = 0;
@@ -59,6 +62,9 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     bind(groupeLigne, 11, communes_.ElementPlafond);
     bind(groupeLigne, 12, communes_.ElementPlancher);
     bind(groupeLigne, 13, communes_.ElementRepartition);
+    bindTexts(*this, groupeTitres, [this](int numero) {
+        return intituleConstante(*champDe(communes_, numero).operand());
+    });
 
     offre(SaisirParticipation, true, [this] { enterParticipation(); });
     offre(VerrouillerParticipation, true, [this] {

@@ -52,6 +52,9 @@ public:
     // Set by the explorer window, whose bar must follow.
     std::function<void(int page)> montrePage;
 
+    // What the code of a constant comes to for the employee as he is shown, saved or not.
+    double valeurDuCode(const Operand& operande);
+
 private:
     // --- Loading
     void newRecord() override;
@@ -144,7 +147,6 @@ private:
     void declareSalaire();
     Answer enterValeur(FieldCall& call);
     void showValeur(const DescripteurChamp& champ);
-    double valeurDuCode(const Operand& operande);
     void declareBanques();
     void declareVersement();
     void declareRubriques();

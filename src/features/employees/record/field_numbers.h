@@ -13,7 +13,6 @@ enum : int {
     JoursDuForfait = 152,
     Redessine = 199, // others depend on it
     DateLibre = 1000,
-    CodeAffiche = 1001,
 };
 
 } // namespace ravo::ChampFiche

@@ -8,6 +8,7 @@
 #include "features/employees/record/employee_record.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/fields/constant_values.h"
 #include "toolkit/screens/lists/memory_rows.h"
 
 namespace ravo {
@@ -61,6 +62,8 @@ public:
                 return Answer::Yes;
             if (amount && !own && rubrique_.RU_Formule != FormuleMontant)
                 return Answer::No; // it is calculated
+            if (const Operand& shown = elements_[int(element)]; shown.isCode())
+                montreValeurConnue(call.field, valeurDuCode(shown));
             return own ? Answer::Highlighted : Answer::Yes;
         }
         // Emptying a cell gives it back to the calculation, whereas a typed 0 stands.
@@ -119,12 +122,7 @@ public:
     // Both follow the row that is being shown.
     void declareComputedColumns()
     {
-        enum Fonction { Genre = 951, Calcule = 952 };
-        fiche_.bind("genre", genre_);
-        fiche_.onField(Genre, [this](FieldCall&) {
-            genre_ = programText(u"SALGEN").mid(rubrique_.RU_type - 1, 1);
-            return Answer::Yes;
-        });
+        constexpr int Calcule = 952;
         fiche_.bind("montantCalcule", montant_);
         fiche_.bind("valeurCalculee", cumul_.VB_.ValeurCum_.Intermediaire);
         fiche_.onField(Calcule, [this](FieldCall&) {
@@ -152,8 +150,18 @@ public:
     static constexpr int nombreElements = 6;
 
 private:
+    // Several items share a constant.
+    double valeurDuCode(const Operand& operande)
+    {
+        const auto [place, isNew] = valeurs_.try_emplace(operande.code().text());
+        if (isNew)
+            place->second = fiche_.valeurDuCode(operande);
+        return place->second;
+    }
+
     void readRubriques()
     {
+        valeurs_.clear();
         rubriques_.clear();
         for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
             if (LigneBulletin(Get_PBulletinSalarie(fiche_), *rubrique).estActive())
@@ -204,11 +212,11 @@ private:
     DonneesDePaie donnees_;
     std::vector<const F_RUB*> rubriques_;
     std::vector<const F_CST*> constantes_;
+    std::map<QString, double> valeurs_; // of the constants, by their codes
 
     // The rows being shown.
     F_RUB rubrique_;
     std::array<Operand, nombreElements> elements_;
-    QString genre_;
     double montant_ = 0;
     F_CST constante_;
     QString code_;

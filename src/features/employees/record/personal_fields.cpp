@@ -7,6 +7,7 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/platform/switches.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -372,17 +373,18 @@ void FicheSalarie::declareChampsAffiches()
     constexpr int groupeValeurs = 230;
     constexpr int groupeCumuls = 231;
     const auto codeDe = [](int numero) { return programText(textKey(u"VAL", numero, 3)); };
-    bindTexts(*this, groupeValeurs, codeDe);
+    bindTexts(*this, groupeValeurs, [this, codeDe](int numero) {
+        return formatAmount(valeurDuCode(Operand::ofCode(codeDe(numero))));
+    });
     bindTexts(*this, groupeCumuls, [codeDe](int numero) {
         std::optional<F_CST> constante = readConstante(codeDe(numero));
         // A plan may give it under another name.
         if (constante && constante->CT_TypeCst == ConstanteValeur &&
             constante->CT_Constante1.isCode())
             constante = readConstante(constante->CT_Constante1.code().text());
-        return constante && constante->CT_TypeCst == ConstanteCumul ? constante->CT_Code.text()
+        return constante && constante->CT_TypeCst == ConstanteCumul ? constante->CT_Intitule.text()
                                                                     : QString();
     });
-    onField(ChampFiche::CodeAffiche, [](FieldCall&) { return Answer::Disabled; });
 }
 
 } // namespace ravo

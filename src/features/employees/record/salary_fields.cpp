@@ -115,7 +115,6 @@ void FicheSalarie::showValeur(const DescripteurChamp& champ)
                                    constante->CT_Code.text().trimmed());
 }
 
-// For the employee as he is shown, saved or not.
 double FicheSalarie::valeurDuCode(const Operand& operande)
 {
     FileOwner apart;

@@ -169,16 +169,12 @@ private:
     {
         if (imposee() || !hasSkill() || code() == avant_)
             return true;
-        const DescriptionCompetence description(this->fiche.SA_Matricule, code());
-        if (obtention)
-            description.file->CCC_Date = *obtention;
-        if (description.exists)
-            return written(SMODIFIER(description.file));
-        description.file->CCC_Ponderation = genre == Diplome;
-        description.file->ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
-        const bool created = written(SCREER(description.file));
-        this->demande_.enAttente |= created;
-        return created;
+        const bool exists = DescriptionCompetence(this->fiche.SA_Matricule, code()).exists;
+        const bool proved =
+            proveCompetence(this->fiche.SA_Matricule, code(), genre,
+                            obtention ? obtention->get() : DayNumber(0), MarqueAnnexe::Ajoutee);
+        this->demande_.enAttente |= proved && !exists;
+        return proved;
     }
 
     void saved() override
@@ -206,8 +202,7 @@ struct FicheEnfant : FicheAnnexe<F_ENF> {
     void newRecord() override
     {
         FicheAnnexe::newRecord();
-        fiche.EF_Nom = demande_.personnel.FP_Identite_.Nom;
-        fiche.EF_ACharge = 1;
+        commenceEnfant(fiche, demande_.personnel.FP_Identite_.Nom);
     }
 };
 
@@ -263,8 +258,7 @@ struct FichePermis : FicheCompetence<F_PER> {
     void newRecord() override
     {
         FicheCompetence::newRecord();
-        fiche.PE_Permanent = 1;
-        fiche.PE_NbPoint = pointsDuPermis;
+        commencePermis(fiche);
     }
 };
 

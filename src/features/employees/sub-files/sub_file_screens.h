@@ -1,5 +1,5 @@
 // The screens of an employee's children, other employers, licences, diplomas and languages. They
-// write marked records, which his record screen confirms or undoes (payroll/employees/sub_files.h),
+// write marked records, which his record screen confirms or undoes (payroll/staff/sub_files.h),
 // and keep the counts of his edited personnel record.
 #pragma once
 

@@ -279,7 +279,7 @@ private:
     {
         ++journal_.lues;
         journal_.ligne = rowOf(++line_);
-        journal_.cle = keyRead();
+        journal_.cle = keyRead(line_);
         const Nature nature = std::exchange(nature_, Nature::Aucune);
         // A second one on the line would take the place of the first.
         if (std::exchange(keys_, 0) > 1)
@@ -339,7 +339,13 @@ private:
             fiches_->write();
     }
 
-    QString keyRead() const { return key_.isBlank() ? fiches_->cle() : key_.text().trimmed(); }
+    // The key of most records says nothing by itself: a day, or the number of a child.
+    QString keyRead(int line) const
+    {
+        if (!key_.isBlank())
+            return key_.text().trimmed();
+        return workbook_ ? workbook_->fiche(line) : fiches_->cle();
+    }
 
     // --- The report
 
@@ -348,7 +354,7 @@ private:
         if (error == ErreurImport::BorneDuRapport)
             return;
         journal_.ligne = rowOf(line.numero);
-        journal_.cle = keyRead();
+        journal_.cle = keyRead(line.numero);
         journal_.note(LigneImportation::Avertissement, line.message,
                       line.genre == GenreRapport::Champ ? IMPORTE_TitreDuChamp() : QString());
     }

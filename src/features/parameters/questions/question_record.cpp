@@ -12,7 +12,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/employees/hidden_employees.h"
-#include "core/payroll/questions/answers.h"
+#include "core/payroll/questions/given_choices.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -369,25 +369,37 @@ private:
         return Answer::YesRedisplay;
     }
 
-    // An answer is the number of a choice, which constants go on taking: a choice that somebody
-    // gave comes back under it, and the user is told who did. False for any.
+    // The user is told whose answers a choice is that keeps its number. False for any.
     bool keepsGivenChoices()
     {
-        for (int numero = 0; numero < choiceCount; ++numero) {
-            if (choixLus_[numero].isEmpty() || !choix_[numero].isEmpty())
-                continue;
-            const QStringList matricules = quiAChoisi(fiche.QUEST_Code, numero);
-            if (matricules.isEmpty())
-                continue;
-            for (ShortString<80>& autre : choix_) { // he gave it another number
-                if (autre == choixLus_[numero])
-                    autre.clear();
-            }
-            choix_[numero] = choixLus_[numero];
-            MAIN_AfficheMessage(Boite::Information, messageChoixDonne, nomsDe(matricules));
-            return false;
+        if (choix_ == choixLus_)
+            return true;
+        std::vector<F_CHOIX> apres = recordsOfTable(choix_);
+        const ChoixGardes gardes =
+            gardeChoixDonnes(openFile<F_REPONSE>(), recordsOfTable(choixLus_), apres);
+        if (gardes.choix.empty())
+            return true;
+        choix_ = {};
+        for (const F_CHOIX& each : apres) {
+            if (each.CHOIX_IndiceChoix < choiceCount)
+                choix_[each.CHOIX_IndiceChoix] = each.CHOIX_IntituleReponse;
         }
-        return true;
+        MAIN_AfficheMessage(Boite::Information, messageChoixDonne, nomsDe(gardes.matricules));
+        return false;
+    }
+
+    std::vector<F_CHOIX> recordsOfTable(const TableDesChoix& table) const
+    {
+        std::vector<F_CHOIX> choix;
+        for (int numero = 0; numero < choiceCount; ++numero) {
+            if (table[numero].isEmpty())
+                continue;
+            F_CHOIX& each = choix.emplace_back();
+            each.QUEST_CODE = fiche.QUEST_Code;
+            each.CHOIX_IndiceChoix = numero;
+            each.CHOIX_IntituleReponse = table[numero];
+        }
+        return choix;
     }
 
     static QString nomsDe(const QStringList& matricules)

@@ -377,6 +377,10 @@ void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const Ecritur
         share.marque = "A";
         share.auxiliaire = part.compte;
         share.axe = part.axe;
+        if (!writeFichier())
+            share.intitule =
+                libelleCode(part.axe ? NatureCode::CompteDAxe : NatureCode::CompteAnalytique,
+                            part.compte, part.axe);
         share.sens = part.sens;
         share.montant = part.montant;
         add(share);

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
@@ -45,7 +46,7 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
         return date == 0 ? programText(u"POSSAN") : programText(u"POSENT").arg(FormateDate(date));
     });
     bindComputed("anciennete", [this] {
-        const int months = int(fiche->FP_Conges_.AncienneteSociete);
+        const int months = int(ficheAuJour(*fiche, fin).FP_Conges_.AncienneteSociete);
         return programText(u"BTPANC").arg(months / 12).arg(months % 12);
     });
 }

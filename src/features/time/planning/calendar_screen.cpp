@@ -17,6 +17,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/time/parameters/groups.h"
@@ -166,7 +167,9 @@ private:
         bindTexts(*this, Textes, [this](int numero) -> QString {
             switch (numero) {
             case 1:
-                return frenchDate(grille_.jour(), grille_.annuelle ? "yyyy" : "MMMM yyyy");
+                return ConvertitCasse(
+                    frenchDate(grille_.jour(), grille_.annuelle ? "yyyy" : "MMMM yyyy"),
+                    Casse::Initiale);
             case 2: {
                 const auto worked = std::ranges::count_if(days(), [](const JourDessine& jour) {
                     return jour.code != JourFerie && jour.code != JourFerme;

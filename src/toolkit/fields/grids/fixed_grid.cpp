@@ -55,13 +55,15 @@ TTableur2::TTableur2(TMyMDIChild& ecran, const ScreenItem& item)
     cellFormat_.donnee = cellText_;
 
     const FormeGrille shape = FormeGrille::read(item.attribute("Cellules"));
+    // One that shows the days of a year has room for their numbers, and no more.
+    const int margins = item.champ.LG == 1 ? 6 : 2 * GridView::cellPadding;
     std::vector<GridColumn> columns;
     for (int index = 0; index < shape.colonnes.nombre; ++index) {
         const QString title = shape.colonnes.titres.value_or(QStringList()).value(index);
         const int text =
             std::max(fontMetrics().horizontalAdvance(title),
                      fontMetrics().horizontalAdvance(u'M') * std::max(item.champ.LG, 1));
-        columns.push_back({title, Qt::AlignHCenter, text + 2 * GridView::cellPadding});
+        columns.push_back({title, Qt::AlignHCenter, text + margins});
     }
     view().setColumns(std::move(columns));
     view().horizontalHeader()->setVisible(shape.colonnes.titres.has_value());

@@ -142,7 +142,7 @@ void TToolbar::addMenuButton(QMenu& menu)
 {
     if (!controls_.contains({EntreeOutil::Stretch, 0}))
         addTool({EntreeOutil::Stretch});
-    addAction(menu.menuAction());
+    insertAction(controls_.at({EntreeOutil::Stretch, 0}), menu.menuAction());
     auto* button = qobject_cast<QToolButton*>(widgetForAction(menu.menuAction()));
     button->setPopupMode(QToolButton::InstantPopup);
 }

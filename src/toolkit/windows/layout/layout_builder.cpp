@@ -336,8 +336,12 @@ LayoutBuilder::Piece LayoutBuilder::columns(const ScreenItem& item)
 LayoutBuilder::Piece LayoutBuilder::splitter(const ScreenItem& item)
 {
     auto* bars = new TQNSplitter(body_.ecran_.NumeroEcran(), item);
-    for (const ScreenItem& child : item.children)
-        bars->addWidget(standingAlone(child).widget);
+    for (const ScreenItem& child : item.children) {
+        QWidget* pane = standingAlone(child).widget;
+        if (child.champ.TypeChamp == FieldKind::ExplorerBar) // it has a width of its own
+            pane->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
+        bars->addWidget(pane);
+    }
     bars->LitPosition();
     return {bars, nullptr, !item.children.empty()};
 }

@@ -1,6 +1,7 @@
 #include "toolkit/windows/layout/pages.h"
 
 #include "toolkit/windows/icons.h"
+#include "toolkit/windows/layout/heading.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QStackedWidget>
@@ -62,8 +63,16 @@ bool TListEcran::lags() const
 
 void TListEcran::follow()
 {
-    if (lags())
-        AffichePageIndex(wantedPage());
+    if (!lags())
+        return;
+    AffichePageIndex(wantedPage());
+    if (ecran_.modal() || !opensMaximised(ecran_.description().root))
+        return;
+    // A window that never grows with its page keeps no room for the others.
+    for (int index = 0; index < std::ssize(pages_); ++index) {
+        const auto policy = index == shown_ ? QSizePolicy::Preferred : QSizePolicy::Ignored;
+        pages_[index]->setSizePolicy(policy, policy);
+    }
 }
 
 TCustomOngletFP::TCustomOngletFP(TMyMDIChild& ecran, const ScreenItem& item)

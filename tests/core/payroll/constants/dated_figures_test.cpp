@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/plan/standard_hire.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
@@ -136,6 +137,8 @@ TEST(ANewCompany, PaysTheFiguresThatAreKnownAndNamesTheOthers)
     EXPECT_EQ(company.constant("SMIC"), 12.51);
     EXPECT_EQ(company.cumul(Cumul::PlafondSalarie), 4075);
     DonneesDePaie donnees;
+    EXPECT_EQ(valeursDeLAnPasse(donnees), "") << "nobody follows the default scale";
+    ASSERT_TRUE(embaucheSalarie(company.files(), {.matricule = "2", .nom = "MARTIN"}));
     EXPECT_THAT(valeursDeLAnPasse(donnees).toStdString(),
                 AllOf(HasSubstr("Barème par défaut de l'impôt"), Not(HasSubstr("SMIC")),
                       Not(HasSubstr("Plafond"))));

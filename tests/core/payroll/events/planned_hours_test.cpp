@@ -315,6 +315,14 @@ TEST_F(Weeks, OvertimeStartsWhereTheContractEnds)
     hire({"", 151.67, 2480, {11.67, 11.67, 11.67}}, 105);
     generate();
     EXPECT_EQ(overtime(), 0) << "three nights of 11 h 40, each rounded";
+    const auto evenements = openFile<F_GHRSAL>();
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.SA_No_Salarie == fiche().SA_No_Salarie && e.EV_PeriodeDebut == jan(13)) {
+            *evenements = e;
+            ASSERT_TRUE(written(SDETRUIRE(evenements)));
+        }
+    }
+    EXPECT_EQ(overtime(), 0) << "one of them not generated yet";
 
     hire({"", 169, 2480, {}, Personne::Sans}, 103);
     generate();

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_ArretRegul.h"
 #include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_CONTRAT.h"
@@ -15,6 +16,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/maintenance/installation/installation.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/event_records.h"
@@ -109,6 +111,27 @@ TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
         }
     }
     EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
+}
+
+// Some are declared apart. Whoever has moved there since stays with those that paid him.
+TEST_F(AnnualDeclaration, LeavesOutWhomAnotherEstablishmentPaid)
+{
+    const auto sites = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(sites, "   2"));
+    EnsembleMarques apart;
+    apart.add(sites->NoEnreg);
+    auto parametres = yearToDeclare();
+    parametres.etablissementsExclus = &apart;
+    ASSERT_EQ(generate(parametres), 0);
+    const std::size_t declared = all<F_TDU_SALARIE>().size();
+    EXPECT_GT(declared, 0U);
+    const auto salaries = openFile<F_SAL>();
+    for (const F_SAL& salarie : records(salaries, 1)) {
+        salaries->ET_Etablissement = sites->ET_Code;
+        ASSERT_TRUE(written(SMODIFIER(salaries))) << salarie.SA_Matricule.text().toStdString();
+    }
+    ASSERT_EQ(generate(parametres), 0); // beside the first one
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 2 * declared);
 }
 
 // The value-sharing bonus and the season tickets, beside each refund of expenses.

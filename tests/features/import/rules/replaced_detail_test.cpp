@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CST_CUMUL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/constant_definition.h"
@@ -136,6 +137,45 @@ TEST_F(ReplacedDetail, ComesBackUnlessTheFileGivesItWhole)
                   "9998" } } }});
     EXPECT_EQ(details(), before) << report;
     EXPECT_THAT(report, HasSubstr("0 fiche(s) créée(s), 0 autre(s)"));
+}
+
+// What a question asks may come in another order: an answer is the number of a choice.
+TEST_F(ReplacedDetail, AChoiceThatSomebodyGaveKeepsItsNumber)
+{
+    hirePaid("0001", 2500);
+    hirePaid("0002", 2500);
+    const auto question = std::pair<QString, Cells>{
+        "QU", {{"Code", "TAILLE"}, {"Nature", "11"}, {"Réponse", "0"}, {"Intitulé", "Taille"}}};
+    const auto choice = [](const char* number, const char* text) {
+        return std::pair<QString, Cells>{
+            "QC", {{"Question", "TAILLE"}, {"Numéro", number}, {"Intitulé", text}}};
+    };
+    const auto answer = [](const char* employee, const char* text) {
+        return std::pair<QString, Cells>{
+            "RP", {{"Salarié", employee}, {"Question", "TAILLE"}, {"Réponse", text}}};
+    };
+    const auto expect = [this](std::initializer_list<const char*> choices, int first, int second) {
+        std::vector<std::string> texts;
+        for (const F_CHOIX& each : all<F_CHOIX>())
+            texts.push_back(std::to_string(each.CHOIX_IndiceChoix) + ' ' +
+                            each.CHOIX_IntituleReponse.text().toStdString());
+        EXPECT_THAT(texts, ::testing::ElementsAreArray(choices)) << report;
+        std::vector<double> answers;
+        for (const F_REPONSE& each : all<F_REPONSE>())
+            answers.push_back(each.REP_REPONSE);
+        EXPECT_THAT(answers, ::testing::ElementsAre(first, second)) << report;
+    };
+    import({question, choice("1", "Petite"), choice("2", "Grande"), answer("0001", "Grande"),
+            answer("0002", "Petite")});
+    expect({"1 Petite", "2 Grande"}, 2, 1);
+    import({question, choice("1", "Petit"), choice("2", "Moyenne"), choice("3", "Grande"),
+            answer("0002", "Moyenne")});
+    expect({"1 Petit", "2 Grande", "3 Moyenne"}, 2, 3);
+    EXPECT_THAT(report, HasSubstr("réponses de quelqu'un : 2 Grande"));
+
+    import({choice("2", "Petit")}); // with no line of the question
+    expect({"1 Petit", "2 Grande", "3 Moyenne"}, 2, 3);
+    EXPECT_THAT(report, HasSubstr("elle n'a pas été modifiée"));
 }
 
 } // namespace

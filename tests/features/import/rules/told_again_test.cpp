@@ -1,6 +1,8 @@
 // What a workbook tells again changes nothing, and what it corrects replaces what a former one
 // gave, as far as no payslip has paid it. Each story is told in two ways, which end with the same
 // payslips.
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/loans/advances.h"
@@ -166,6 +168,8 @@ TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)
                 Not(HasSubstr("14/01/2026")));
     EXPECT_THAT(both("0200;15/01/2026;15/01/2026;0,5;;", "0110;15/01/2026;15/01/2026;4;;"),
                 Not(HasSubstr("15/01/2026")));
+    EXPECT_THAT(both("0200;13/01/2026;13/01/2026;0,5;;", "0200;13/01/2026;13/01/2026;0,5;;"),
+                Not(HasSubstr("13/01/2026")));
     EXPECT_THAT(both("0200;16/01/2026;16/01/2026;1;;", "0110;16/01/2026;16/01/2026;4;;"),
                 HasSubstr("16/01/2026"));
 }
@@ -307,6 +311,50 @@ TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
     };
     EXPECT_THAT(clocked(), HasSubstr("Un bulletin complémentaire suivra"));
     EXPECT_THAT(clocked(), Not(HasSubstr("Un bulletin complémentaire suivra")));
+    EXPECT_THAT(absence("0300;14/01/2026;14/01/2026;2;;"),
+                HasSubstr("Un bulletin complémentaire suivra"));
+}
+
+TEST_F(ToldAgain, HoursAfterADepartureAreNamed)
+{
+    leavesOn(day(14, 1))("0001");
+    const auto clock = [](const char* jour) {
+        return importWorkbook("PT",
+                              QString("Matricule;Nature;Du;Nombre\n0001;1000;%1;9\n").arg(jour))
+            .toStdString();
+    };
+    EXPECT_THAT(clock("14/01/2026"), Not(HasSubstr("hors de son contrat")));
+    EXPECT_THAT(clock("15/01/2026"), HasSubstr("hors de son contrat"));
+    EXPECT_THAT(absence("0200;15/01/2026;16/01/2026;"), HasSubstr("hors de son contrat"));
+}
+
+TEST_F(ToldAgain, ANameOfSeveralIsNotGuessed)
+{
+    hirePaid("0002", 2500);
+    importWorkbook("SALARIES", "Matricule;Nom;Prénom\n0001;HAMON;Julie\n0002;HAMON;Yann\n");
+    const auto bonus = [](const char* name, const char* outcome) {
+        return importWorkbook("VALEURS",
+                              QString("Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                      "%1;Montant;310;100\n")
+                                  .arg(name),
+                              outcome)
+            .toStdString();
+    };
+    EXPECT_THAT(bonus("Hamon", " 1 refusée"), HasSubstr("à la fois 0001, 0002"));
+    EXPECT_THAT(bonus("Hamon Yves-Marie", " 1 refusée"), HasSubstr("Aucun salarié"));
+    bonus("Hamon Yann", " 0 refusée");
+}
+
+// Items are numbers, which a workbook may also name.
+TEST_F(ToldAgain, AnItemIsFoundByItsNumberAndByItsTitle)
+{
+    importWorkbook("CA", "Plan;Section;Intitulé\n0;VENTES;Ventes\n");
+    importWorkbook("AR", "Rubrique;Axe;Section;Part\n100;0;VENTES;100\n"
+                         "Prime exceptionnelle;0;VENTES;100\n");
+    std::set<int> items;
+    for (const F_VAN& part : all<F_VAN>())
+        items.insert(part.RU_Rubrique);
+    EXPECT_THAT(items, testing::IsSupersetOf({100, 310}));
 }
 
 TEST_F(ToldAgain, ChildrenWhoAreDescribedAreCounted)
@@ -314,6 +362,23 @@ TEST_F(ToldAgain, ChildrenWhoAreDescribedAreCounted)
     importWorkbook("E1", "Salarié;Numéro;Prénom\n0001;1;Léo\n0001;2;Zoé\n");
     select("0001");
     EXPECT_EQ(fiche().FP_Famille_.NbEnfants, 2);
+}
+
+// The screen numbers them, and starts each with what it usually has.
+TEST_F(ToldAgain, ChildrenAndLicencesNeedNoNumber)
+{
+    const char* children = "Salarié;Prénom;Date de naissance\n0001;Léo;02/03/2019\n"
+                           "0001;Zoé;05/06/2021\n";
+    importWorkbook("E1", children);
+    importWorkbook("E1", children, " 2 refusée");
+    EXPECT_THAT(importWorkbook("E1", "Salarié;Prénom;Date de naissance\n0001;Léo;02/03/2018\n",
+                               " 1 refusée")
+                    .toStdString(),
+                HasSubstr("donnez son « Numéro »"));
+    importWorkbook("E3", "Salarié;Catégorie\n0001;B\n");
+    select("0001");
+    EXPECT_EQ(fiche().FP_Famille_.NbEnfants, 2);
+    EXPECT_EQ(all<F_PER>().front().PE_NbPoint, 12);
 }
 
 } // namespace

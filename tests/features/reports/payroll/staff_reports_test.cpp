@@ -3,13 +3,19 @@
 #include "features/reports/payroll/staff/profit_sharing.h"
 #include "features/reports/payroll/staff/staff_movements.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_BIL.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/category_change.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/runtime/amounts.h"
@@ -175,6 +181,45 @@ TEST_F(Movements, HaveEachStayOfSomebodyWhoCameBack)
     ASSERT_EQ(stays.size(), 2);
     EXPECT_THAT(stays[0].mid(4, 4), ElementsAre("01/12/2025", "RI", "06/02/2026", "DM"));
     EXPECT_THAT(stays[1].mid(4, 4), ElementsAre("16/02/2026", "RI", "", ""));
+}
+
+// No history has his categories in the declarations, nor his seniorities.
+TEST_F(Movements, LeaveWhatHeWasInHisFormerStay)
+{
+    const auto recordOf = [this](const char* matricule) {
+        const auto salaries = files.add<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salaries, matricule)));
+        EXPECT_TRUE(LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Fiche));
+        return F_RENSSAL(*files.add<F_RENSSAL>());
+    };
+    const auto status = [](const F_RENSSAL& fiche) {
+        const auto& conges = fiche.FP_Conges_;
+        return std::vector<double>{double(fiche.FP_DAS_.Cipdz),
+                                   double(fiche.FP_DAS_.CategProfessionnelle),
+                                   double(fiche.FP_DUCS_CategorieEffectifs),
+                                   double(fiche.FP_FORM_CategorieDeclaration),
+                                   conges.AncienneteSociete,
+                                   conges.AncienneteEtab,
+                                   conges.AnciennetePoste,
+                                   fiche.FP_InfosDADSU_.AncienneteProf};
+    };
+    const DayNumber left = JourDepuisDate(6, 2, 2026);
+    leavesOn(left)("0019");
+    closesAloneOn("0019", left);
+    const std::vector<double> before = status(recordOf("0019"));
+    hireDateIs(JourDepuisDate(16, 2, 2026))("0019");
+    editEmployee("0019", [](SaisieSalarie& saisie) {
+        constexpr int categories = 3;
+        constexpr Byte partTime = 1;
+        const auto executives = openFile<F_ORG>();
+        ASSERT_TRUE(UTILGA_ChercheTable(executives, categories, "10"));
+        saisie.fiche.FP_Affectation_.Categorie = executives->OR_Code;
+        changeCategorie(saisie.fiche, saisie.lue, executives);
+        changeExerciceDuTravail(saisie.fiche, partTime);
+    });
+    const F_RENSSAL now = recordOf("0019");
+    EXPECT_NE(status(now), before);
+    EXPECT_EQ(status(ficheAuJour(now, left)), before);
 }
 
 // December is declared in the first days of January. TESSIER came then.

@@ -16,6 +16,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/paid_items.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
@@ -315,6 +316,12 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
         const ValeursSalaire salaire =
             readValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;
         Salarie employee{.salarie = salarie, .actuelle = {fiche, salaire}, .paie = paie};
+        // He is declared by the establishment that paid him, wherever he is now.
+        for (const BulletinPaye& paid : paie.bulletins()) {
+            if (paid.affectation.HA_Date <= declaree_.fin &&
+                establishment(paid.affectation.ET_Etablissement))
+                takeAffectation(employee.salarie, paid.affectation);
+        }
         then(employee);
     }
 }

@@ -116,9 +116,10 @@ void DeclarationDue::countEmployee(const PaieDUCS& paie, const QString& organism
     if (!salaries_.insert(paie.salarie.SA_No_Salarie).second)
         return;
     enum { Apprenti, Ouvrier, Employe, Cadre, AgentDeMaitrise };
-    const int categorie = paie.fiche.FP_DUCS_CategorieEffectifs;
     const DayNumber fin = PeriodeDUCS(partie.entete).fin;
-    const bool present = estPresent(sejourDu(paie.fiche, fin).FP_Societe_, fin);
+    const F_RENSSAL sejour = sejourDu(paie.fiche, fin);
+    const int categorie = sejour.FP_DUCS_CategorieEffectifs;
+    const bool present = estPresent(sejour.FP_Societe_, fin);
     const bool counted =
         present && (!rattachement.EC_PDUCS_.ExclureApprenti || categorie != Apprenti);
     const bool woman = paie.salarie.SA_Civilite != 0;

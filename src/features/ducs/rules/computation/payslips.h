@@ -26,7 +26,7 @@ using CotisationsDues = std::vector<CotisationDue>;
 // An employee at one of the establishments that paid him.
 struct PaieDUCS {
     const F_SAL& salarie;
-    const F_RENSSAL& fiche;
+    const F_RENSSAL& fiche; // as he was at the end of the period
     const F_ETA& site;
     const HistoriqueDePaie& paie;
     Periode sansBulletin; // he was employed then, and no payslip tells of it

@@ -15,7 +15,7 @@ class Remplacement {
 public:
     Remplacement(const DeclarationsDues& dues, const GardeesDUCS& gardees, ResultatDUCS& resultat)
         : dues_(dues), portee_(dues.portee), tables_(dues.portee.tables), gardees_(gardees),
-          registre_(resultat.registre), bilan_(resultat.bilan)
+          avant_(resultat.registre), registre_(resultat.registre), bilan_(resultat.bilan)
     {
     }
 
@@ -189,6 +189,8 @@ private:
         const F_KES& caisse = *tables_.caisse(entete.EC_Caisse);
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, due.rattachement, caisse);
+        if (const std::optional<F_DUCS1> former = dejaDeclare(entete, avant_).propre)
+            reprendVersementsSaisis(entete, *former);
         entete.D1_.DateDeclaration = std::min(due.partie.periode.fin, finDesPaies());
         setCounted(entete, due);
         entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(optionsDe(entete), organisme));
@@ -252,6 +254,7 @@ private:
     const PorteeDUCS& portee_;
     const TablesDUCS& tables_;
     const GardeesDUCS& gardees_;
+    const RegistreDUCS avant_;
     RegistreDUCS& registre_;
     BilanDUCS& bilan_;
     std::vector<F_DUCS1> autres_; // that stay, though they are not of this run

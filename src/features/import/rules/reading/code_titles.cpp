@@ -15,6 +15,7 @@
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/links.h"
 #include "features/import/rules/reading/workbook.h"
 
@@ -119,16 +120,18 @@ std::vector<IntitulesDesCodes::Intitule> IntitulesDesCodes::intitulesDe(const Re
         const auto value = [&](const FieldDescription& each) {
             return fieldValue(file.buffer(), each);
         };
+        const ValueRef own = value(*code);
         if (std::ranges::all_of(nommee.fixes, [&](const ValeurFixe& fixe) {
                 return value(*field(fixe.champ)).integer() == fixe.valeur;
             }))
-            all.push_back({value(*code).text(), {value(*titre).text()}});
+            all.push_back({own.isInteger() ? QString::number(own.integer()) : own.text(),
+                           {value(*titre).text()}});
     }
     return all;
 }
 
-std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
-                                                 const QString& cellule)
+std::optional<CodeNomme> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
+                                                   const QString& cellule)
 {
     const auto [known, isNew] = connus_.try_emplace({champ.NoFonction, cellule});
     if (!isNew)
@@ -162,6 +165,15 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
             first != all.end() && std::find_if(first + 1, all.end(), accepts) == all.end();
         return isOnly ? std::optional(first->code.trimmed()) : std::nullopt;
     };
+    const auto codes = [&](const auto& accepts) {
+        constexpr int named = 4;
+        QStringList siens;
+        for (const Intitule& each : all) {
+            if (accepts(each))
+                siens << each.code.trimmed();
+        }
+        return siens.size() <= named ? siens.join(", ") : siens.first(named).join(", ") + "...";
+    };
     std::optional<QString> titled = only(hasTitle);
     const bool isNature =
         champ.NoFonction == ControleDeFiche::Nature || champ.NoFonction == ControleDePaie::Nature;
@@ -171,12 +183,15 @@ std::optional<QString> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
         std::ranges::max(all, {}, [](const Intitule& each) { return each.code.trimmed().size(); })
             .code.trimmed()
             .size();
-    const bool fits = cellule.size() <= std::min<qsizetype>(champ.LG, longest) &&
+    const bool parNumero = isMatricule(champ) && cellule.startsWith('$'); // "$12"
+    const bool fits = (parNumero || cellule.size() <= std::min<qsizetype>(champ.LG, longest)) &&
                       (champ.NoFonction != ControleDeFiche::Modele || cellule.toInt() != 0);
     if (titled)
-        known->second = titled;
-    else if (!fits && !isMatricule(champ))
-        known->second = QString();
+        known->second = {*titled};
+    else if (most > 0)
+        known->second = {{}, programText(u"IMDHOM").arg(cellule, codes(hasTitle))};
+    else if (!fits)
+        known->second = {{}, programText(isMatricule(champ) ? u"IMDSAL" : u"IMDNOM").arg(cellule)};
     return known->second;
 }
 

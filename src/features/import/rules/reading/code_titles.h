@@ -4,6 +4,7 @@
 
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/field_descriptor.h"
+#include "features/import/rules/reading/workbook.h"
 #include "features/import/rules/report.h"
 
 #include <map>
@@ -58,9 +59,8 @@ inline constexpr CodeDeFiche tablesDesFiches[] = {
 
 class IntitulesDesCodes {
 public:
-    // Nothing when the cell has no such code, or is one as it stands. Empty for a title that the
-    // company doesn't have, and that is no code either.
-    std::optional<QString> codeDe(const DescripteurChamp& champ, const QString& cellule);
+    // Nothing when the cell has no such code, or is one as it stands.
+    std::optional<CodeNomme> codeDe(const DescripteurChamp& champ, const QString& cellule);
 
 private:
     struct Intitule {
@@ -71,7 +71,7 @@ private:
     static std::vector<Intitule> intitulesDe(const Recherche& nommee);
 
     std::map<int, std::vector<Intitule>> listes_;
-    std::map<std::pair<int, QString>, std::optional<QString>> connus_;
+    std::map<std::pair<int, QString>, std::optional<CodeNomme>> connus_;
 };
 
 } // namespace ravo

@@ -10,6 +10,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "features/import/rules/kinds/records/links.h"
 #include "features/import/rules/report.h"
 
 #include <QDate>
@@ -572,6 +573,8 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell.remove(' ');
         if (cell.startsWith('#'))
             return refuse(programText(u"IMDERR"));
+        if (cell.isEmpty() && estUnNumeroDAnnexe(field.NoFonction))
+            cell = "0";
         if (field.TypeChamp == FieldKind::Date && !cell.isEmpty()) {
             const std::optional<QString> date = dateOf(cell);
             if (!date)
@@ -602,11 +605,12 @@ void Classeur::addRow(int rang, const Cellules& cellules)
                 return refuse(programText(u"IMDCHX").arg(choicesOf(field.CodeMulti)));
             cell = QString::number(*rank);
         }
-        if (const auto code = cell.isEmpty() ? std::nullopt : codeDe_(field, cell)) {
-            if (code->isEmpty())
-                remarques_.push_back(
-                    {rang, title, programText(u"IMDNOM").arg(cell), false, record});
-            cell = *code;
+        if (const auto nomme = cell.isEmpty() ? std::nullopt : codeDe_(field, cell)) {
+            if (!nomme->raison.isEmpty() && i == 0) // whose row it is
+                return refuse(nomme->raison);
+            if (!nomme->raison.isEmpty())
+                remarques_.push_back({rang, title, nomme->raison, false, record});
+            cell = nomme->code;
         }
         if (cell.size() > field.LG && isWording(field, cell)) {
             cell = cell.left(field.LG).trimmed();
@@ -630,6 +634,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
     }
     lignes_ += toCp1252(line) + "\r\n";
     rangs_.push_back(rang);
+    fiches_ << record;
 }
 
 } // namespace ravo

@@ -16,11 +16,16 @@ namespace ravo {
 // "Marié(e)", "Non cadre" or "4" for "04 - Non-cadre".
 bool designe(const QString& cellule, const QString& libelle);
 
+// The code of what a cell names by its title; when it names none, the reason.
+struct CodeNomme {
+    QString code;
+    QString raison = {};
+};
+
 class Classeur {
 public:
-    // The code that a cell names by its title: nothing to take the cell as it is, empty when
-    // nothing has that title.
-    using CodeDeCellule = std::function<std::optional<QString>(const DescripteurChamp&, QString)>;
+    // Nothing to take the cell as it is.
+    using CodeDeCellule = std::function<std::optional<CodeNomme>(const DescripteurChamp&, QString)>;
 
     // The list is one layout of the format.
     Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe);
@@ -32,6 +37,8 @@ public:
     QString texte() const { return dossier_.filePath("classeur.txt"); }
     // The rows of its lines, which are numbered from 1.
     int rang(int ligne) const { return ligne <= std::ssize(rangs_) ? rangs_[ligne - 1] : ligne; }
+    // What its first column in the list says, which the user knows it by.
+    QString fiche(int ligne) const { return fiches_.value(ligne - 1); }
 
     // What there is to say of rows that are in the text, or that were refused.
     struct Remarque {
@@ -39,7 +46,7 @@ public:
         QString colonne;
         QString message;
         bool refus;
-        QString fiche = {}; // the row's first column in the list
+        QString fiche = {};
     };
     const std::vector<Remarque>& remarques() const { return remarques_; }
 
@@ -56,6 +63,7 @@ private:
     std::vector<FormatImport::Element> champs_;
     std::vector<int> colonnes_; // of each field; -1 when it has none
     std::vector<int> rangs_;
+    QStringList fiches_;
     std::vector<Remarque> remarques_;
     QByteArray lignes_;
     QTemporaryDir dossier_;

@@ -223,15 +223,19 @@ private:
             highest += amount;
         }
         rows.push_back({LigneStatistique::TitreSociete, codeTable(Resultats).title});
+        constexpr int salariesATempsPartiel = 4;
         int code = 0;
         for (const double result :
              {upper, lower, per(upper, lower),
               valueAt(counts_, {TempsDeTravail, tempsPartiel})[categories],
               std::accumulate(gross_.begin(), gross_.end(), 0.0), hours_,
-              per(leaveLeft_, everybody), per(leaveEarned_, everybody), highest})
-            rows.push_back({LigneStatistique::Resultat,
-                            LibelleCodeTable(Resultats, ++code),
+              per(leaveLeft_, everybody), per(leaveEarned_, everybody), highest}) {
+            ++code;
+            rows.push_back({code == salariesATempsPartiel ? LigneStatistique::Nombre
+                                                          : LigneStatistique::Resultat,
+                            LibelleCodeTable(Resultats, code),
                             {0, 0, 0, 0, result}});
+        }
     }
 
     const bool pastYear_; // the employees' totals are those of the current one

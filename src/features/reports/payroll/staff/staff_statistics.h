@@ -10,7 +10,7 @@ namespace ravo {
 
 struct LigneStatistique {
     // The blocks of its mask.
-    enum Genre { Titre = 1, Effectif = 6, Montant = 3, TitreSociete = 4, Resultat = 2 };
+    enum Genre { Titre = 1, Effectif = 6, Montant = 3, TitreSociete = 4, Resultat = 2, Nombre = 5 };
 
     Genre genre;
     QString libelle;

@@ -178,8 +178,10 @@ bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
     if (corrects)
         evenement.EV_DateValidite = evenement.EV_PeriodeFin;
     const bool countsNowhere = isFrozen(evenement, &nature, *contexte.fiche);
-    if (countsNowhere && !isDated)
-        lu_.journal.avertit(MoisClos);
+    if (estHorsDuContrat(contexte, evenement))
+        lu_.journal.avertit(HorsDuContrat);
+    else if (countsNowhere && !isDated)
+        lu_.journal.avertit(departDejaPaye(*contexte.fiche) ? TropTardPourLui : MoisClos);
     else if (departDejaPaye(*contexte.fiche))
         lu_.journal.avertit(SansBulletinAVenir);
     else if (isLate)

@@ -73,7 +73,11 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         const double avant = heuresDuJour(contexte, heures.front());
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
-        if (departDejaPaye(*contexte.fiche) && heuresDuJour(contexte, heures.front()) != avant)
+        if (heuresDuJour(contexte, heures.front()) == avant)
+            return true;
+        if (estHorsDuContrat(contexte, heures.front()))
+            lu_.journal.avertit(ErreurImportation::HorsDuContrat);
+        else if (departDejaPaye(*contexte.fiche))
             lu_.journal.avertit(ErreurImportation::DepartDejaPaye);
         return true;
     });

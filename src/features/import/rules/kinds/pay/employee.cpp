@@ -1,6 +1,8 @@
 #include "features/import/rules/kinds/pay/employee.h"
 
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/open_payslip.h"
 
 namespace ravo {
@@ -13,6 +15,12 @@ void SalarieLu::noteSiDejaDonnee(const ValeurDonnee& valeur)
     if (ligne != 0)
         journal.avertit(texteErreur(ValeurRemplacee).arg(ligne));
     ligne = journal.ligne;
+}
+
+bool estHorsDuContrat(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    return presencesDe(*contexte.fiche, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})
+        .empty();
 }
 
 int sansBulletinOuvert(const SalarieLu& lu)

@@ -2,6 +2,7 @@
 // lines need.
 #pragma once
 
+#include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -13,6 +14,8 @@
 namespace ravo {
 
 constexpr int importerSalarie = 11705;
+
+struct ContexteEvaluation;
 
 struct SalarieLu {
     SalarieLu(JournalImportation& report, bool always) : journal(report), toujoursCreer(always) {}
@@ -33,6 +36,9 @@ struct SalarieLu {
     QString matricule; // as it is stored; empty for nobody
     std::map<std::pair<QString, ValeurDonnee>, int> lignesDesValeurs;
 };
+
+// None of its days is in one of his stays.
+bool estHorsDuContrat(const ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
 // Why a value of the payslip would be lost; 0 when it wouldn't.
 int sansBulletinOuvert(const SalarieLu& lu);

@@ -95,6 +95,8 @@ void EvenementsLus::declare()
 
 void EvenementsLus::take(bool pointage)
 {
+    if (pointage && evenement_.EV_PeriodeFin == 0) // hours are clocked day by day
+        evenement_.EV_PeriodeFin = evenement_.EV_PeriodeDebut;
     if (const int error = refus(pointage))
         return lu_.journal.refuse(error);
     if (const int error = lisLesHeures(pointage))

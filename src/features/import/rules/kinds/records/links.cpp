@@ -160,6 +160,12 @@ bool estUnSalarie(int controle)
     return std::ranges::count(salarieDUneFiche, controle) != 0;
 }
 
+bool estUnNumeroDAnnexe(int controle)
+{
+    constexpr int premier = 1505, dernier = 1509;
+    return controle >= premier && controle <= dernier;
+}
+
 const Recherche* ficheNommee(int controle)
 {
     static const std::vector<std::pair<std::vector<int>, Recherche>> cles{

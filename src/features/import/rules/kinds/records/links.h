@@ -20,6 +20,8 @@ struct Lien {
 const std::vector<Lien>& liens();
 bool estUnLien(int controle);
 bool estUnSalarie(int controle);
+// Whether it checks the number of a child, a licence..., which may be left out.
+bool estUnNumeroDAnnexe(int controle);
 
 // What such a column names, a key among others: a skill of an employee, the session that he takes
 // part in. Null for any other.

@@ -20,7 +20,9 @@
 #include "core/payroll/constants/question_kinds.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/questions/answers.h"
+#include "core/payroll/questions/given_choices.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/record_rules.h"
 #include "features/import/rules/kinds/records/replaced_lines.h"
 #include "features/import/rules/report.h"
@@ -79,15 +81,39 @@ int verifyQuestion(FicheLue& ligne)
     return verifyLien(question);
 }
 
+static std::vector<F_CHOIX> choixDe(const ShortString<10>& question)
+{
+    std::vector<F_CHOIX> groupe;
+    const auto choix = openFile<F_CHOIX>();
+    PrepareCleChoix(choix, question, 0);
+    for (const F_CHOIX& each : recordsOf(choix, 1, &F_CHOIX::QUEST_CODE))
+        groupe.push_back(each);
+    return groupe;
+}
+
 // Its choices follow it in the file.
 bool completeQuestion(FicheLue& ligne)
 {
     if (ligne.nouvelle())
         return true;
     const ShortString<10> code = ligne.lue<F_QUESTION>().QUEST_Code;
-    return remplaceGroupe<F_CHOIX>(
-        ligne, 1, [code](const File<F_CHOIX>& choix) { PrepareCleChoix(choix, code, 0); },
-        [code](const F_CHOIX& each) { return each.QUEST_CODE == code; });
+    const auto estALui = [code](const F_CHOIX& each) { return each.QUEST_CODE == code; };
+    const auto poseCle = [code](const File<F_CHOIX>& choix) { PrepareCleChoix(choix, code, 0); };
+    const auto garde = [=, previent = ligne.previent](const std::vector<F_CHOIX>& avant) {
+        std::vector<F_CHOIX> apres = choixDe(code);
+        const ChoixGardes gardes = gardeChoixDonnes(openFile<F_REPONSE>(), avant, apres);
+        if (gardes.choix.empty())
+            return true;
+        previent(programText(u"CHXGAR").arg(gardes.textes()));
+        const auto choix = openFile<F_CHOIX>();
+        poseCle(choix);
+        return deleteGroup(choix, 1, estALui) && std::ranges::all_of(apres, [&](F_CHOIX each) {
+                   each.NoEnreg = 0;
+                   *choix = each;
+                   return written(SCREER(choix));
+               });
+    };
+    return remplaceGroupe<F_CHOIX>(ligne, 1, poseCle, estALui, garde);
 }
 
 int verifyChoix(FicheLue& ligne)
@@ -96,8 +122,19 @@ int verifyChoix(FicheLue& ligne)
     const F_CHOIX& choix = ligne.lue<F_CHOIX>();
     if (!readQuestion(choix.QUEST_CODE))
         return QuestionInconnue;
-    return choix.CHOIX_IndiceChoix >= 0 && choix.CHOIX_IndiceChoix <= dernier ? 0
-                                                                              : int(NumeroDeChoix);
+    if (choix.CHOIX_IndiceChoix < 0 || choix.CHOIX_IndiceChoix > dernier)
+        return NumeroDeChoix;
+    const std::vector<F_CHOIX> avant = choixDe(choix.QUEST_CODE);
+    std::vector<F_CHOIX> apres = avant;
+    std::erase_if(apres, [&](const F_CHOIX& each) {
+        return each.CHOIX_IndiceChoix == choix.CHOIX_IndiceChoix;
+    });
+    apres.push_back(choix);
+    const ChoixGardes gardes = gardeChoixDonnes(openFile<F_REPONSE>(), avant, apres);
+    if (gardes.choix.empty())
+        return 0;
+    ligne.previent(programText(u"CHXGAR").arg(gardes.textes()));
+    return FicheConservee;
 }
 
 // As an answer sheet shows it. Nothing for a text that is no answer to that question.

@@ -7,6 +7,7 @@
 #include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CPG.h"
@@ -26,6 +27,7 @@
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_STAGE.h"
@@ -624,6 +626,8 @@ void ImportFiches::write()
         .ecritures = ecritures_,
         .options = options_,
         .remplace = [this](const QString& fiche) { return replace(fiche); }};
+    if (!acheveLesChoix())
+        return journal_.refuse(texteErreur(EcritureRefusee));
     if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
         return journal_.refuse(texteErreur(erreur));
     if ((!nature_->sansFichier && !store(ligne)) ||
@@ -657,19 +661,38 @@ void ImportFiches::noteRefus()
 }
 
 // The last ones first: a record that the file gives twice ends as its last line says.
-bool ImportFiches::remetLesDetails()
+bool ImportFiches::remetLesDetails(int numeroDeFichier, RecordBytes fiche)
 {
-    return std::all_of(details_.rbegin(), details_.rend(), [this](const Detail& detail) {
+    const auto current = qScopeGuard([this, ligne = journal_.ligne, cle = journal_.cle] {
+        journal_.ligne = ligne;
+        journal_.cle = cle;
+    });
+    const auto stays = [&](const Detail& detail) {
+        return numeroDeFichier != 0 && !detail.estALui(numeroDeFichier, fiche);
+    };
+    const auto first = std::stable_partition(details_.begin(), details_.end(), stays);
+    const std::vector<Detail> finis(first, details_.end());
+    details_.erase(first, details_.end());
+    return std::all_of(finis.rbegin(), finis.rend(), [this](const Detail& detail) {
         const bool refusee = std::ranges::any_of(refusees_, [&](auto& each) {
             return detail.estALui(each.first, bytesOf(each.second));
         });
-        if (refusee) {
-            journal_.ligne = detail.ligne;
-            journal_.cle = detail.cle;
+        journal_.ligne = detail.ligne;
+        journal_.cle = detail.cle;
+        if (refusee)
             journal_.note(LigneImportation::Avertissement, texteErreur(DetailConserve));
-        }
         return detail.remets(refusee);
     });
+}
+
+// An answer is one of the choices that the question has by now: their lines come before it.
+bool ImportFiches::acheveLesChoix()
+{
+    if (nature_->table->number() != F_REPONSE::table().number())
+        return true;
+    F_CHOIX sien;
+    sien.QUEST_CODE = ficheDe<F_REPONSE>(lue(F_REPONSE::table())).QUEST_Code;
+    return remetLesDetails(F_CHOIX::table().number(), octetsDe(sien));
 }
 
 // A constant that sums others is nothing without them; one that sums items has the employee's own.

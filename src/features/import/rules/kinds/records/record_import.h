@@ -57,7 +57,9 @@ private:
     bool replace(const QString& fiche) const;
     bool store(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
-    bool remetLesDetails();
+    // Those that such a record is part of, or all.
+    bool remetLesDetails(int numeroDeFichier = 0, RecordBytes fiche = {});
+    bool acheveLesChoix();
     bool completeConstantes();
     bool completeEtablissements();
 

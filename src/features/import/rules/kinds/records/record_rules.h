@@ -137,6 +137,8 @@ bool completeSemaineDePlanning(FicheLue& ligne);
 int verifyAnnexe(int genre, FicheLue& ligne);
 bool completeAnnexe(int genre, FicheLue& ligne);
 int verifyCompetence(FicheLue& ligne);
+int verifyEntretien(FicheLue& ligne);
+bool completeEntretien(FicheLue& ligne);
 int verifyPrevoyance(FicheLue& ligne);
 int verifyContratSalarie(FicheLue& ligne);
 bool completeContratSalarie(FicheLue& ligne);

@@ -6,10 +6,12 @@
 
 namespace ravo {
 
-// They are those from the key that `poseCle` gives, while `estALui` holds.
+// They are those from the key that `poseCle` gives, while `estALui` holds. `accepte` is called with
+// the former ones, once the file's own have taken their place; it answers false when a write fails.
 template <typename R, typename PoseCle, typename EstALui>
-[[nodiscard]] bool remplaceGroupe(const FicheLue& ligne, int index, PoseCle poseCle,
-                                  EstALui estALui)
+[[nodiscard]] bool remplaceGroupe(
+    const FicheLue& ligne, int index, PoseCle poseCle, EstALui estALui,
+    std::function<bool(const std::vector<R>&)> accepte = [](const auto&) { return true; })
 {
     std::vector<R> avant;
     const auto remets = [=](const std::vector<R>& anciennes, bool refusee) {
@@ -19,7 +21,7 @@ template <typename R, typename PoseCle, typename EstALui>
         if (!changeGroup(file, index, estALui, [&](const R&) { return donnees = true; }))
             return false;
         if (donnees && !refusee)
-            return true;
+            return accepte(anciennes);
         poseCle(file);
         return deleteGroup(file, index, estALui) &&
                std::ranges::all_of(anciennes, [&](const R& each) {

@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/record_marks.h"
 #include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "core/datamodel/records/F_FORMATION.h"
@@ -43,15 +44,22 @@ bool isCategorie(const FicheLue& ligne, const ShortString<10>& code)
     return UTILGA_ChercheTable(ligne.owner.files().add<F_ORG>(), categorie, code);
 }
 
-// What a cost takes from its nature.
+// What a cost takes from its nature and, as in the grid of the screen, from those before it.
 template <typename Octet>
-int takeNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
-                     const ShortString<10>& financement, const ShortString<10>& financeur,
+int takeNatureDeCout(const FicheLue& ligne, LignesDeCout siens, const ShortString<10>& code,
+                     ShortString<10>& financement, ShortString<10>& financeur,
                      ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
 {
     const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, code);
     if (nature.TG_Table.isBlank())
         return CodeGRH;
+    LigneDeCout& cout = siens.emplace_back();
+    cout.nature = code;
+    cout.typeFinancement = financement;
+    cout.organisme = financeur;
+    propageFinancement(siens);
+    financement = siens.back().typeFinancement;
+    financeur = siens.back().organisme;
     if (financement.isBlank() || financeur.isBlank())
         return SansFinancement;
     if (!ligne.nouvelle())
@@ -88,9 +96,10 @@ void followMontants(const FicheLue& ligne, const ShortString<10>& nature, bool d
 int verifyCoutDeStage(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
-    const int refus = takeNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
-                                       cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
-                                       cout.SNC_Deductible, cout.SNC_TypeIndColl);
+    const int refus =
+        takeNatureDeCout(ligne, coutsDuStage(cout.ST_Code), cout.SNC_CodeNatureCout,
+                         cout.SNC_TypeFinancement, cout.SNC_OrganismeFinancement,
+                         cout.SNC_CodeRegroupementCout, cout.SNC_Deductible, cout.SNC_TypeIndColl);
     if (refus == 0)
         followMontants<F_STAGENATURESCOUTS>(ligne, cout.SNC_CodeNatureCout, cout.SNC_Deductible,
                                             {{&F_STAGENATURESCOUTS::SNC_MontantBudgete,
@@ -98,12 +107,34 @@ int verifyCoutDeStage(FicheLue& ligne)
     return refus;
 }
 
+// A real amount of the whole session is that of a collective cost: for one of each participant the
+// screen takes none, and adds up theirs.
+static void takeReel(const FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
+    const double avant =
+        ligne.nouvelle() ? 0 : double(ligne.avant<F_FORMNATURESCOUTS>().FNC_MontantReel);
+    const int type = codeGRH(TypeTableGRH::NatureCout, cout.FNC_CodeNatureCout).TG_.TypeCalcul;
+    const bool isTyped = type == TypeCalculCout::Saisi || type == TypeCalculCout::MinimumGaranti;
+    if (cout.FNC_TypeIndColl || !isTyped || cout.FNC_MontantReel == avant)
+        return;
+    if (ligne.nouvelle() && !ligne.donne(cout.FNC_TypeIndColl)) {
+        cout.FNC_TypeIndColl = 1;
+        return;
+    }
+    cout.FNC_MontantReel = avant;
+    ligne.avertit(ReelParPersonne);
+}
+
 int verifyCoutDeSession(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
-    const int refus = takeNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
-                                       cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
-                                       cout.FNC_Deductible, cout.FNC_TypeIndColl);
+    const int refus =
+        takeNatureDeCout(ligne, coutsDeLaSession(cout.FO_Code), cout.FNC_CodeNatureCout,
+                         cout.FNC_TypeFinancement, cout.FNC_OrganismeFinancement,
+                         cout.FNC_CodeRegroupementCout, cout.FNC_Deductible, cout.FNC_TypeIndColl);
+    if (refus == 0)
+        takeReel(ligne);
     if (refus == 0)
         followMontants<F_FORMNATURESCOUTS>(
             ligne, cout.FNC_CodeNatureCout, cout.FNC_Deductible,
@@ -122,9 +153,14 @@ int verifyCoutDeParticipant(FicheLue& ligne)
         cout.PNC_CadreFonctionnement =
             formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
                 .FO_CadreFonctionnement;
-    const int refus = takeNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
-                                       cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
-                                       cout.PNC_Deductible, cout.PNC_TypeIndColl);
+    LignesDeCout siens = coutsDeLaSession(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation);
+    std::ranges::copy(coutsDuParticipant(cout.PA_IdPartic), std::back_inserter(siens));
+    const int refus =
+        takeNatureDeCout(ligne, std::move(siens), cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
+                         cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
+                         cout.PNC_Deductible, cout.PNC_TypeIndColl);
+    if (!ligne.donne(cout.PNC_TypeIndColl)) // a participant's own cost is his alone
+        cout.PNC_TypeIndColl = 0;
     if (refus == 0)
         followMontants<F_PARTICNATURESCOUTS>(ligne, cout.PNC_CodeNatureCout, cout.PNC_Deductible,
                                              {{&F_PARTICNATURESCOUTS::PNC_MontantReel,
@@ -372,11 +408,9 @@ int verifyParticipant(FicheLue& ligne)
         return ExerciceClos;
     participant.PA_Exercice = session.FO_Exercice;
     participant.PA_TypeFiche = 0;
-    if (ligne.nouvelle()) {
-        F_PARTICIPANT selonSonSouhait;
-        attachToSouhait(selonSonSouhait, souhaitPour(participant.SA_Matricule, session));
-        ligne.complete(selonSonSouhait);
-    }
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    if (ligne.nouvelle() && found(ChercheSalarie(salaries, participant.SA_Matricule)))
+        ligne.complete(ficheDInscription(session, salaries));
     return 0;
 }
 
