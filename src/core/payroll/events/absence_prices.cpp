@@ -4,11 +4,11 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

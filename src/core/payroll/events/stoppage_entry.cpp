@@ -17,6 +17,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"

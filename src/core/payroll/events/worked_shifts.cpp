@@ -5,8 +5,8 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>

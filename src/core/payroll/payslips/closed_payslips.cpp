@@ -17,7 +17,6 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/instalments/schedule.h"
-#include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"

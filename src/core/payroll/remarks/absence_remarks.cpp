@@ -16,7 +16,6 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/instalments/loan_items.h"

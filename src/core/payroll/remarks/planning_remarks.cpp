@@ -1,5 +1,6 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -8,10 +9,9 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
-#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
