@@ -9,8 +9,8 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/runtime/dates.h"
 #include "core/payroll/plan/plan_writer.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 

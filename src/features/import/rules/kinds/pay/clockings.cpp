@@ -62,9 +62,8 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     aEcrire_.insert(journee);
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
-        return seRecouvrent(each.heures, pointage) ||
-               (estDuMemeChantier(each.heures, pointage) &&
-                !finDUneAutreNuit(pointage, each.heures));
+        return seRecouvrent(each.heures, pointage) || (estDuMemeChantier(each.heures, pointage) &&
+                                                       !finDUneAutreNuit(pointage, each.heures));
     });
     if (premier == siens.end()) {
         siens.push_back({lu_.journal.ligne, pointage});
