@@ -112,6 +112,8 @@ private:
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
+            ouverte->EV_HeureDebut = chantier.EV_HeureDebut;
+            ouverte->EV_HeureFin = chantier.EV_HeureFin;
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
