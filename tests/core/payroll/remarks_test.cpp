@@ -731,6 +731,26 @@ TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
     EXPECT_THAT(said(), HasSubstr("depuis la fin de son exonération"));
 }
 
+// It changes each January; the plan knows that of 2026.
+TEST(ASeizure, NeedsTheScaleOfItsYear)
+{
+    for (const int year : {2026, 2027}) {
+        MonthCompany company(year, 1);
+        company.hirePaid(him, 2000);
+        typed(seizure, amount, 20)(him);
+        const auto isSaid = [&] {
+            return company.remarksOfAll().contains("encore le barème de l'an passé");
+        };
+        EXPECT_EQ(isSaid(), year == 2027);
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, "SAISIE_TX", 0);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+        constantes->CT_DateModification = JourDepuisDate(4, 1, year);
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+        EXPECT_FALSE(isSaid());
+    }
+}
+
 // The parts of 373.33, 354.17, 355.83 and 352.50 of his pay, and what is left of it at a third, are
 // seized at the rates of the scale.
 TEST_F(PayslipRemarks, ASeizureTakesThePartOfThePayThatMayBeSeizedAndSaysIt)

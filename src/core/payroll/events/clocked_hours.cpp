@@ -7,6 +7,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/runtime/dates.h"
 
 #include <cmath>
 
@@ -28,7 +29,7 @@ public:
     {
         std::erase_if(stockees_, [&](const F_GHRSAL& e) {
             return !isGenerated(e) || isCancelled(e) ||
-                   e.EV_PeriodeFin != pointages.front().EV_PeriodeFin;
+                   dernierJourDuPoste(e) != pointages.front().EV_PeriodeFin;
         });
     }
 
@@ -76,12 +77,14 @@ private:
     // What is paid stays.
     bool correct()
     {
-        std::vector<F_GHRSAL> chantiers(pointages_.begin(), pointages_.end());
-        for (const F_GHRSAL& stockee : stockees_) {
+        std::vector<F_GHRSAL> chantiers;
+        const auto addNew = [&](const F_GHRSAL& heures) {
             if (std::ranges::none_of(
-                    chantiers, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, stockee); }))
-                chantiers.push_back(stockee);
-        }
+                    chantiers, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, heures); }))
+                chantiers.push_back(heures);
+        };
+        std::ranges::for_each(pointages_, addNew);
+        std::ranges::for_each(stockees_, addNew);
         return std::ranges::all_of(chantiers,
                                    [&](const F_GHRSAL& chantier) { return correct(chantier); });
     }
@@ -109,6 +112,8 @@ private:
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
+            ouverte->EV_HeureDebut = chantier.EV_HeureDebut;
+            ouverte->EV_HeureFin = chantier.EV_HeureFin;
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
@@ -155,6 +160,13 @@ private:
 };
 
 } // namespace
+
+DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
+{
+    const bool nuit = evenement.EV_HeureFin < evenement.EV_HeureDebut &&
+                      evenement.EV_PeriodeFin == addDays(evenement.EV_PeriodeDebut, 1);
+    return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
+}
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
 {

@@ -18,6 +18,9 @@ struct ContexteEvaluation;
                                           std::span<const F_GHRSAL> pointages,
                                           std::vector<F_GHRSAL>& saisis);
 
+// A night of work belongs to the day on which it starts, though it ends on the next one.
+DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
+
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -62,7 +63,7 @@ public:
                 continue;
             connu = true;
             commePrevu &= estCommePrevu(e);
-            siens.push_back(posteDe(e, jour));
+            siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !semainePointee(jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
@@ -89,6 +90,24 @@ private:
                 .heures = valeurEvenement(e),
                 .debut = e.EV_HeureDebut,
                 .fin = fin <= e.EV_HeureDebut ? fin + MinutesInADay : fin};
+    }
+
+    // What a time clock tells of a day already paid is stored as a difference, with the times of
+    // the whole day.
+    Poste auxHorairesCorriges(Poste poste, const F_GHRSAL& e) const
+    {
+        const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
+            return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
+                   autre.EV_PeriodeFin == e.EV_PeriodeFin &&
+                   autre.EV_DateValidite > autre.EV_PeriodeFin &&
+                   autre.EV_HeureDebut != autre.EV_HeureFin && estDuMemeChantier(autre, e);
+        });
+        if (correction == travail_.end())
+            return poste;
+        const Poste corrige = posteDe(*correction, poste.jour);
+        poste.debut = corrige.debut;
+        poste.fin = corrige.fin;
+        return poste;
     }
 
     // The grid has taken its own absences out of them.

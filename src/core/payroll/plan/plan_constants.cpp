@@ -10,6 +10,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/plan/plan_writer.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -287,6 +288,10 @@ void writeConstant(PlanWriter& writer, const PlanEntry& entry)
                 clause.choice(0, {"seuils"});
         } else if (clause.keyword == "memo") {
             constante.CT_CodeMemo = clause.word(0);
+        } else if (clause.keyword == "depuis") {
+            const int date = clause.integer(0, 20200101, 20691231);
+            constante.CT_DateDeDebutDApplication =
+                JourDepuisDate(date % 100, date / 100 % 100, date / 10000);
         } else if (clause.keyword == "arrondi") {
             constante.CT_Arrondi = Byte(clause.integer(0, 0, 4) + 1);
             if (clause.words.size() > 1)

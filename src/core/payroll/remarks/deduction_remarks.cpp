@@ -129,6 +129,20 @@ void remarkInstalment(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL27", formatAmount(retenu, decimals), formatAmount(permis, decimals));
 }
 
+// Its scale changes each January.
+void remarkSeizureScale(const BulletinCalcule& bulletin)
+{
+    DonneesDePaie& donnees = *bulletin.contexte.donnees;
+    const F_CST* bareme = donnees.BSEL_D_LitConstante("SAISIE_TX");
+    const F_CST* parEnfant = donnees.BSEL_D_LitConstante("SAISIE_ENF");
+    const DayNumber decembre =
+        JourDepuisDate(1, 12, DateDepuisJour(bulletin.periode.debut).annee - 1);
+    if (bareme && parEnfant && bareme->CT_DateDeDebutDApplication != 0 &&
+        std::max<DayNumber>(bareme->CT_DateDeDebutDApplication, bareme->CT_DateModification) <
+            decembre)
+        bulletin.say(u"CALSAN", bareme->CT_Intitule.text(), parEnfant->CT_Intitule.text());
+}
+
 // Where the plan doesn't limit them by itself.
 void remarkSeizure(const BulletinCalcule& bulletin)
 {
@@ -139,6 +153,8 @@ void remarkSeizure(const BulletinCalcule& bulletin)
     const double pension = montantDe(contexte, Rubrique::PensionAlimentaire);
     if (saisie <= 0 && pension <= 0)
         return;
+    if (saisie > 0)
+        remarkSeizureScale(bulletin);
     // Neither may take what he is left to live on (article R3252-5).
     const double laisse = valueOrZero(contexte, "SAISIE_MIN");
     const double reste = std::max(0.0, valueOrZero(contexte, "SAISIE_BAS") - laisse);

@@ -1,8 +1,12 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -189,6 +193,50 @@ TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
     for (std::size_t rank = 0; rank < std::size(absences); ++rank)
         EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << absences[rank].name;
     EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
+}
+
+// Two hours more in the morning are no night, and four less in the evening are one.
+TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
+{
+    const Horaire off, night{20, 8};
+    const auto clocks = [this](const QString& matricule, int jour, Horaire horaire) {
+        select(matricule);
+        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+            F_GHRSAL heures;
+            giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
+            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(jour);
+            heures.EV_HeureDebut = Int16(60 * horaire.debut);
+            heures.EV_HeureFin = Int16(60 * horaire.fin);
+            heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
+            std::vector<F_GHRSAL> saisis;
+            return enregistreLesPointages(c, {&heures, 1}, saisis) && finishSaisie(c, saisis);
+        }));
+    };
+    const QString inTime = "61", late = "62";
+    for (const QString& matricule : {inTime, late}) {
+        hire(matricule.toInt(), {night, night, night, night, night, off, off}, true);
+        for (int jour = 9; jour <= 13; ++jour)
+            clocks(matricule, jour, night);
+    }
+    const auto correct = [&](const QString& matricule) {
+        clocks(matricule, 10, {20, 11}); // by a first file, and by a second one
+        clocks(matricule, 10, {20, 10});
+        clocks(matricule, 12, {0, 8});
+    };
+    std::map<QString, double> nuits;
+    const auto pay = [&] {
+        calculateAll();
+        for (const QString& matricule : {inTime, late}) {
+            select(matricule);
+            nuits[matricule] += value(308, Element::Nombre);
+        }
+    };
+    correct(inTime);
+    pay();
+    runMonths(1);
+    correct(late);
+    pay();
+    EXPECT_NEAR(nuits[inTime], nuits[late], 0.02);
 }
 
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)

@@ -262,6 +262,39 @@ TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)
     }
 }
 
+// Whether its line gives the day on which it ends or not, it takes the place of the planned hours,
+// and a Sunday night belongs to the week that ends.
+TEST_F(WorkedHours, ANightBelongsToTheDayOnWhichItStarts)
+{
+    const auto night = [](const char* from, const char* to, const char* start, const char* end) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Nature", "1000"},
+                                 {"Du", from},
+                                 {"Au", to},
+                                 {"De", start},
+                                 {"À", end}});
+    };
+    for (const bool dated : {false, true}) {
+        const auto fin = [=](const char* same, const char* next) { return dated ? next : same; };
+        forgetAll<F_GHRSAL>();
+        forgetAll<F_VALEURSGHRSAL>();
+        for (int jour = 5; jour <= 9; ++jour)
+            type(jan(jour), 7);
+        // The end of one night and the start of the next are both work of the 6th.
+        writeFile("heures.txt",
+                  night("05/01/2026", fin("05/01/2026", "06/01/2026"), "21:00", "06:00") +
+                      night("06/01/2026", "06/01/2026", "07:00", "09:00") +
+                      night("06/01/2026", fin("06/01/2026", "07/01/2026"), "22:00", "05:00") +
+                      night("11/01/2026", fin("11/01/2026", "12/01/2026"), "21:00", "01:00"));
+        for (int pass = 0; pass < 2; ++pass) {
+            ASSERT_EQ(importeDonnees(parametres), 0);
+            // 9, 9, 7, 7, 7 and 4 hours.
+            EXPECT_EQ(paid().front(), 8) << dated << pass;
+            EXPECT_EQ(paid().at(1), 0) << dated << pass;
+        }
+    }
+}
+
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
 {
     punch("05/01/2026", "", "12:00");

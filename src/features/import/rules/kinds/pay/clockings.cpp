@@ -8,12 +8,24 @@
 namespace ravo {
 namespace {
 
+bool isDeNuit(const F_GHRSAL& heures)
+{
+    return heures.EV_HeureFin < heures.EV_HeureDebut;
+}
+
+// In minutes from the midnight before it started.
+int finDuPoste(const F_GHRSAL& heures)
+{
+    constexpr int minutesPerDay = 1440;
+    return heures.EV_HeureFin + (isDeNuit(heures) ? minutesPerDay : 0);
+}
+
 // The first may have been clocked in several parts, with time between them.
 bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
 {
-    const int debut = premieres.EV_HeureDebut, fin = premieres.EV_HeureFin;
+    const int debut = premieres.EV_HeureDebut, fin = finDuPoste(premieres);
     constexpr double minutes = 60;
-    return debut < fin && heures.EV_HeureDebut < fin && debut < heures.EV_HeureFin &&
+    return debut < fin && heures.EV_HeureDebut < fin && debut < finDuPoste(heures) &&
            !premieres.CT_Nombre.isCode() && premieres.CT_Nombre.value() == (fin - debut) / minutes;
 }
 
@@ -21,8 +33,14 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
 {
     return seconde.EV_HeureDebut != seconde.EV_HeureFin && !premiere.CT_Nombre.isCode() &&
            !seconde.CT_Nombre.isCode() &&
-           (seconde.EV_HeureDebut >= premiere.EV_HeureFin ||
-            seconde.EV_HeureFin <= premiere.EV_HeureDebut);
+           (seconde.EV_HeureDebut >= finDuPoste(premiere) ||
+            finDuPoste(seconde) <= premiere.EV_HeureDebut);
+}
+
+// Together, the end of one night and the start of the next would look like a day of work.
+bool finDUneAutreNuit(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return (isDeNuit(a) || isDeNuit(b)) && isAvantOuApres(a, b);
 }
 
 double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
@@ -44,7 +62,8 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     aEcrire_.insert(journee);
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
-        return estDuMemeChantier(each.heures, pointage) || seRecouvrent(each.heures, pointage);
+        return seRecouvrent(each.heures, pointage) || (estDuMemeChantier(each.heures, pointage) &&
+                                                       !finDUneAutreNuit(pointage, each.heures));
     });
     if (premier == siens.end()) {
         siens.push_back({lu_.journal.ligne, pointage});

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/time_tables.h"
@@ -134,6 +135,7 @@ int EvenementsLus::lisLesHeures(bool& pointage)
 {
     if (evenement_.NE_CodeNature != parametresTemps().NatureHTrav)
         return 0;
+    evenement_.EV_PeriodeFin = dernierJourDuPoste(evenement_);
     if (evenement_.EV_PeriodeDebut == evenement_.EV_PeriodeFin)
         pointage = true;
     else if (heuresLues_ == 0)
