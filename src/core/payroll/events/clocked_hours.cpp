@@ -28,7 +28,7 @@ public:
     {
         std::erase_if(stockees_, [&](const F_GHRSAL& e) {
             return !isGenerated(e) || isCancelled(e) ||
-                   e.EV_PeriodeFin != pointages.front().EV_PeriodeFin;
+                   dernierJourCommence(e) != dernierJourCommence(pointages.front());
         });
     }
 
@@ -155,6 +155,22 @@ private:
 };
 
 } // namespace
+
+int finEnMinutes(const F_GHRSAL& evenement)
+{
+    constexpr int minutesInADay = 24 * 60;
+    const int jours = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
+    const int fin = evenement.EV_HeureFin + jours * minutesInADay;
+    return fin <= evenement.EV_HeureDebut ? fin + minutesInADay : fin;
+}
+
+DayNumber dernierJourCommence(const F_GHRSAL& evenement)
+{
+    const bool horaires = evenement.EV_HeureDebut != 0 || evenement.EV_HeureFin != 0;
+    const bool nuit =
+        horaires && daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) == 1;
+    return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
+}
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
 {

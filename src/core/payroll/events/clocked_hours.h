@@ -18,6 +18,12 @@ struct ContexteEvaluation;
                                           std::span<const F_GHRSAL> pointages,
                                           std::vector<F_GHRSAL>& saisis);
 
+// When it ends, in minutes after the midnight of its first day. The end of a night may come with
+// the date of either of its days.
+int finEnMinutes(const F_GHRSAL& evenement);
+// The last day on which its work starts: a night belongs to its first one.
+DayNumber dernierJourCommence(const F_GHRSAL& evenement);
+
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
 
 } // namespace ravo

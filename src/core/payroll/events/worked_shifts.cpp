@@ -6,6 +6,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -14,8 +15,6 @@
 
 namespace ravo {
 namespace {
-
-constexpr int MinutesInADay = 1440;
 
 Periode semainesDe(Periode jours)
 {
@@ -78,17 +77,15 @@ private:
     // among them.
     Poste posteDe(const F_GHRSAL& e, DayNumber jour) const
     {
-        const int jours = daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin);
-        const int fin = e.EV_HeureFin + jours * MinutesInADay;
         const bool horaires = e.EV_HeureDebut != 0 || e.EV_HeureFin != 0;
-        if (!horaires || jours > 1)
+        if (!horaires || dernierJourCommence(e) != e.EV_PeriodeDebut)
             return {.jour = jour, .heures = valeurDuJour(*contexte_.donnees, e, jour)};
         if (jour != e.EV_PeriodeDebut)
             return {};
         return {.jour = jour,
                 .heures = valeurEvenement(e),
                 .debut = e.EV_HeureDebut,
-                .fin = fin <= e.EV_HeureDebut ? fin + MinutesInADay : fin};
+                .fin = finEnMinutes(e)};
     }
 
     // The grid has taken its own absences out of them.

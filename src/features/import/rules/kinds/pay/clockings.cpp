@@ -11,18 +11,19 @@ namespace {
 // The first may have been clocked in several parts, with time between them.
 bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
 {
-    const int debut = premieres.EV_HeureDebut, fin = premieres.EV_HeureFin;
+    const int debut = premieres.EV_HeureDebut, fin = finEnMinutes(premieres);
     constexpr double minutes = 60;
-    return debut < fin && heures.EV_HeureDebut < fin && debut < heures.EV_HeureFin &&
-           !premieres.CT_Nombre.isCode() && premieres.CT_Nombre.value() == (fin - debut) / minutes;
+    return debut != premieres.EV_HeureFin && heures.EV_HeureDebut < fin &&
+           debut < finEnMinutes(heures) && !premieres.CT_Nombre.isCode() &&
+           premieres.CT_Nombre.value() == (fin - debut) / minutes;
 }
 
 bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
 {
     return seconde.EV_HeureDebut != seconde.EV_HeureFin && !premiere.CT_Nombre.isCode() &&
            !seconde.CT_Nombre.isCode() &&
-           (seconde.EV_HeureDebut >= premiere.EV_HeureFin ||
-            seconde.EV_HeureFin <= premiere.EV_HeureDebut);
+           (seconde.EV_HeureDebut >= finEnMinutes(premiere) ||
+            finEnMinutes(seconde) <= premiere.EV_HeureDebut);
 }
 
 double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
@@ -40,7 +41,7 @@ double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage
 void PointagesLus::take(const F_GHRSAL& pointage)
 {
     const Journee journee{lu_.matricule, pointage.NE_CodeNature.text(), pointage.EV_PeriodeDebut,
-                          pointage.EV_PeriodeFin};
+                          dernierJourCommence(pointage)};
     aEcrire_.insert(journee);
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
@@ -59,7 +60,10 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     heures.CT_Nombre =
         Operand::ofValue(heures.CT_Nombre.value() + pointage.CT_Nombre.value(), Operand::Entered);
     heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), pointage.EV_HeureDebut.get());
-    heures.EV_HeureFin = std::max(heures.EV_HeureFin.get(), pointage.EV_HeureFin.get());
+    if (finEnMinutes(pointage) > finEnMinutes(heures)) {
+        heures.EV_PeriodeFin = pointage.EV_PeriodeFin;
+        heures.EV_HeureFin = pointage.EV_HeureFin;
+    }
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
