@@ -54,6 +54,7 @@ private:
             saisie.NoEnreg = connue->NoEnreg;
             saisie.IdGHrSal = connue->IdGHrSal;
             saisie.SA_No_Salarie = connue->SA_No_Salarie;
+            saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
             saisie.EV_Valeur = connue->EV_Valeur;
