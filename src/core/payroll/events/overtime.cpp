@@ -773,6 +773,7 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                                             contexte.salarie->SA_No_Salarie, semaine.periode),
                       semaine.periode);
     double feries = 0, retenues = 0;
+    double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
     for (int jour = semaine.periode.debut; jour <= semaine.periode.fin; ++jour) {
         const auto absence = away.find(DayNumber(jour));
         // The hours worked have those of leave, whoever pays it.
@@ -786,15 +787,19 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         if (worked)
             continue;
         const double open = prevues.employe(DayNumber(jour), HeuresPrevues::MemeFermee);
-        feries += prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) - open;
+        const double whole = prevues.employe(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+        feries += whole - open;
+        horsContrat += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) - whole;
+        prevuesHorsContrat += prevues(DayNumber(jour)) - prevues.employe(DayNumber(jour));
         if (withheld)
             retenues += open;
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
-    return feries + retenues == 0
+    return feries + retenues + horsContrat == 0
                ? 0
                : std::min(semaine.total, semaine.contrat) + retenues -
-                     std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+                     std::max(prevues.somme(semaine.periode) - prevuesHorsContrat,
+                              semaine.contrat - feries - horsContrat);
 }
 
 // Hours may have been given for some of its days alone.

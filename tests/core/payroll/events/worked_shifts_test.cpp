@@ -1,6 +1,7 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
@@ -133,6 +134,30 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     hire(++numero, weeks[4].semaine, true);
     EXPECT_EQ(counted().dimanches, countByHour(weeks[4].semaine, true).dimanches + 8)
         << "a Sunday is one, though it is a holiday";
+}
+
+// His model stops at noon.
+TEST_F(Shifts, AShiftHasItsOwnBreak)
+{
+    hirePaid("80", 2400);
+    const struct {
+        int debut, fin;
+        double heures, nuits;
+    } shifts[] = {{5, 13, 8, 1}, {5, 13, 7.5, 1}, {5, 14, 8, 1}, {14, 22, 8, 1}, {21, 5, 8, 8}};
+    for (const auto& shift : shifts) {
+        onTime("80", [&](ContexteEvaluation& contexte) {
+            F_GHRSAL heures;
+            heures.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+            giveNatureTo(heures, *contexte.donnees->nature("1000"));
+            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(3);
+            heures.EV_HeureDebut = Int16(60 * shift.debut);
+            heures.EV_HeureFin = Int16(60 * shift.fin);
+            heures.CT_Nombre = Operand::ofValue(shift.heures, Operand::Entered);
+            return createEvenementSaisi(contexte, heures, false);
+        });
+        select("80");
+        EXPECT_EQ(constant("NUI_NOMBRE"), shift.nuits) << shift.debut << ' ' << shift.heures;
+    }
 }
 
 // What is known in time stands on the payslip of the month; what is learnt late comes with the
