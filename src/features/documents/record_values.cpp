@@ -330,7 +330,7 @@ void addAgreedPay(std::vector<ValeurDeFiche>& values, DossierSalarie& dossier,
             values.push_back({constant->CT_Intitule, formatAmount(value)});
     };
     for (const int cumul : cumulsDuContrat) {
-        if (cumulDuType(cumul, type) && cumul != cumulTauxImpot) // which nobody agreed on
+        if (cumulDuType(cumul, type) && cumul != Cumul::TauxImpot) // which nobody agreed on
             add(plan.constanteDuCumul(cumul),
                 CALCCST_CalculUneConstante(contexte, *agreed.operande(cumul)));
     }

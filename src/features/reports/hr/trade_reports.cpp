@@ -336,7 +336,7 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bindComputed("retraites", [this] { return namesOfBits(retraitesBTP(*fiche), tableRetraites); });
     // The last two funds are those of the managers.
     bindComputed("retraiteCadres", [this] { return (retraitesBTP(*fiche) & 0x0C) != 0; });
-    bindComputed("apprenti", [this] { return estApprenti(*fiche); });
+    bindComputed("apprenti", [this] { return estDeclareApprenti(*fiche); });
     bindComputed("deduction10", [this] { return fiche->FP_Fiscales_.DeductionSupp_.Taux == 10; });
     bindComputed("motifDepart", [this] {
         const QString code = fiche->FP_Societe_.MotifDepart;

@@ -17,9 +17,9 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/generation/generator.h"
 
