@@ -218,11 +218,6 @@ Geste eventIsValidOn(DayNumber jour)
     };
 }
 
-Geste isHiredOn(DayNumber jour)
-{
-    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateDEmbauche = jour; });
-}
-
 Geste isThereSince(DayNumber jour)
 {
     return edited([=](SaisieSalarie& saisie) {
@@ -598,7 +593,7 @@ const Remark remarks[] = {
      {typed(110, amount, 115.38)}},
     // hired on Tuesday
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
-     {isHiredOn(day(6)), works(9), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {hireDateIs(day(6)), works(9), absent("1000", 5, 0), overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200), has(netOfIt)},
