@@ -131,6 +131,16 @@ private:
     int masque() const override { return prolongation_ ? 18 : 11; }
     void prolonge() override { prolongation_ = true; }
     bool ditLaPaie() const override { return !prolongation_; }
+    // Who fell ill in his first month has no payslip of before: the user says what he would have
+    // had.
+    QStringList manques() const override
+    {
+        const bool dite =
+            prolongation_ || std::ranges::any_of(document_.image.FM_.AM_, [](const auto& line) {
+                return line.MontantSoumis != 0 || line.SalBrutRetabli != 0;
+            });
+        return dite ? QStringList() : QStringList(programText(u"DOCMSR"));
+    }
     QString dateManquante() const override
     {
         const auto& zones = document_.image.FM_;
@@ -314,8 +324,12 @@ private:
     int masque() const override { return 19; }
     QStringList manques() const override
     {
-        return document_.image.AAT_.AAT_DateAccident == 0 ? QStringList(programText(u"DOCMAC"))
-                                                          : QStringList();
+        QStringList missing;
+        if (document_.image.AAT_.AAT_DateAccident == 0)
+            missing << programText(u"DOCMAC");
+        if (document_.paie() == 0)
+            missing << programText(u"DOCMSR");
+        return missing;
     }
     QString dateManquante() const override
     {

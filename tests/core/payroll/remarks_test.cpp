@@ -591,6 +591,10 @@ const Remark remarks[] = {
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
      {works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
+    // hired on Tuesday
+    {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
+     {hireDateIs(day(6)), works(9), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200), has(netOfIt)},
      {typed(420, amount, 250)}},

@@ -29,7 +29,7 @@ public:
     {
         std::erase_if(stockees_, [&](const F_GHRSAL& e) {
             return !isGenerated(e) || isCancelled(e) ||
-                   dernierJourDuPoste(e) != pointages.front().EV_PeriodeFin;
+                   dernierJourDuPoste(e) != dernierJourDuPoste(pointages.front());
         });
     }
 
@@ -55,6 +55,7 @@ private:
             saisie.NoEnreg = connue->NoEnreg;
             saisie.IdGHrSal = connue->IdGHrSal;
             saisie.SA_No_Salarie = connue->SA_No_Salarie;
+            saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
             saisie.EV_Valeur = connue->EV_Valeur;
@@ -160,6 +161,14 @@ private:
 };
 
 } // namespace
+
+int finEnMinutes(const F_GHRSAL& evenement)
+{
+    constexpr int minutesInADay = 24 * 60;
+    const int jours = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
+    const int fin = evenement.EV_HeureFin + jours * minutesInADay;
+    return fin <= evenement.EV_HeureDebut ? fin + minutesInADay : fin;
+}
 
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
 {

@@ -18,6 +18,9 @@ struct ContexteEvaluation;
                                           std::span<const F_GHRSAL> pointages,
                                           std::vector<F_GHRSAL>& saisis);
 
+// When it ends, in minutes after the midnight of its first day. The end of a night may come with
+// the date of either of its days.
+int finEnMinutes(const F_GHRSAL& evenement);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
 

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
@@ -194,7 +195,7 @@ bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
     roundHoraires(contexte, evenement, *nature);
     keepValidityOpen(evenement, *nature, *contexte.fiche);
     if (nature->NE_Code == parametresTemps().NatureHTrav) {
-        if (evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin)
+        if (evenement.EV_PeriodeDebut == dernierJourDuPoste(evenement))
             return enterHeures(contexte, *nature, evenement, suivants);
         return std::ranges::all_of(joursTravailles(contexte, *nature, evenement),
                                    [&](const F_GHRSAL& duJour) {

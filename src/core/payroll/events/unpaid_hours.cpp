@@ -110,6 +110,7 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                                             contexte.salarie->SA_No_Salarie, semaine.periode),
                       semaine.periode);
     double feries = 0, retenues = 0;
+    double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
     for (const DayNumber jour : joursDe(semaine.periode)) {
         const auto absence = away.find(jour);
         // The hours worked have those of leave, whoever pays it.
@@ -123,15 +124,19 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         if (worked)
             continue;
         const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
-        feries += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - open;
+        const double whole = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        feries += whole - open;
+        horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours) - whole;
+        prevuesHorsContrat += prevues(jour) - prevues.employe(jour);
         if (withheld)
             retenues += open;
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
-    return feries + retenues == 0
+    return feries + retenues + horsContrat == 0
                ? 0
                : std::min(semaine.total, semaine.contrat) + retenues -
-                     std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+                     std::max(prevues.somme(semaine.periode) - prevuesHorsContrat,
+                              semaine.contrat - feries - horsContrat);
 }
 
 // Hours may have been given for some of its days alone.

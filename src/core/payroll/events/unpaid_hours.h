@@ -21,7 +21,7 @@ struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
     HeuresAuDela auDelaDuContrat;
     // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had, or a day that is withheld.
+    // had, a day that is withheld, or one before his hire or after his departure.
     HeuresAuDela auDelaDuPlanning;
     // Fewer than planned though no absence says so, less what other weeks have in excess.
     double manquantes = 0;

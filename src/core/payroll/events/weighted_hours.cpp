@@ -75,9 +75,11 @@ public:
         return journee;
     }
 
-    static Journee deTravail(const THorairesJour& h)
+    static Journee deTravail(const THorairesJour& h) { return deTravail(h, travailDe(h)); }
+
+    // He worked at other times than those of the model.
+    static Journee deTravail(const THorairesJour& h, const Travail& travail)
     {
-        const Travail travail = travailDe(h);
         Journee journee;
         journee.limites_ = {0,           travail.debut,    travail.pause, travail.reprise,
                             travail.fin, 2 * MinutesInADay};
@@ -296,6 +298,22 @@ THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
     return modele.horaires;
 }
 
+// The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
+// Of hours that only correct others nothing is known.
+Travail travailDuPoste(const Poste& poste, const Travail& modele)
+{
+    const int duree = poste.fin - poste.debut;
+    const int pause = duree - qRound(poste.heures * 60);
+    const int prevue = std::max(modele.pause, poste.debut);
+    const int reprise = std::min(modele.reprise, poste.fin);
+    if (pause > 0 && pause == reprise - prevue)
+        return {poste.debut, prevue, reprise, poste.fin};
+    const int milieu = poste.debut + duree / 2;
+    if (pause <= 0 || pause > duree / 2)
+        return {poste.debut, milieu, milieu, poste.fin};
+    return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
+}
+
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
 {
     F_PARFOR_GHR_TCOEF fiche;
@@ -307,19 +325,20 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
     double heures = 0;
     for (const Poste& poste : postes) {
         const THorairesJour horaires = horairesDe(prevues, poste.jour);
-        const Journee journee = Journee::deTravail(horaires);
-        const Travail travail = travailDe(horaires);
         const bool known = poste.debut != 0 || poste.fin != 0;
-        const int debut = known ? poste.debut : travail.debut;
-        const int fin = known ? poste.fin : travail.fin;
-        const double minutes = minutesPesees(
-            journee, debut, fin, [](int, Bande bande) { return bande == Pause ? 0 : 1; });
+        const Travail prevu = travailDe(horaires);
+        const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
+        const Journee journee = Journee::deTravail(horaires, travail);
+        const double minutes =
+            minutesPesees(journee, travail.debut, travail.fin,
+                          [](int, Bande bande) { return bande == Pause ? 0 : 1; });
         const auto poids = [&](int minute, Bande bande) {
             return ponderation(addDays(poste.jour, minute / MinutesInADay), bande);
         };
         heures +=
             poste.heures *
-            (minutes == 0 ? poids(0, Matin) : minutesPesees(journee, debut, fin, poids) / minutes);
+            (minutes == 0 ? poids(0, Matin)
+                          : minutesPesees(journee, travail.debut, travail.fin, poids) / minutes);
     }
     return heures;
 }

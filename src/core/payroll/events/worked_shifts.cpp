@@ -16,8 +16,6 @@
 namespace ravo {
 namespace {
 
-constexpr int MinutesInADay = 1440;
-
 Periode semainesDe(Periode jours)
 {
     return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
@@ -79,17 +77,15 @@ private:
     // among them.
     Poste posteDe(const F_GHRSAL& e, DayNumber jour) const
     {
-        const int jours = daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin);
-        const int fin = e.EV_HeureFin + jours * MinutesInADay;
         const bool horaires = e.EV_HeureDebut != 0 || e.EV_HeureFin != 0;
-        if (!horaires || jours > 1)
+        if (!horaires || dernierJourDuPoste(e) != e.EV_PeriodeDebut)
             return {.jour = jour, .heures = valeurDuJour(*contexte_.donnees, e, jour)};
         if (jour != e.EV_PeriodeDebut)
             return {};
         return {.jour = jour,
                 .heures = valeurEvenement(e),
                 .debut = e.EV_HeureDebut,
-                .fin = fin <= e.EV_HeureDebut ? fin + MinutesInADay : fin};
+                .fin = finEnMinutes(e)};
     }
 
     // What a time clock tells of a day already paid is stored as a difference, with the times of

@@ -139,6 +139,30 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
         << "a Sunday is one, though it is a holiday";
 }
 
+// His model stops at noon.
+TEST_F(Shifts, AShiftHasItsOwnBreak)
+{
+    hirePaid("80", 2400);
+    const struct {
+        int debut, fin;
+        double heures, nuits;
+    } shifts[] = {{5, 13, 8, 1}, {5, 13, 7.5, 1}, {5, 14, 8, 1}, {14, 22, 8, 1}, {21, 5, 8, 8}};
+    for (const auto& shift : shifts) {
+        onTime("80", [&](ContexteEvaluation& contexte) {
+            F_GHRSAL heures;
+            heures.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+            giveNatureTo(heures, *contexte.donnees->nature("1000"));
+            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(3);
+            heures.EV_HeureDebut = Int16(60 * shift.debut);
+            heures.EV_HeureFin = Int16(60 * shift.fin);
+            heures.CT_Nombre = Operand::ofValue(shift.heures, Operand::Entered);
+            return createEvenementSaisi(contexte, heures, false);
+        });
+        select("80");
+        EXPECT_EQ(constant("NUI_NOMBRE"), shift.nuits) << shift.debut << ' ' << shift.heures;
+    }
+}
+
 // What is known in time stands on the payslip of the month; what is learnt late comes with the
 // next.
 TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/loans/advances.h"
 #include "core/printing/import/format_source.h"
 #include "support/import/workbooks.h"
@@ -228,6 +229,36 @@ TEST_F(ToldAgain, ADayOfTheLastWeekIsPaidOnceMoreThanItWasClocked)
                   clocked("26/01/2026", "11");
               }),
               eleven);
+}
+
+// A time clock dates the end of a night on its second day.
+TEST_F(ToldAgain, AClockedNightTakesThePlaceOfWhatItsDayWasToHave)
+{
+    const auto nights = [] {
+        QString rows = "Matricule;Nature;Du;De;Au;À\n";
+        for (int jour = 12; jour <= 16; ++jour)
+            rows +=
+                QString("0001;1000;%1/01/2026;21:00;%2/01/2026;05:00\n").arg(jour).arg(jour + 1);
+        importWorkbook("PT", rows, "");
+    };
+    const auto planned = [] {
+        onTime("0001", [](ContexteEvaluation& contexte) {
+            GHR_GenereEtValoriseTemps(
+                contexte,
+                {.periode = {day(1, 1), day(31, 1)}, .automatique = true, .valoriserTemps = true});
+            return true;
+        });
+    };
+    const QStringList payslips = after(nights, 1);
+    ASSERT_THAT(payslips.filter("item 200:").join('\n').toStdString(), HasSubstr("5"));
+    EXPECT_EQ(after(
+                  [&] {
+                      planned();
+                      nights();
+                      nights();
+                  },
+                  1),
+              payslips);
 }
 
 TEST_F(ToldAgain, OvertimeThatWasTypedByDateIsNotWorkedOutAgain)

@@ -58,7 +58,7 @@ double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage
 void PointagesLus::take(const F_GHRSAL& pointage)
 {
     const Journee journee{lu_.matricule, pointage.NE_CodeNature.text(), pointage.EV_PeriodeDebut,
-                          pointage.EV_PeriodeFin};
+                          dernierJourDuPoste(pointage)};
     aEcrire_.insert(journee);
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
@@ -78,7 +78,10 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     heures.CT_Nombre =
         Operand::ofValue(heures.CT_Nombre.value() + pointage.CT_Nombre.value(), Operand::Entered);
     heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), pointage.EV_HeureDebut.get());
-    heures.EV_HeureFin = std::max(heures.EV_HeureFin.get(), pointage.EV_HeureFin.get());
+    if (finDuPoste(pointage) > finDuPoste(heures)) {
+        heures.EV_PeriodeFin = pointage.EV_PeriodeFin;
+        heures.EV_HeureFin = pointage.EV_HeureFin;
+    }
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
