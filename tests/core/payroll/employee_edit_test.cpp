@@ -275,6 +275,21 @@ TEST_F(EmployeeEdit, AHireHasTheLeaveFundAndTheSchemeOfHisColleagues)
     EXPECT_EQ(fundWith("0003", {2}), 0) << "it was typed";
 }
 
+TEST_F(EmployeeEdit, WhoeverIsBackHasTheLeaveFundThatHisColleaguesJoinedMeanwhile)
+{
+    hirePaid("0001", 2000);
+    fiche().FP_Societe_.DateDepart = january(15);
+    save();
+    hirePaid("0002", 2000);
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    save();
+    startChange("0001");
+    saisie.changeEmbauche(january(20));
+    EXPECT_EQ(saisie.fiche.FP_CodeCaisseDeCongesPayes, 1);
+    saisie.changeDepart(january(25));
+    EXPECT_EQ(saisie.fiche.FP_CodeCaisseDeCongesPayes, 0);
+}
+
 TEST_F(EmployeeEdit, RefusalsAreValues)
 {
     using enum RefusSalarie::Motif;

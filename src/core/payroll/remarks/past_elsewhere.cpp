@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -209,7 +210,7 @@ double cumulNommeDejaPaye(const ContexteEvaluation& contexte, const QString& cod
 }
 
 // The hours that were paid are those of the contract and no more, though some overtime was too.
-bool oublieSesHeuresSup(const ContexteEvaluation& contexte)
+bool oublieSesHeuresSup(ContexteEvaluation& contexte)
 {
     constexpr double rounded = 0.05; // 151.67 hours are a twelfth of a year's
     double supplementaires = 0;
@@ -222,7 +223,10 @@ bool oublieSesHeuresSup(const ContexteEvaluation& contexte)
         cumulDejaPaye(contexte, Cumul::HeuresAbsence) != 0)
         return false;
     const double normales = periode != 0 ? periode : std::round(payees / contrat) * contrat;
-    return std::abs(payees - normales) < rounded;
+    // A contract of 39 hours a week has some of its own, which its hours count already.
+    const double legales = valueOf(contexte, "H_LEGALES").value_or(contrat);
+    const double duContrat = std::max(0., 1 - legales / contrat) * normales;
+    return supplementaires > duContrat + rounded && std::abs(payees - normales) < rounded;
 }
 
 bool isSansConges(const F_RENSSAL& fiche)

@@ -205,6 +205,7 @@ void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
     // Another date of the same return changes nothing: his departure is no longer on the record.
     if (wasLeaver || fiche.FP_Societe_.DateDepart != 0)
         retour_ = retour;
+    proposeCaisseDeConges();
 }
 
 double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
@@ -215,6 +216,7 @@ double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
 void SaisieSalarie::changeDepart(DayNumber date)
 {
     putDateDeDepart(owner_, fiche, lue, date);
+    proposeCaisseDeConges();
 }
 
 void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)

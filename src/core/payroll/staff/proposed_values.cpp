@@ -62,17 +62,22 @@ void SaisieSalarie::proposeNature()
     proposeCaisseDeConges();
 }
 
-// An officer has no leave that a fund could pay. Whoever turns out to be none has his colleagues'.
+// An officer has no leave that a fund could pay. Whoever turns out to be none has his colleagues',
+// as has whoever is back: they may have joined it while he was away.
 void SaisieSalarie::proposeCaisseDeConges()
 {
     Byte& caisse = fiche.FP_CodeCaisseDeCongesPayes;
     Byte& proposee = propose_.usages.caisseDeConges;
+    const Byte avant = lue.FP_CodeCaisseDeCongesPayes;
     const bool isOfficer = estMandataire(fiche), wasOfficer = estMandataire(lue);
-    if (caisse != proposee || (isOfficer == wasOfficer && caisse == lue.FP_CodeCaisseDeCongesPayes))
+    const bool isBack =
+        avant == 0 && lue.FP_Societe_.DateDepart != 0 && fiche.FP_Societe_.DateDepart == 0;
+    if (caisse != proposee || (isOfficer == wasOfficer && !isBack && caisse == avant))
         return;
-    caisse = proposee = isOfficer    ? Byte(0)
-                        : wasOfficer ? usagesDesCollegues(fiche.FP_Etab_.Code).caisseDeConges
-                                     : lue.FP_CodeCaisseDeCongesPayes;
+    caisse = proposee = isOfficer ? Byte(0)
+                        : wasOfficer || isBack
+                            ? usagesDesCollegues(fiche.FP_Etab_.Code).caisseDeConges
+                            : avant;
 }
 
 // The returns to the funds count him there, until another is typed.

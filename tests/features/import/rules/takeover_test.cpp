@@ -501,6 +501,27 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
     }
 }
 
+// 39 hours a week: six months have 1014, of which 103.98 are overtime.
+TEST_F(Takeover, TheOvertimeOfAContractIsAmongItsHours)
+{
+    const auto remarksWith = [this](const char* overtime) {
+        const QString line = "0001;30/06/2026;";
+        QString cumuls = cumulTitles;
+        for (const QString& cumul : {QString("BRUT;18600"), QString("H_PERIODE;1014"),
+                                     QString("H_PAYEES;1014"), QString("H_SUP25;") + overtime})
+            cumuls += line + cumul + '\n';
+        startInJuly({.staff = QString(staffTitles) + "0001;ROUX;Anne;02/01/1984;01/03/2021;1;3100;"
+                                                     "169;5;10;37200;30;2,5\n",
+                     .items = QString(itemTitles) + line + "100;;;;18600;;;;\n" + line +
+                              "2210;;18600;0,4;74,4;2,11;392,46;24030;18600\n",
+                     .cumuls = cumuls});
+        return firstRemarks().toStdString();
+    };
+    constexpr auto forgotten = "ne comptent pas ses heures supplémentaires";
+    EXPECT_THAT(remarksWith("103,98"), Not(HasSubstr(forgotten)));
+    EXPECT_THAT(remarksWith("111,98"), HasSubstr(forgotten));
+}
+
 TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
 {
     Workbooks books = firstHalf();
