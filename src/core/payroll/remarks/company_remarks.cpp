@@ -23,6 +23,7 @@
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/loans/decisions.h"
@@ -180,8 +181,8 @@ std::optional<double> repasDuPlan(DonneesDePaie& donnees)
     return (division == 55 || division == 56) && prix == duPlan ? prix : std::nullopt;
 }
 
-// What the plan brings for the health cover, as long as nobody typed any of the company's own
-// values on that screen: whoever did has seen it.
+// What the plan brings for the health cover, as long as a contribution asks for it and nobody typed
+// any of the company's own values on that screen: whoever did has seen it.
 std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
 {
     constexpr double duPlan = 20;
@@ -191,7 +192,11 @@ std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
     const bool untouched = std::ranges::all_of(propres, [&](const auto& propre) {
         return valeurDeLaSociete(donnees, propre.first) == propre.second;
     });
-    return untouched ? std::optional(duPlan) : std::nullopt;
+    const bool counted = std::ranges::any_of(donnees.rubriquesActives(), [](const F_RUB* rubrique) {
+        const Operand& montant = operandeDeRubrique(*rubrique, Element::MontantSalarial);
+        return montant.isCode() && montant.code().text() == "MUTU_SAL";
+    });
+    return untouched && counted ? std::optional(duPlan) : std::nullopt;
 }
 
 // From that many on, most towns ask for a share of their transport.
