@@ -90,8 +90,8 @@ private:
     {
         const Periode mois = grille_.periode();
         int worked = 0;
-        for (int jour = mois.debut; jour <= mois.fin; ++jour)
-            worked += !calendrier_.chome(DayNumber(jour));
+        for (const DayNumber jour : joursDe(mois))
+            worked += !calendrier_.chome(jour);
         return programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1);
     }
 

@@ -106,12 +106,12 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
 
-TEST_F(Movements, CountWhoIsThereWhenNobodyHasTypedIt)
+TEST_F(Movements, CountWhoIsThereWhateverAnOldStatementLeft)
 {
     const auto sites = files.add<F_ETA>();
     for (F_ETA& site : records(sites, 1)) {
-        site.ET_.EffectifHomme = site.ET_.EffectifFemme = {};
-        site.ET_EffectifHomme = site.ET_EffectifFemme = 0;
+        site.ET_.EffectifHomme.fill(9);
+        site.ET_EffectifHomme = site.ET_EffectifHommeFinAnnee = 9;
         ASSERT_TRUE(written(SMODIFIER(sites)));
     }
     sheetOf(*createEdition(Mouvements));
@@ -237,12 +237,14 @@ TEST_F(Movements, OfTheYearBeforeAreThoseOfItsLastMonth)
 
     const auto site = files.add<F_ETA>();
     ASSERT_TRUE(ChercheEtablissement(site, angers));
-    const int women = site->ET_EffectifFemme, before = site->ET_EffectifFemmeFinAnnee;
+    const int women = site->ET_EffectifFemme, atTheEnd = site->ET_EffectifFemmeFinAnnee;
+    site->ET_EffectifFemmeFinAnnee = 0;
+    ASSERT_TRUE(written(SMODIFIER(site)));
     for (int run = 0; run < 2; ++run) {
         EXPECT_EQ(sheetOf(*releveDe(12)).rows("TESSIER").size(), 1);
         ASSERT_TRUE(ChercheEtablissement(site, angers));
-        EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, before + 1);
-        EXPECT_EQ(site->ET_EffectifFemme, women + 1);
+        EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, atTheEnd);
+        EXPECT_EQ(site->ET_EffectifFemme, women + 1) << "RENAUD came in February";
     }
 }
 
