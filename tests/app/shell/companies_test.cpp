@@ -7,6 +7,8 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_ECR.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -142,6 +144,34 @@ TEST_F(Companies, AUserPlanIsCreatedThenLeftForTheCompanyThatWasOpen)
     ASSERT_TRUE(QFile::remove(sampleCompanyPath()));
     user.command("Quitter le plan de paie");
     EXPECT_FALSE(GSOC_BasesOuvertes());
+}
+
+// An accountant's office starts its clients from its own plan.
+TEST_F(Companies, ACompanyMadeFromAUserPlanIsBookedAsThePlanSays)
+{
+    run(CommandeRacine::Creer);
+    user.fill("Raison sociale", "Cabinet");
+    user.click("Créer un plan de paie personnalisé, et non une société");
+    user.click("Suivant");
+    user.click("Créer");
+    const QString plan = GSOC_CheminBase();
+    const int lines = countOf<F_ECR>(), accounts = countOf<F_CPG>();
+    EXPECT_GT(lines, 0);
+    for (const bool booked : {true, false}) {
+        run(CommandeRacine::Creer);
+        user.fill("Raison sociale", booked ? "Garage" : "Café");
+        user.click("Suivant");
+        user.choose("Modèle", "Un plan de paie personnalisé");
+        user.file = plan;
+        user.click("Parcourir");
+        if (!booked)
+            user.click("Reprendre aussi le paramétrage comptable");
+        user.click("Créer");
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+        EXPECT_EQ(countOf<F_ECR>(), booked ? lines : 0);
+        EXPECT_EQ(countOf<F_CPG>(), booked ? accounts : 1);
+    }
 }
 
 TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)

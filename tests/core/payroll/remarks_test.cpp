@@ -1591,6 +1591,10 @@ TEST_F(CompanyRemarks, TheFirstMonthNeedsWhatThePlanCannotKnow)
                repas = HasSubstr("prix d'un repas");
     isActive("4771Z", true);
     EXPECT_THAT(said(), AllOf(mutuelle, adresse, Not(mobilite), Not(taxe), Not(repas)));
+    constexpr int health = 6200;
+    changeItem(health, [](F_RUB& rubrique) { rubrique.RU_activite = 0; });
+    EXPECT_THAT(said(), Not(mutuelle));
+    changeItem(health, [](F_RUB& rubrique) { rubrique.RU_activite = 1; });
     isActive("5610A", true);
     EXPECT_THAT(said(), repas);
     typesAConstant("PRIX_REPAS", 4.25);

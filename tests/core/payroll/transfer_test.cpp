@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_KES.h"
@@ -731,6 +732,10 @@ TEST_F(Transfer, AFundKeepsTheNumbersByWhichItKnowsTheCompany)
         EXPECT_EQ(fund->KE_No_Affiliation.text(), number);
         EXPECT_EQ(fund->KE_.RIB_.NoCompte.text(), number);
         EXPECT_EQ(fund->KE_Banque_[0].Numero, code == known ? 2 : 0);
+        // What a site owes to a fund that it isn't attached to is declared nowhere.
+        const auto attached =
+            readIn<F_ETC>(path, [=](const F_ETC& site) { return site.KE_CodeCaisse == code; });
+        EXPECT_EQ(attached.has_value(), code == unknown);
     }
 }
 

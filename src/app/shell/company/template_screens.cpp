@@ -9,6 +9,7 @@
 #include "core/database/company/catalogue.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_ENT.h"
 #include "core/maintenance/company/company_creation.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/platform/paths.h"
@@ -132,7 +133,7 @@ public:
                 choose(ModeleChoisi(call.value.integer()));
             return Answer::YesRedisplay;
         });
-        enabledIf(copieComplete_, [this] { return hasAccounting(choix()); });
+        enabledIf(copieComplete_, [this] { return comptable_; });
         onField(chemin_, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
@@ -140,15 +141,9 @@ public:
 private:
     ModeleChoisi choix() const { return ModeleChoisi(choix_); }
 
-    // The standard plan has the accounts, the journal and the entries of a payroll.
-    static bool hasAccounting(ModeleChoisi choix)
-    {
-        return choix == ModeleChoisi::PlanStandard || choix == ModeleChoisi::AutreSociete;
-    }
-
     void choose(ModeleChoisi choix)
     {
-        copieComplete_ = hasAccounting(choix);
+        copieComplete_ = comptable_ = choix != ModeleChoisi::Aucun;
         chemin_ = choix == ModeleChoisi::PlanStandard ? cheminPlanStandard() : QString();
     }
 
@@ -172,13 +167,18 @@ private:
                 ? pick(FileType::UserPlan, dossierPlansUtilisateur())
                 : pick(FileType::Company, dossierDesSocietes());
         if (!path.isEmpty())
-            chemin_ = isUsable(path) ? path : QString();
+            take(path);
     }
 
-    static bool isUsable(const QString& path)
+    // A plan or a company may have been made without the accounts and the entries of a payroll.
+    void take(const QString& path)
     {
         ScopedBases modele;
-        return SOC_T_OuvreModele(modele, path);
+        const bool usable = SOC_T_OuvreModele(modele, path);
+        chemin_ = usable ? path : QString();
+        const bool comptable = !usable || hasRecord(SPREMIERE(openFile<F_ENT>(&modele), 1));
+        if (comptable != std::exchange(comptable_, comptable))
+            copieComplete_ = comptable;
     }
 
     ScreenAnswer run(int request)
@@ -201,6 +201,7 @@ private:
 
     CreationSociete& creation_;
     Byte choix_ = Byte(ModeleChoisi::PlanStandard);
+    bool comptable_ = true; // the template has what the next box offers
     bool copieComplete_ = true;
     QString chemin_ = cheminPlanStandard();
 };

@@ -2,10 +2,31 @@
 #include "core/datamodel/tables/fund_copies.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/funds.h"
 
 namespace ravo {
+namespace {
+
+bool isAttached(const File<F_ETC>& copies, const QString& etablissement, const F_KES& caisse)
+{
+    PrepareCleAdresseOrganisme(copies, etablissement, caisse.KE_Code);
+    return found(SCHERCHER(copies, 1));
+}
+
+bool attach(const File<F_ETC>& copies, const QString& etablissement, const F_KES& caisse)
+{
+    if (isAttached(copies, etablissement, caisse))
+        return true;
+    *copies = {};
+    copies->ET_Code = copies->EC_CodeEtabDeposant = etablissement;
+    copies->KE_CodeCaisse = copies->EC_NoCaisse = caisse.KE_Code;
+    CopieCaisseVersAdresseOrganisme(caisse, *copies);
+    return written(SCREER(copies));
+}
+
+} // namespace
 
 void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme)
 {
@@ -66,19 +87,19 @@ std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int co
 bool attachToCaisses(const QString& etablissement, const QString& modele)
 {
     const auto copies = openFile<F_ETC>();
-    const auto has = [&copies](const QString& site, int caisse) {
-        PrepareCleAdresseOrganisme(copies, site, caisse);
-        return found(SCHERCHER(copies, 1));
-    };
     for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
-        if ((!modele.isEmpty() && !has(modele, caisse.KE_Code)) ||
-            has(etablissement, caisse.KE_Code))
-            continue;
-        *copies = {};
-        copies->ET_Code = copies->EC_CodeEtabDeposant = etablissement;
-        copies->KE_CodeCaisse = copies->EC_NoCaisse = caisse.KE_Code;
-        CopieCaisseVersAdresseOrganisme(caisse, *copies);
-        if (!written(SCREER(copies)))
+        if ((modele.isEmpty() || isAttached(copies, modele, caisse)) &&
+            !attach(copies, etablissement, caisse))
+            return false;
+    }
+    return true;
+}
+
+bool attachSitesTo(const F_KES& caisse, const TDescripteurBase* bases)
+{
+    const auto copies = openFile<F_ETC>(bases);
+    for (const F_ETA& site : records(openFile<F_ETA>(bases), 1)) {
+        if (!attach(copies, site.ET_Code, caisse))
             return false;
     }
     return true;

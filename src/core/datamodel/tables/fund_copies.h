@@ -11,6 +11,7 @@
 namespace ravo {
 
 struct F_ETC;
+struct TDescripteurBase;
 
 void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme);
 bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse);
@@ -25,5 +26,7 @@ std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int co
 // What a site owes to a fund that it has no copy of is declared nowhere. A new one gets a copy of
 // each fund that the `modele` has; without a model, of all of them.
 [[nodiscard]] bool attachToCaisses(const QString& etablissement, const QString& modele = {});
+// Gives each site of a company a copy of a fund that is new there.
+[[nodiscard]] bool attachSitesTo(const F_KES& caisse, const TDescripteurBase* bases);
 
 } // namespace ravo

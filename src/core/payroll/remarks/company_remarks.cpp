@@ -25,6 +25,7 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/plan_values.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/loans/decisions.h"
@@ -180,14 +181,18 @@ std::optional<double> repasAuPrixDuPlan(DonneesDePaie& donnees)
     return (division == 55 || division == 56) && prix == repasDuPlan ? prix : std::nullopt;
 }
 
-// What the plan brings for the health cover, as long as nobody typed any of the company's own
-// values on that screen: whoever did has seen it.
+// What the plan brings for the health cover, as long as a contribution asks for it and nobody typed
+// any of the company's own values on that screen: whoever did has seen it.
 std::optional<double> mutuelleJamaisTapee(DonneesDePaie& donnees)
 {
     const bool untouched = std::ranges::all_of(valeursDeDepart, [&](const auto& propre) {
         return valeurDeLaSociete(donnees, propre.first) == propre.second;
     });
-    return untouched ? std::optional(mutuelleDuPlan) : std::nullopt;
+    const bool counted = std::ranges::any_of(donnees.rubriquesActives(), [](const F_RUB* rubrique) {
+        const Operand& montant = operandeDeRubrique(*rubrique, Element::MontantSalarial);
+        return montant.isCode() && montant.code().text() == "MUTU_SAL";
+    });
+    return untouched && counted ? std::optional(mutuelleDuPlan) : std::nullopt;
 }
 
 bool manqueLeVersementMobilite(DonneesDePaie& donnees)

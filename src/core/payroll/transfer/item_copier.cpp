@@ -1,6 +1,7 @@
 // Social funds with their declaration codes, then payroll items.
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -353,6 +354,9 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         copieur.write(cible, caisse, ancienne, &F_KES::KE_DateEffet, &F_KES::KE_CodeKELM,
                       &F_KES::KE_CodeProvenance, &F_KES::KE_DateModification,
                       &F_KES::KE_ModiFiche_);
+        if (!ancienne && copieur.options.cibles == CiblesTransfert::Societes &&
+            !copieur.estEcartee())
+            copieur.exige(attachSitesTo(caisse, copieur.cible));
         for (const int type : {TypeTable::CodeDUCS, TypeTable::RuptureDUCS})
             copyCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
     });
