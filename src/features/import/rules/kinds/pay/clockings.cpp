@@ -8,21 +8,35 @@
 namespace ravo {
 namespace {
 
+struct Poste {
+    int debut = 0;
+    int fin = 0;
+};
+constexpr int jour = 24 * 60;
+
+// In minutes of the day that it begins on: a night ends the day after.
+Poste posteDe(const F_GHRSAL& heures)
+{
+    const int debut = heures.EV_HeureDebut, fin = heures.EV_HeureFin;
+    return {debut, fin < debut ? fin + jour : fin};
+}
+
 // The first may have been clocked in several parts, with time between them.
 bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
 {
-    const int debut = premieres.EV_HeureDebut, fin = premieres.EV_HeureFin;
+    const Poste premier = posteDe(premieres), second = posteDe(heures);
     constexpr double minutes = 60;
-    return debut < fin && heures.EV_HeureDebut < fin && debut < heures.EV_HeureFin &&
-           !premieres.CT_Nombre.isCode() && premieres.CT_Nombre.value() == (fin - debut) / minutes;
+    return premier.debut < premier.fin && second.debut < premier.fin &&
+           premier.debut < second.fin && !premieres.CT_Nombre.isCode() &&
+           premieres.CT_Nombre.value() == (premier.fin - premier.debut) / minutes;
 }
 
 bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
 {
-    return seconde.EV_HeureDebut != seconde.EV_HeureFin && !premiere.CT_Nombre.isCode() &&
+    const Poste premier = posteDe(premiere), second = posteDe(seconde);
+    return second.debut != second.fin && !premiere.CT_Nombre.isCode() &&
            !seconde.CT_Nombre.isCode() &&
-           (seconde.EV_HeureDebut >= premiere.EV_HeureFin ||
-            seconde.EV_HeureFin <= premiere.EV_HeureDebut);
+           (second.debut >= premier.fin || second.fin <= premier.debut);
 }
 
 double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
@@ -58,8 +72,9 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     }
     heures.CT_Nombre =
         Operand::ofValue(heures.CT_Nombre.value() + pointage.CT_Nombre.value(), Operand::Entered);
-    heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), pointage.EV_HeureDebut.get());
-    heures.EV_HeureFin = std::max(heures.EV_HeureFin.get(), pointage.EV_HeureFin.get());
+    const Poste premiere = posteDe(heures), seconde = posteDe(pointage);
+    heures.EV_HeureDebut = std::min(premiere.debut, seconde.debut);
+    heures.EV_HeureFin = std::max(premiere.fin, seconde.fin) % jour;
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)

@@ -95,7 +95,14 @@ void EvenementsLus::declare()
 
 void EvenementsLus::take(bool pointage)
 {
-    if (pointage && evenement_.EV_PeriodeFin == 0) // hours are clocked day by day
+    if (pointage && evenement_.NE_CodeNature.isBlank())
+        prendLesHeuresTravaillees();
+    // Hours are clocked day by day, and a night is of the day that it begins.
+    const bool nuit = evenement_.NE_CodeNature == parametresTemps().NatureHTrav &&
+                      heuresLues_ == 2 &&
+                      evenement_.EV_PeriodeFin == evenement_.EV_PeriodeDebut + 1 &&
+                      evenement_.EV_HeureFin <= evenement_.EV_HeureDebut;
+    if (nuit || (pointage && evenement_.EV_PeriodeFin == 0))
         evenement_.EV_PeriodeFin = evenement_.EV_PeriodeDebut;
     if (const int error = refus(pointage))
         return lu_.journal.refuse(error);
@@ -105,6 +112,17 @@ void EvenementsLus::take(bool pointage)
         pointages_.take(evenement_);
     else
         absences_.take(evenement_);
+}
+
+// A time clock needs not say what it counts.
+void EvenementsLus::prendLesHeuresTravaillees()
+{
+    const F_GHR* travail = lu_.donnees.nature(parametresTemps().NatureHTrav);
+    if (!travail)
+        return;
+    evenement_.NE_CodeNature = travail->NE_Code;
+    if (!evenement_.CT_Nombre.isEntered())
+        evenement_.CT_Nombre = travail->NE_NombreDefaut;
 }
 
 int EvenementsLus::refus(bool pointage)
