@@ -105,11 +105,13 @@ Moment momentOf(const F_CST& constante)
                                                                 : Moment::Debut;
 }
 
+// Earlier months may have been brought from another program, which gives a record its totals alone.
 void createOnceItCounts(ContexteCalcul& contexte, const F_CST& constante)
 {
     const int numero = constante.CT_Operande1;
-    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero) ||
-        CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0)
+    const F_CUMSAL* sien = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    if (!constante.CT_Constante1.isEntered() || (sien && sien->VB_.ElementCum.isEntered()) ||
+        (!sien && CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0))
         return;
     if (F_CUMSAL* cumul = cumulAModifier(contexte, numero))
         cumul->VB_.ElementCum = constante.CT_Constante1;
@@ -231,8 +233,7 @@ void completeTypedLeave(ContexteCalcul& contexte)
     constexpr double halfAHundredth = 0.005 + 1e-9;
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::CongesAcquis);
-    if (!cumul || !constante || !cumul->VB_.ElementCum.isEntered() ||
-        cumul->VB_.ElementCum.isCode())
+    if (!cumul || !constante || !cumul->VB_.ElementCum.isTyped())
         return;
     const F_RENSSAL& fiche = *contexte.fiche;
     const double saisis = cumul->VB_.ElementCum.value();

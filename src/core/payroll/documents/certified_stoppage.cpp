@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
@@ -107,9 +108,6 @@ std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste&
 
 namespace {
 
-// What the employer advances of his allowances, by the items of the standard plan.
-constexpr int nettes = 8200, nettesEnPartie = 8210;
-
 double amountOf(const BulletinDeDocument& bulletin, int rubrique)
 {
     const LignePayee* ligne = bulletin.paye->ligne(rubrique);
@@ -120,11 +118,11 @@ double amountOf(const BulletinDeDocument& bulletin, int rubrique)
 
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 {
-    constexpr int verseesAuSalarie = 8510;
     const PaieDesDocuments paie(dossier, arret.debut);
     return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return std::max(amountOf(bulletin, nettes), amountOf(bulletin, nettesEnPartie)) > 0 &&
-               amountOf(bulletin, verseesAuSalarie) == 0;
+        return std::max(amountOf(bulletin, Rubrique::IndemnitesNettes),
+                        amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie)) > 0 &&
+               amountOf(bulletin, Rubrique::IndemnitesVerseesAuSalarie) == 0;
     });
 }
 
@@ -132,7 +130,7 @@ bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
     return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return amountOf(bulletin, nettesEnPartie) > 0;
+        return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
     });
 }
 

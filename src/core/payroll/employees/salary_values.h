@@ -16,11 +16,10 @@ constexpr Byte Journalier = 2; // for the declarations alone
 constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
-constexpr int cumulHoraireReference = 121;
-constexpr int cumulTauxImpot = 58; // of the standard plan
-inline constexpr std::array cumulsDuContrat{
-    Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
-    cumulHoraireReference, Cumul::PeriodesPayees, cumulTauxImpot};
+inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel,     Cumul::SalaireHoraire,
+                                            Cumul::HoraireContrat,     Cumul::HoraireHebdomadaire,
+                                            Cumul::HoraireDeReference, Cumul::PeriodesPayees,
+                                            Cumul::TauxImpot};
 
 // An operand's flag Entered says that it was changed since it was read.
 struct ValeursDuContrat {
