@@ -605,6 +605,11 @@ const Remark remarks[] = {
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},
      {typed(420, amount, 100)}},
+    // A few hours a week give no daily allowances, and then the employer owes nothing.
+    {"il n'a pas 150 heures en trois mois",
+     {isThereSince(JourDepuisDate(12, 1, 2025)), hoursAre(43.33, 600),
+      isAway("0110", {day(12), day(25)}, 20)},
+     {hoursAre(65, 900)}},
     // The same, learnt a month later
     {"Arrêt du 12/01/2026 sans « Maintien de salaire »",
      {isThereSince(JourDepuisDate(12, 1, 2025)), isAway("0110", {day(12), day(19)}, 42)},

@@ -2,7 +2,13 @@
 // CT_Operande3.
 #pragma once
 
-namespace ravo::ModeTotaux {
+namespace ravo {
+
+struct F_ETA;
+// The last month of its own leave year; 0 when it has the company's.
+int moisClotureDuSite(const F_ETA& site);
+
+namespace ModeTotaux {
 
 enum : int {
     AnneeDePaie = 0,
@@ -13,4 +19,5 @@ enum : int {
     DepuisJanvier = 15,
 };
 
-} // namespace ravo::ModeTotaux
+} // namespace ModeTotaux
+} // namespace ravo

@@ -193,9 +193,14 @@ int Class_PAI::DonneMoisClotureConges(FileOwner& owner) const
         PrepareCleEtablissement(etablissement, salarie->ET_Etablissement);
         known = found(SCHERCHER(etablissement, 1));
     }
-    if (known && etablissement->ET_ClotureConges[0] != moisClotureNonDefini)
-        return etablissement->ET_ClotureConges[0];
-    return record_.PP_MoisClotureConges;
+    const int own = known ? moisClotureDuSite(*etablissement) : 0;
+    return own != 0 ? own : int(record_.PP_MoisClotureConges);
+}
+
+int moisClotureDuSite(const F_ETA& site)
+{
+    const int month = site.ET_ClotureConges[0];
+    return month == moisClotureNonDefini ? 0 : month;
 }
 
 std::optional<ValueRef> Class_PAI::ChampParNumero(int numero)

@@ -1,5 +1,6 @@
 #include "core/payroll/constants/payroll_data.h"
 
+#include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -202,9 +203,8 @@ int DonneesDePaie::moisClotureConges(const F_RENSSAL& fiche)
     if (fiche.FP_Conges_.MoisCloture != moisClotureNonDefini)
         return fiche.FP_Conges_.MoisCloture;
     const F_ETA* site = etablissement(fiche.FP_Etab_.Code);
-    if (site && site->ET_ClotureConges[0] != moisClotureNonDefini)
-        return site->ET_ClotureConges[0];
-    return parametresPaie().PP_MoisClotureConges;
+    const int own = site ? moisClotureDuSite(*site) : 0;
+    return own != 0 ? own : int(parametresPaie().PP_MoisClotureConges);
 }
 
 const std::vector<F_GHR>& DonneesDePaie::natures()

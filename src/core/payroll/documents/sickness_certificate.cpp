@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
@@ -299,7 +300,6 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
 // counted in the last 90 days, so whoever was hired meanwhile may reach them.
 void AttestationMaladie::proposeDuree()
 {
-    constexpr double enough = 150;
     auto& zones = image.FM_;
     double heures = 0;
     for (const auto& line : zones.AM_) {
@@ -310,7 +310,7 @@ void AttestationMaladie::proposeDuree()
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
                        embauche <= zones.AM_Debut;
-    if (known && heures < enough)
+    if (known && heures < heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -108,6 +109,8 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
             maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
         remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
                                              QString::number(trajet.jours), amount(trajet.salaire));
+    } else if (3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) < heuresDesIndemnites) {
+        remark += programText(u"CALMAH");
     }
     bulletin.remarques << remark;
     return true;

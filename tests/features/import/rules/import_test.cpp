@@ -1403,7 +1403,11 @@ TEST_F(ImportDonnees, ALineTicksTheBoxesOfItsScreen)
     EXPECT_EQ(chantiers._Numerique, '0');
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Pays, "BEL");
     EXPECT_EQ(all<F_ETA>().back().ET_Adr.Fax, "0241000000");
-    // As one that is typed, it pays the company's funds.
+    // As one that is typed, it owes no tax on wages, and its leave ends with the company's.
+    const F_ETA site = all<F_ETA>().back();
+    EXPECT_TRUE(site.ET_TaxeSurSalaire && site.ET_AssujTaxeProf && site.ET_AssujFormationProf);
+    EXPECT_EQ(site.ET_ClotureConges[0], moisClotureNonDefini);
+    // It pays its funds.
     const auto fundsOf = [copies = all<F_ETC>()](const QString& site) {
         return std::ranges::count(copies, site,
                                   [](const F_ETC& e) { return e.ET_Code.text().trimmed(); });

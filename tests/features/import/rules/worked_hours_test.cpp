@@ -295,6 +295,31 @@ TEST_F(WorkedHours, ANightBelongsToTheDayOnWhichItStarts)
     }
 }
 
+// 8 hours instead of 7. The clock gives the date of the morning, repeats a line, or sees a pause.
+TEST_F(WorkedHours, ANightIsOfTheDayThatItBegins)
+{
+    const auto night = [](const char* until, const char* from, const char* to,
+                          const char* nature = "1000") {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Nature", nature},
+                                 {"Du", "05/01/2026"},
+                                 {"Au", until},
+                                 {"De", from},
+                                 {"À", to}});
+    };
+    const QByteArray whole = night("06/01/2026", "22:00", "06:00");
+    for (const QByteArray& lines :
+         {whole, whole + whole, night("05/01/2026", "22:00", "06:00") + whole,
+          night("05/01/2026", "20:00", "22:00") + night("06/01/2026", "23:00", "05:00"),
+          night("06/01/2026", "16:00", "00:00"), night("06/01/2026", "22:00", "06:00", "")}) {
+        SCOPED_TRACE(lines.toStdString());
+        forgetAll<F_GHRSAL>();
+        writeFile("heures.txt", lines);
+        ASSERT_EQ(importeDonnees(parametres), 0);
+        EXPECT_EQ(paid().front(), 1);
+    }
+}
+
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
 {
     punch("05/01/2026", "", "12:00");

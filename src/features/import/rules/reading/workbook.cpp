@@ -463,7 +463,7 @@ QString Classeur::read(const QString& fichier)
         titles, [](const QString& title) { return !isBlank(title) && title != marker; });
     const auto known = std::ranges::count_if(colonnes_, [](int column) { return column >= 0; });
     if (known < std::clamp<qsizetype>(written, 1, 2))
-        return programText(u"IMDTIT").arg(liste_);
+        return programText(u"IMDTIT");
     for (std::size_t row = 1; row < rows.size(); ++row) {
         if (!isEmptyRow(rows[row]))
             addRow(int(row + 1) + cells.before, rows[row]);

@@ -96,6 +96,8 @@ void EvenementsLus::declare()
 
 void EvenementsLus::take(bool pointage)
 {
+    if (pointage && evenement_.NE_CodeNature.isBlank())
+        prendLesHeuresTravaillees();
     if (pointage && evenement_.EV_PeriodeFin == 0) // hours are clocked day by day
         evenement_.EV_PeriodeFin = evenement_.EV_PeriodeDebut;
     if (const int error = refus(pointage))
@@ -106,6 +108,17 @@ void EvenementsLus::take(bool pointage)
         pointages_.take(evenement_);
     else
         absences_.take(evenement_);
+}
+
+// A time clock needs not say what it counts.
+void EvenementsLus::prendLesHeuresTravaillees()
+{
+    const F_GHR* travail = lu_.donnees.nature(parametresTemps().NatureHTrav);
+    if (!travail)
+        return;
+    evenement_.NE_CodeNature = travail->NE_Code;
+    if (!evenement_.CT_Nombre.isEntered())
+        evenement_.CT_Nombre = travail->NE_NombreDefaut;
 }
 
 int EvenementsLus::refus(bool pointage)

@@ -30,6 +30,7 @@ public:
     void finish() { absences_.finish(); }
 
 private:
+    void prendLesHeuresTravaillees();
     int refus(bool pointage);
     int lisLesHeures(bool& pointage);
     bool isSeuil(const ShortString<4>& nature);

@@ -1,5 +1,6 @@
 #include "features/import/rules/kinds/records/record_kinds.h"
 
+#include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_ACTE.h"
@@ -200,6 +201,7 @@ std::vector<NatureFiche> organisation()
         {.numero = 168,
          .table = fichier<F_ETA>(),
          .forme = sousMasque(NumeroMasque::Etablissement),
+         .prepare = [](RecordBytes fiche) { setDefautsEtablissement(ficheDe<F_ETA>(fiche)); },
          .verifie = verifyEtablissement,
          .complete = completeEtablissement},
         {.numero = 169, .table = fichier<F_RIB>(), .verifie = verifyBanque},
@@ -250,7 +252,10 @@ std::vector<NatureFiche> parametresDePaie()
          .toujoursNouvelle = true,
          .sansFichier = true},
         {.numero = 175, .table = fichier<F_RATTACHEMENTCAISSE>()},
-        {.numero = 210, .table = fichier<F_PREVOYANCE>(), .verifie = verifyPrevoyance},
+        {.numero = 210,
+         .table = fichier<F_PREVOYANCE>(),
+         .prepare = [](RecordBytes fiche) { ficheDe<F_PREVOYANCE>(fiche).CP_AdherentALaDADSU = 1; },
+         .verifie = verifyPrevoyance},
         {.numero = 252, .table = fichier<F_CST_RUBRIQUE>(), .verifie = verifyLigneRubriques},
         {.numero = 253, .table = fichier<F_CST_CUMUL>(), .verifie = verifyLigneCumuls},
         {.numero = 254, .table = fichier<F_GROUPE>(), .verifie = verifyGroupe},
