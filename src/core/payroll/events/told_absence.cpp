@@ -281,8 +281,7 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
     const bool isAbsence = nature && nature->NE_TypeNombre == TypeNature::Absences;
     const auto valideDu = [&](DayNumber fin) {
         return dite.EV_DateValidite != 0 ? dite.EV_DateValidite.get()
-               : isAbsence               ? validiteDuJour(nature, *contexte.fiche, fin)
-                                         : fin;
+                                         : validiteDuJour(nature, *contexte.fiche, fin);
     };
     const bool counts = valideDu(dite.EV_PeriodeFin) >= premierJourOuvert(nature, *contexte.fiche);
 
