@@ -17,7 +17,8 @@ constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
 constexpr int cumulHoraireReference = 121;
-constexpr int cumulTauxImpot = 58; // of the standard plan
+constexpr int cumulTauxImpot = 58;     // of the standard plan
+constexpr double baremeParDefaut = -1; // a rate that stands for the scale of whoever has none
 inline constexpr std::array cumulsDuContrat{
     Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
     cumulHoraireReference, Cumul::PeriodesPayees, cumulTauxImpot};
