@@ -1,7 +1,10 @@
 #include "everything.h"
 
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/dictionary.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/constants/constant_rules.h"
 
 #include <QRegularExpression>
 
@@ -81,6 +84,11 @@ QStringList describe(const QStringList& added, QStringList gone)
     return described;
 }
 
+QString afterFirst(const QString& line)
+{
+    return line.mid(line.indexOf(separator) + 1);
+}
+
 } // namespace
 
 void Everything::readFiles(const TDescripteurBase* bases)
@@ -96,6 +104,14 @@ void Everything::readFiles(const TDescripteurBase* bases)
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
             employees_[salarie.SA_No_Salarie] = salarie.SA_Matricule;
     }
+    std::set<QString> workedOut;
+    for (const F_CST& each : records(openFile<F_CST>(), 1)) {
+        if (each.CT_TypeCst == ConstanteCumul && isWorkedOutLast(each))
+            workedOut.insert(QString("VB_Numero=%1%2VB_ElementCum=%3")
+                                 .arg(int(each.CT_Operande1))
+                                 .arg(separator)
+                                 .arg(each.CT_Constante1.code().text().trimmed()));
+    }
     for (const TableDescription* table : GSOC_Dictionnaire(bases)->tables) {
         const RecordFile file;
         if (table->name == "F_MAILRES" || !openTable(bases, file, *table))
@@ -103,9 +119,10 @@ void Everything::readFiles(const TDescripteurBase* bases)
         QStringList& lines = lines_[QString::fromLatin1(table->name.data())];
         for (Status status = SPREMIERE(file, 0); hasRecord(status); status = SAVANCER(file, 0)) {
             const QString line = lineOf(file);
-            // A cumul that adds up to nothing is none: all that is left is whose and which.
+            // A cumul that adds up to nothing is none: all that is left is whose and which, and
+            // what works it out anew each time.
             const bool isCumul = table->name == "F_CUMSAL" || table->name == "F_CUM2SAL";
-            if (!isCumul || line.count(separator) > 1)
+            if (!isCumul || (line.count(separator) > 1 && !workedOut.contains(afterFirst(line))))
                 lines << line;
         }
         lines.sort();

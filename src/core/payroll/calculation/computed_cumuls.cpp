@@ -105,11 +105,13 @@ Moment momentOf(const F_CST& constante)
                                                                 : Moment::Debut;
 }
 
+// Earlier months may have been brought from another program, which gives a record its totals alone.
 void createOnceItCounts(ContexteCalcul& contexte, const F_CST& constante)
 {
     const int numero = constante.CT_Operande1;
-    if (!constante.CT_Constante1.isEntered() || CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero) ||
-        CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0)
+    const F_CUMSAL* sien = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    if (!constante.CT_Constante1.isEntered() || (sien && sien->VB_.ElementCum.isEntered()) ||
+        (!sien && CALCCST_CalculUneConstante(contexte, constante.CT_Constante1) == 0))
         return;
     if (F_CUMSAL* cumul = cumulAModifier(contexte, numero))
         cumul->VB_.ElementCum = constante.CT_Constante1;
