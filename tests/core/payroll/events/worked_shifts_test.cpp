@@ -9,6 +9,8 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <QRegularExpression>
+
 namespace ravo::test {
 namespace {
 
