@@ -110,15 +110,6 @@ protected:
         user.command("Les heures de la semaine"); // what Enter opens
         user.selectRow(nom);
         user.press(Qt::Key_Return);
-        if (beginsBeforeItsMonth()) // of the first one only the Sunday is in February
-            user.command("Semaine suivante");
-    }
-
-    // "Semaine 5, du 26/01/2026 au 01/02/2026"
-    bool beginsBeforeItsMonth() const
-    {
-        const QStringList week = user.text("#2").split(' '); // under his name
-        return week.size() == 6 && week[3].section('/', 1) != week[5].section('/', 1);
     }
 
     // On a day from 0.

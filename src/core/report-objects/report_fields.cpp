@@ -93,11 +93,18 @@ int runningTotalOf(const CelluleEdition& cellule)
                                                      : 0;
 }
 
-bool hasSign(const CelluleEdition& cellule)
+bool isTotalled(const CelluleEdition& cellule)
 {
     const int column = columnOfItem(cellule);
     return cellule.type != TypeValeur::Hommes && cellule.type != TypeValeur::Femmes &&
            column != int(Element::TauxSalarial) && column != int(Element::TauxPatronal);
+}
+
+// A deduction takes 7 hours at 14,14: only what it comes to is negative.
+bool hasSign(const CelluleEdition& cellule)
+{
+    const int column = columnOfItem(cellule);
+    return isTotalled(cellule) && column != int(Element::Nombre) && column != int(Element::Base);
 }
 
 } // namespace
@@ -203,7 +210,7 @@ double TObjetEditionGA::ValeurRubrique(const CelluleEdition& cellule)
 
 void TObjetEditionGA::EnregistreValeur(const CelluleEdition& cellule, double valeur)
 {
-    if (cellule.colonne.isSalarie() && hasSign(cellule))
+    if (cellule.colonne.isSalarie() && isTotalled(cellule))
         OBJETEDI_ConstruitCleTri(cellule.colonne, {cleLigne, cellule.type, cellule.numero}, valeur);
 }
 

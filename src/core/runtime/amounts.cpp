@@ -48,7 +48,10 @@ double ArrondiDecimales(int decimals, double value)
     if (value == 0) // as many are
         return 0;
     decimals = std::clamp(decimals, 0, exactDecimals);
-    const long long millionths = std::llround(std::abs(value) * 1e6);
+    // As llround(), which costs a payslip more than the rest of its rounding.
+    const double exact = std::abs(value) * 1e6;
+    const auto whole = static_cast<long long>(exact);
+    const long long millionths = whole + (exact - double(whole) >= 0.5);
     const long long step = powersOfTen[exactDecimals - decimals];
     const long long units = (millionths + step / 2) / step;
     return double(value < 0 ? -units : units) / double(powersOfTen[decimals]);

@@ -184,6 +184,7 @@ struct Operand {
 
     bool isCode() const { return kind == Code; }
     bool isEntered() const { return flags & Entered; }
+    bool isTyped() const { return isEntered() && !isCode(); } // a number given here
 
     double value() const
     {

@@ -4,6 +4,7 @@
 #include "core/database/generated.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/employee/civility.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -62,11 +63,7 @@ QString address(const Address& from)
 
 QString seniority(double months)
 {
-    constexpr int monthsOfYear = 12;
-    const int years = int(months) / monthsOfYear;
-    const int rest = int(months) % monthsOfYear;
-    return joined({years == 0 ? QString() : programText(years > 1 ? u"DOC10" : u"DOC09").arg(years),
-                   rest == 0 ? QString() : programText(u"DOC18").arg(rest)});
+    return months < 1 ? QString() : anneesEtMois(int(months));
 }
 
 QString tradeCategory(const F_RENSSAL& fiche)
@@ -330,7 +327,7 @@ void addAgreedPay(std::vector<ValeurDeFiche>& values, DossierSalarie& dossier,
             values.push_back({constant->CT_Intitule, formatAmount(value)});
     };
     for (const int cumul : cumulsDuContrat) {
-        if (cumulDuType(cumul, type) && cumul != cumulTauxImpot) // which nobody agreed on
+        if (cumulDuType(cumul, type) && cumul != Cumul::TauxImpot) // which nobody agreed on
             add(plan.constanteDuCumul(cumul),
                 CALCCST_CalculUneConstante(contexte, *agreed.operande(cumul)));
     }

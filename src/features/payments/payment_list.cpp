@@ -222,7 +222,7 @@ std::map<CompteEmetteur, double> ListeDesPaiements::emetteursDe(const PaiementDu
                 aDonner[emetteurDe(du.salarie, sortie)] += signe * sortie.montant;
         }
     };
-    const bool asPaid = options_.isStatement() && !options_.compteUnique;
+    const bool asPaid = options_.etat && !options_.compteUnique;
     if (options_.voie == Voie::Ecriture || asPaid) {
         count(piece.verse.sorties, 1);
         count(piece.acquis().sorties, -1);

@@ -54,6 +54,19 @@ bool TObjetPaiements::isAcompte() const
            genre == PontBancaireAcomptes;
 }
 
+bool TObjetPaiements::isEtat() const
+{
+    return genre == GenreEdition::EtatDesPaiements || genre == GenreEdition::EtatDesAcomptes;
+}
+
+// Closed payslips are chosen by where they were made.
+bool TObjetPaiements::ConstruitSelection()
+{
+    return isEtat() && avecHistorique && !traitement.avecSelectionGA
+               ? ConstruitSelectionPartout()
+               : TObjetEditionCalculee::ConstruitSelection();
+}
+
 std::set<int> TObjetPaiements::modes() const
 {
     return {ModePaiement::Virement};
@@ -189,6 +202,9 @@ Lancement TObjetPaiements::LanceImpression()
 
 bool TObjetPaiements::composeRangs()
 {
+    std::function<bool(const F_SAL&)> accepte;
+    if (isEtat() && avecHistorique)
+        accepte = [this](const F_SAL& lieu) { return lieuDansLesBornes(lieu); };
     liste_ = std::make_shared<ListeDesPaiements>(
         OptionsPaiements{.modes = modes(),
                          .acompte = isAcompte() ? std::optional(acompte) : std::nullopt,
@@ -196,7 +212,9 @@ bool TObjetPaiements::composeRangs()
                          .historique = avecHistorique,
                          .periode = periode(),
                          .compteUnique = compteUnique ? compteChoisi_ : std::nullopt,
-                         .voie = voie()});
+                         .voie = voie(),
+                         .etat = isEtat(),
+                         .accepte = accepte});
     if (!parcourt([this](const LigneSelection& ligne) { liste_->add(ligne.salarie); }))
         return false;
     if (voie() == Voie::Paiement && !liste_->noteCompensations())

@@ -29,10 +29,12 @@ protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
+    bool ConstruitSelection() override;
     bool composeRangs() override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
     bool isAcompte() const;
+    bool isEtat() const; // a list that pays nobody
     // The payment modes of the run.
     virtual std::set<int> modes() const;
     virtual bool composePaiements() = 0;

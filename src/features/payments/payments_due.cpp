@@ -7,6 +7,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/unsettled_nets.h"
@@ -175,7 +176,7 @@ const F_RENSSAL& PaiementsDus::fiche(const F_SAL& salarie)
 PieceDue PaiementsDus::pieceDue(const PieceVersee& piece, const MontantsParBanque& montants)
 {
     PieceDue due{.piece = piece, .entier = montants};
-    if (options_.isStatement())
+    if (options_.etat)
         due.verse = dejaSorti(owner_, piece);
     if (!options_.voie)
         return due;
@@ -223,7 +224,7 @@ std::vector<PaiementDu> PaiementsDus::nets(const F_SAL& salarie)
 std::vector<PaiementsDus::Bulletin> PaiementsDus::bulletinsAPayer(const F_SAL& salarie)
 {
     std::vector<Bulletin> bulletins;
-    if (options_.bulletinEnCours) {
+    if (options_.bulletinEnCours && (!options_.accepte || options_.accepte(salarie))) {
         const int mode = fiche(salarie).FP_Salaire_.ModeDePayement;
         const bool chosen = options_.modes.contains(mode);
         if (chosen && salarie.SA_Etat_Paie == EtatPaie::ACloturer)
@@ -246,13 +247,14 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
 {
     const int currentMode = fiche(salarie).FP_Salaire_.ModeDePayement;
     const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
-    // The program that made them has paid the others.
-    const bool isStatement = options_.isStatement();
     for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
-        if (isRepris(bulletin) && !isStatement)
+        F_SAL lieu = salarie;
+        takeAffectation(lieu, bulletin);
+        // The program that made them has paid the others.
+        if ((isRepris(bulletin) && !options_.etat) || (options_.accepte && !options_.accepte(lieu)))
             continue;
         const int formerMode = bulletin.HA_ModePaiement;
-        const int mode = options_.modes.size() > 1 ? formerMode : currentMode;
+        const int mode = options_.etat ? formerMode : currentMode;
         const auto montants = [&] { return montantsDe(paie_.paie(salarie, bulletin).cumuls); };
         if (options_.modes.contains(mode))
             bulletins.push_back(
@@ -260,7 +262,7 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
                  .montants = montants(),
                  .mode = mode,
                  .autreMode = mode != formerMode,
-                 .etablissement = isStatement ? bulletin.ET_Etablissement.text() : QString()});
+                 .etablissement = options_.etat ? bulletin.ET_Etablissement.text() : QString()});
         else if (options_.voie == Voie::Paiement && options_.modes.contains(formerMode) &&
                  montantArrondi(montants()[0] - dejaSorti(owner_, pieceDe(bulletin)).total()) > 0)
             remarques.push_back({salarie, RemarquePaiement::AutreMoyen});

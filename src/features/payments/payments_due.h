@@ -22,6 +22,7 @@
 #include "core/payroll/loans/entered_amounts.h"
 #include "core/report-objects/period_pay.h"
 
+#include <functional>
 #include <set>
 
 namespace ravo {
@@ -44,9 +45,10 @@ struct OptionsPaiements {
     std::optional<CompteEmetteur> compteUnique = {}; // pays everybody
     // Leaves out what went out that way already: a list or a test file has everybody.
     std::optional<Voie> voie = {};
-
-    // It says how and from where each was paid. A run that pays in one way follows today's record.
-    bool isStatement() const { return !voie && modes.size() > 1; }
+    // Says how and from where each was paid. A run that pays in one way follows today's record.
+    bool etat = false;
+    // Leaves out the payslips of other places; those that are closed were made where he was then.
+    std::function<bool(const F_SAL& lieu)> accepte = {};
 };
 
 struct RemarquePaiement {

@@ -298,7 +298,7 @@ private:
         LigneMois& mois = lignesMois_.back();
         mois.jours.fin = ligne.jours.fin;
         mois.valeur += ligne.valeur;
-        if (mois.nombre.isEntered() && !mois.nombre.isCode())
+        if (mois.nombre.isTyped())
             mois.nombre =
                 Operand::ofValue(mois.nombre.value() + ligne.nombre.value(), mois.nombre.flags);
         return true;

@@ -12,6 +12,7 @@
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/maintenance/conversion/currency/currency_conversion.h"
 #include "core/payroll/calculation/cumul_check.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "support/core/child_process.h"
@@ -69,7 +70,7 @@ protected:
         return (cumul >= Cumul::CongesPris && cumul <= Cumul::ReposPris) ||
                cumul == Cumul::JoursOuvres ||
                (cumul >= Cumul::FormationAcquise && cumul <= Cumul::PeriodesPayees) ||
-               cumul == CumulTauxImpot ||
+               cumul == Cumul::TauxImpot ||
                (cumul >= Cumul::CongesSupplementaires && cumul != smicReduction &&
                 cumul != netNegatif && cumul != margeDesConges);
     }

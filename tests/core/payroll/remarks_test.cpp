@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/plan_values.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"

@@ -13,8 +13,10 @@
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/constants/plan_values.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -116,6 +118,31 @@ TEST_F(PlanLoading, EachItemHasAPlaceOfItsOwn)
     ASSERT_TRUE(ChargePlanStandard());
     for (const F_RUB& item : all<F_RUB>())
         EXPECT_TRUE(numeroOrdreLibre(item)) << int(item.RU_Rubrique);
+}
+
+// The rules know items by number, and tell by a value that nobody typed one.
+TEST_F(PlanLoading, WhatTheRulesNameIsInThePlan)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    std::set<int> items;
+    for (const F_RUB& item : all<F_RUB>())
+        items.insert(item.RU_Rubrique);
+    QFile numbers(QFileInfo(QFileInfo(dataFolder() + "messages").canonicalPath()).path() +
+                  "/src/core/payroll/constants/item_numbers.h");
+    ASSERT_TRUE(numbers.open(QFile::ReadOnly));
+    static const QRegularExpression named(R"(constexpr int (\w+) = (\d+);)");
+    int count = 0;
+    for (const auto& each : named.globalMatch(QString(numbers.readAll()))) {
+        EXPECT_TRUE(items.contains(each.captured(2).toInt())) << each.captured(0).toStdString();
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+
+    DonneesDePaie donnees;
+    for (const auto& [code, value] : valeursDeDepart)
+        EXPECT_EQ(valeurDeLaSociete(donnees, code), value) << code;
+    EXPECT_EQ(valeurDeLaSociete(donnees, "TP_AT"), accidentsDuPlan);
+    EXPECT_EQ(valeurDeLaSociete(donnees, "PRIX_REPAS"), repasDuPlan);
 }
 
 // A payslip keeps the totals of its amounts, and those of a contribution's base. Any other sum of
@@ -1018,7 +1045,7 @@ TEST_F(StandardPlan, WhoIsIllAndPaidKeepsHisNetBeforeTaxAndTheReduction)
     enter(430, Element::MontantSalarial, 558.96);
     enter(8200, Element::MontantSalarial, 521.51);
     for (const double rate : {0, 10}) {
-        enterCumul(CumulTauxImpot, rate);
+        enterCumul(Cumul::TauxImpot, rate);
         ASSERT_TRUE(calculate());
         EXPECT_NEAR(cumul(Cumul::NetAPayer) + value(Tax), net, 0.011) << rate;
         // The minimum wage falls with the pay, so the coefficient stays.
@@ -1751,7 +1778,7 @@ TEST_F(StandardPlan, WhatWasPaidForADepartureThatIsTakenBackIsNamed)
 TEST_F(StandardPlan, TheDefaultScaleOfTaxLooksAtTheWholeMonth)
 {
     hirePaid("1", 3000);
-    enterCumul(CumulTauxImpot, -1);
+    enterCumul(Cumul::TauxImpot, -1);
     payFrom(day(1, 1), day(31, 1));
     const double whole = value(Tax);
     EXPECT_EQ(whole, 130.32);

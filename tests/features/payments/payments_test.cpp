@@ -196,6 +196,18 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     salaries->ET_Etablissement = "   1";
     ASSERT_TRUE(written(SMODIFIER(salaries)));
     EXPECT_EQ(sheetOf(*past).rows("Paiements :"), asPaid);
+    F_SEL& criteres = past->traitement.criteres();
+    criteres.SE_Ventil[1] = criteres.SE_Ventil[0];
+    criteres.SE_Ventil[0] = {.No = GenreCritere::Etablissement};
+    criteres.SE_Ventil[0].BorneInf = criteres.SE_Ventil[0].BorneSup = "   2";
+    criteres.SE_NbCriteres = 2;
+    past->selectionModifiee();
+    EXPECT_EQ(sheetOf(*past).rows("PERRIN").size(), 1);
+    criteres.SE_Ventil[0].BorneInf = criteres.SE_Ventil[0].BorneSup = "   1";
+    past->selectionModifiee();
+    EXPECT_EQ(sheetOf(*past).rows("PERRIN").size(), 0);
+    TRIS_RazCriteres(criteres);
+    past->selectionModifiee();
 
     // The payments follow the record, and the statement the payslip.
     const auto fiches = files.add<F_RENSSAL>();

@@ -211,6 +211,21 @@ TEST_F(ListField, ATextThatItsColumnCutsIsWholeInItsTip)
     EXPECT_EQ(tip(), "<p>" + list().text(0, 1) + "</p>");
 }
 
+TEST_F(ListField, AListThatIsALittleTooWideGivesUpTheRoomOfItsArrowsAndNeedsNoScrollBar)
+{
+    hireFive();
+    open();
+    ListView& view = list().view();
+    const int needed = view.sizeHint().width() - view.verticalScrollBar()->sizeHint().width();
+    const auto scrolls = [&](int width) {
+        view.setFixedWidth(width);
+        QApplication::processEvents();
+        return view.horizontalScrollBar()->maximum() > 0;
+    };
+    EXPECT_FALSE(scrolls(needed - 10));
+    EXPECT_TRUE(scrolls(needed / 2));
+}
+
 TEST_F(ListField, CopyingFromAnEmptyListCopiesNothing)
 {
     open("");

@@ -3,9 +3,12 @@
 
 #include "core/datamodel/company/parameter_record.h"
 #include "core/datamodel/records/F_PAI.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/value_ref.h"
 
+#include <algorithm>
 #include <optional>
+#include <ranges>
 
 namespace ravo {
 
@@ -17,6 +20,14 @@ struct Periode {
     DayNumber fin = 0;
     bool operator==(const Periode&) const = default;
 };
+
+// Its days in turn, none when it ends before it begins. DernierJour may be among them, which no
+// loop over addDays() would get past.
+inline auto joursDe(const Periode& periode)
+{
+    const int first = dayRank(periode.debut), last = dayRank(periode.fin);
+    return std::views::iota(first, std::max(first, last + 1)) | std::views::transform(dayOfRank);
+}
 
 // Whole months from the first day of `premierMois`, which may lie outside 1 to 12.
 Periode periodOfMonths(int premierMois, int annee, int months);

@@ -1,6 +1,7 @@
 #include "core/datamodel/helpers/date_texts.h"
 
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -60,6 +61,17 @@ DayNumber DonneFinMoisPrecedent(DayNumber date, int jours)
 QString FormateDateSQL(DayNumber date)
 {
     return u'\'' + FormateDate(date == 0 ? Jour31Decembre1979 : date) + u'\'';
+}
+
+QString anneesEtMois(int mois)
+{
+    const int years = mois / 12, rest = mois % 12;
+    QStringList parts;
+    if (years != 0)
+        parts << programText(years > 1 ? u"DURANS" : u"DURAN").arg(years);
+    if (rest != 0 || years == 0)
+        parts << programText(u"DURMOI").arg(rest);
+    return parts.join(' ');
 }
 
 QString DonneGUIDVide()

@@ -26,6 +26,9 @@ DayNumber DonneFinMoisPrecedent(DayNumber date, int jours);
 // "'01/03/2026'", for texts that are shown or logged. A request takes a bound toQDate() instead.
 QString FormateDateSQL(DayNumber date);
 
+// "1 an 4 mois", "2 ans", "0 mois"
+QString anneesEtMois(int mois);
+
 // The identifier of a company that has none of its own yet.
 QString DonneGUIDVide();
 

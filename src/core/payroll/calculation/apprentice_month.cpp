@@ -12,6 +12,8 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -24,7 +26,6 @@
 namespace ravo {
 namespace {
 
-constexpr int taxe = 4310, exonerationDeLApprenti = 2220; // of the standard plan
 constexpr int colonneBase = int(Element::Base), colonneDue = int(Element::MontantPatronal);
 
 struct SalaireDuMois {
@@ -46,7 +47,7 @@ SalaireDuMois salaireAVenir(const F_SAL& salarie)
     if (!LIRE_SAL(owner.files(), salarie.SA_No_Salarie, LireSal::Tout))
         return {};
     const F_COTSAL* exoneration =
-        BSal_x_Lire_rub_sal<F_COTSAL>(Get_PBulletinSalarie(owner), exonerationDeLApprenti);
+        BSal_x_Lire_rub_sal<F_COTSAL>(Get_PBulletinSalarie(owner), Rubrique::ExonerationApprenti);
     const Byte type = owner.files().add<F_RENSSAL>()->FP_Salaire_.Type;
     return {exoneration && exoneration->CB_Rub_.Sal_Active, salaireDuContrat(owner, type)};
 }
@@ -57,17 +58,17 @@ SalaireDuMois salaireDuMois(HistoriqueDePaie& paie, const F_SAL& salarie, const 
     if (paie.bulletins().empty() && salarie.SA_Etat_Paie == EtatPaie::ACalculer &&
         !salarie.SA_MiseEnSommeil)
         return salaireAVenir(salarie);
-    return {paie.contient(exonerationDeLApprenti, mois), paie.rubrique(taxe, colonneBase, mois)};
+    return {paie.contient(Rubrique::ExonerationApprenti, mois),
+            paie.rubrique(Rubrique::TaxeApprentissage, colonneBase, mois)};
 }
 
 bool isOwed(DonneesDePaie& donnees, const Periode& mois)
 {
-    constexpr double effectifPossible = 11, heuresDuMois = 1820 / 12.0, smicsExempts = 6;
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
     // The minimum wage of 1 January counts all year (article L6241-1).
     const DayNumber janvier = JourDepuisDate(31, 1, DateDepuisJour(mois.fin).annee);
     const auto smic = valeurDeLaSociete(donnees, "SMIC", {janvier, janvier});
-    if (!smic || !effectif || *effectif >= effectifPossible)
+    if (!smic || !effectif || *effectif >= Loi::effectifSansTaxe)
         return true;
     // Whoever has so many people pays more than that, and reading all their pay takes time.
     constexpr int grandeSociete = 40;
@@ -84,7 +85,7 @@ bool isOwed(DonneesDePaie& donnees, const Periode& mois)
         const SalaireDuMois sien = salaireDuMois(paie, salarie, mois);
         apprenti |= sien.apprenti;
         base += sien.apprenti ? 0 : sien.base;
-        if (base > smicsExempts * heuresDuMois * *smic)
+        if (base > Loi::smicsSansTaxe * Loi::heuresParMois * *smic)
             return true;
     }
     return !apprenti;
@@ -130,9 +131,9 @@ std::vector<F_SAL> accordeTaxeDApprentissage(const FileOwner& owner)
         if (paie.bulletins().empty() || !paie.bulletins().back().ouvert)
             continue;
         const BulletinPaye& bulletin = paie.bulletins().back();
-        const LignePayee* ligne = bulletin.ligne(taxe);
+        const LignePayee* ligne = bulletin.ligne(Rubrique::TaxeApprentissage);
         const bool comptee = ligne && ligne->colonne(colonneDue) != 0;
-        if (comptee != due && !bulletin.ligne(exonerationDeLApprenti))
+        if (comptee != due && !bulletin.ligne(Rubrique::ExonerationApprenti))
             autrement.push_back(salarie);
     }
     return autrement;

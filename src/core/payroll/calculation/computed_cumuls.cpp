@@ -233,8 +233,7 @@ void completeTypedLeave(ContexteCalcul& contexte)
     constexpr double halfAHundredth = 0.005 + 1e-9;
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::CongesAcquis);
-    if (!cumul || !constante || !cumul->VB_.ElementCum.isEntered() ||
-        cumul->VB_.ElementCum.isCode())
+    if (!cumul || !constante || !cumul->VB_.ElementCum.isTyped())
         return;
     const F_RENSSAL& fiche = *contexte.fiche;
     const double saisis = cumul->VB_.ElementCum.value();

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/days_given_back.h"
@@ -24,8 +25,6 @@ namespace ravo {
 namespace {
 
 constexpr int centimes = 2;
-constexpr double jourDeTroisMois = 91.25, jourDUnMois = 30.42; // how many days they count
-constexpr double partNette = 0.79;                             // the flat deduction is 21 %
 
 // The months before the stoppage. One that was not worked, or paid, in full counts as if it had
 // been (article R323-8 of the social security code).
@@ -84,7 +83,7 @@ std::optional<double> parJourDeMaladie(ContexteEvaluation& contexte, DayNumber a
     if (!plafond)
         return std::nullopt;
     const SalaireDAvant avant(contexte, arret);
-    return avant.troisMois([&](const Periode&) { return *plafond; }) / jourDeTroisMois / 2;
+    return avant.troisMois([&](const Periode&) { return *plafond; }) / Loi::joursDeTroisMois / 2;
 }
 
 std::optional<double> parJourDeNaissance(ContexteEvaluation& contexte, DayNumber arret)
@@ -94,20 +93,20 @@ std::optional<double> parJourDeNaissance(ContexteEvaluation& contexte, DayNumber
     const SalaireDAvant avant(contexte, arret);
     return avant.troisMois([&](const Periode& mois) {
         return figureDu(contexte, "PLAFOND", mois.fin).value_or(0);
-    }) * partNette /
-           jourDeTroisMois;
+    }) * Loi::partNette /
+           Loi::joursDeTroisMois;
 }
 
 // What he earned a day, up to 0.834 % of the yearly ceiling, and no more than its net.
 std::optional<double> parJourDAccident(ContexteEvaluation& contexte, DayNumber arret, double part)
 {
-    constexpr double partDuPlafond = 0.00834 * 12;
     const SalaireDAvant avant(contexte, arret);
     const std::optional<double> plafond = figureDu(contexte, "PLAFOND", avant.mois(1).fin);
     if (!plafond)
         return std::nullopt;
-    const double gain = avant.salaire(1) / jourDUnMois;
-    return std::min(part * std::min(gain, partDuPlafond * *plafond), partNette * gain);
+    const double gain = avant.salaire(1) / Loi::joursDUnMois;
+    return std::min(part * std::min(gain, 12 * Loi::partDuPlafondAnnuel * *plafond),
+                    Loi::partNette * gain);
 }
 
 std::optional<double> pourCesJours(std::optional<double> parJour, const Periode& jours)
@@ -179,12 +178,10 @@ std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, Cause
         return pourCesJours(parJourDeMaladie(contexte, debut), jours);
     if (cause == CauseDArret::Naissance)
         return pourCesJours(parJourDeNaissance(contexte, debut), jours);
-    constexpr int first = 28; // days
-    constexpr double part = 0.6, afterwards = 0.8;
-    const DayNumber later = addDays(debut, first);
-    const auto before = pourCesJours(parJourDAccident(contexte, debut, part),
+    const DayNumber later = addDays(debut, Loi::joursDeLaPremierePart);
+    const auto before = pourCesJours(parJourDAccident(contexte, debut, Loi::partApresUnAccident),
                                      {jours.debut, std::min(jours.fin, addDays(later, -1))});
-    const auto after = pourCesJours(parJourDAccident(contexte, debut, afterwards),
+    const auto after = pourCesJours(parJourDAccident(contexte, debut, Loi::partEnsuite),
                                     {std::max(jours.debut, later), jours.fin});
     return before && after ? std::optional(*before + *after) : std::nullopt;
 }

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -27,13 +28,13 @@ struct Droit {
 };
 
 constexpr Droit droits[] = {
-    {520, "DEM LIC RUP FIN ACC FAU ESS RET MRE MAR DEC"},
-    {530, "DEM LIC ESS RET MRE"},
-    {535, "RET", Contrat::Tous, 120},
-    {540, "RUP", Contrat::Permanent, 0},
-    {545, "MRE", Contrat::Tous, 8},
-    {610, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
-    {8050, "LIC", Contrat::Tous, 8},
+    {Rubrique::CongesAuDepart, "DEM LIC RUP FIN ACC FAU ESS RET MRE MAR DEC"},
+    {Rubrique::Preavis, "DEM LIC ESS RET MRE"},
+    {Rubrique::DepartEnRetraite, "RET", Contrat::Tous, 120},
+    {Rubrique::RuptureConventionnelle, "RUP", Contrat::Permanent, 0},
+    {Rubrique::MiseALaRetraite, "MRE", Contrat::Tous, 8},
+    {Rubrique::FinDeContrat, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
+    {Rubrique::Licenciement, "LIC", Contrat::Tous, 8},
 };
 constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA MAR DEC";
 

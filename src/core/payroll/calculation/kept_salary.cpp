@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
@@ -37,8 +38,10 @@ int anciennete(const F_RENSSAL& fiche, DayNumber arret)
 // The days at 90 % of the salary, which as many at two thirds follow.
 int joursDus(int annees)
 {
-    constexpr int first = 30, more = 10, yearsForMore = 5, most = 90;
-    return annees < 1 ? 0 : std::min(most, first + more * ((annees - 1) / yearsForMore));
+    return annees < 1 ? 0
+                      : std::min(Loi::joursMaintenusAuPlus,
+                                 Loi::joursMaintenus + Loi::joursMaintenusEnPlus *
+                                                           ((annees - 1) / Loi::anneesPourEnPlus));
 }
 
 int attenteDe(CauseDArret cause)
@@ -107,7 +110,6 @@ double majorationsDuJour(ContexteEvaluation& contexte, DayNumber jour)
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
                                            DelaiDeMaintien attente)
 {
-    constexpr double first = 0.9, then = 2 / 3.0; // of the salary
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
     // Maternity and paternity have benefits alone.
@@ -129,7 +131,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
     };
     // A birth may follow an illness, as one stoppage.
     const bool illForAWeek =
-        valueOf(contexte, "H_MAL_ORD").value_or(0) >
+        valueOrZero(contexte, "H_MAL_ORD") >
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
     const int wait = attente == DelaiDeMaintien::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
 
@@ -145,8 +147,10 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
         JoursMaintenus& jours = maintenus.emplace_back(arret, Periode{debut, fin});
-        for (DayNumber jour = debut; jour <= fin; jour = addDays(jour, 1)) {
-            const double part = daysBetween(premier, jour) + since < due ? first : then;
+        for (const DayNumber jour : joursDe({debut, fin})) {
+            const double part = daysBetween(premier, jour) + since < due
+                                    ? Loi::partMaintenue
+                                    : Loi::partMaintenueEnsuite;
             jours.heures += prevues(jour, HeuresPrevues::CommeLesAutresJours) * part;
             jours.majorations += majorationsDuJour(contexte, jour) * part;
         }
@@ -173,7 +177,7 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {
     const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
-    const double retenues = valueOf(contexte, "H_MALADIE").value_or(0);
+    const double retenues = valueOrZero(contexte, "H_MALADIE");
     if (maintenus.empty() || retenues <= 0)
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
@@ -215,9 +219,9 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!ligne.estActive())
         return 0;
     const Operand& tape = ligne.operande(Element::MontantSalarial);
-    if (!tape.isEntered() || tape.isCode() || tape.value() == 0)
+    if (!tape.isTyped() || tape.value() == 0)
         return 0;
-    const DelaiDeMaintien attente = valueOf(contexte, "H_ACCIDENT").value_or(0) > 0
+    const DelaiDeMaintien attente = valueOrZero(contexte, "H_ACCIDENT") > 0
                                         ? DelaiDeMaintien::Aucune
                                         : DelaiDeMaintien::UneSemaine;
     const std::vector<JoursMaintenus> maintenus =

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -48,7 +49,7 @@ double anneesDePresence(const F_RENSSAL& fiche)
 double salaireDUnMois(ContexteEvaluation& contexte)
 {
     return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
-               ? valueOf(contexte, "SAL_CONTRA").value_or(0) * partDeSonHoraire(contexte)
+               ? valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte)
                : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
 }
 
@@ -108,7 +109,7 @@ bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double 
 // An absence may have taken some of both.
 IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
 {
-    constexpr int departVolontaire = 535, months = 12, lastMonths = 3;
+    constexpr int months = 12, lastMonths = 3;
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber fin = DonneFinMoisPrecedent(fiche.FP_Societe_.DateDepart, 1);
     const auto last = [fin](int count) {
@@ -130,7 +131,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
                   parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +
                       parMois(once, bruts.size())});
     const double annees = anneesDePresence(fiche);
-    const bool isRetiring = indemniteLegale(fiche) == departVolontaire;
+    const bool isRetiring = indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
     return {ArrondiDecimales(contexte.decimales.montant,
                              reference * moisDIndemnite(annees, isRetiring)),
             sansDoute(bruts, salaire, annees)};
@@ -139,9 +140,9 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    const F_RUB* rubrique = contexte.donnees->rubrique(ruptureConventionnelle);
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RuptureConventionnelle);
     if (!rubrique || fiche.FP_Societe_.DateDepart == 0 ||
-        indemniteLegale(fiche) != ruptureConventionnelle)
+        indemniteLegale(fiche) != Rubrique::RuptureConventionnelle)
         return 0;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const double payee = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;

@@ -6,8 +6,6 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-constexpr int ruptureConventionnelle = 540; // its item, in the standard plan
-
 struct IndemniteDeDepart {
     double montant = 0;
     bool exacte = false; // his payslips leave no doubt about the salary that it counts

@@ -5,8 +5,8 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -25,8 +25,8 @@ bool estEnCongeToutLeMois(ContexteEvaluation& contexte)
                                                           contexte.salarie->SA_No_Salarie, mois),
                                     mois);
     const HeuresPrevues prevues(contexte, mois);
-    for (int jour = mois.debut; jour <= mois.fin; ++jour) {
-        if (!away.contains(DayNumber(jour)) && prevues.employe(DayNumber(jour)) > 0)
+    for (const DayNumber jour : joursDe(mois)) {
+        if (!away.contains(jour) && prevues.employe(jour) > 0)
             return false;
     }
     return true;
@@ -43,13 +43,13 @@ bool estSansTrajet(ContexteEvaluation& contexte)
     const auto heures = [&](int cumul, ValeurCumul bulletins = ValeurCumul::Intermediaire) {
         return CALCCST_LitValeurCumul(contexte, cumul, bulletins);
     };
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const bool isAbsent =
         fiche.FP_Salaire_.Type == TypeSalaire::Horaire
             ? heures(Cumul::HeuresPeriode) + heures(Cumul::HeuresPeriode, ValeurCumul::Mois) <
                   rounding
             : heures(Cumul::HeuresTravaillees) < few * heures(Cumul::HoraireContrat) &&
-                  value("ABS_H_ICI") > value("ABS_H_MOIS") - rounding;
+                  valueOrZero(contexte, "ABS_H_ICI") >
+                      valueOrZero(contexte, "ABS_H_MOIS") - rounding;
     return isAbsent || estEnCongeToutLeMois(contexte);
 }
 

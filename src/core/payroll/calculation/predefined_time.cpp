@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -17,11 +18,11 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -30,6 +31,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -213,8 +215,8 @@ TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
 {
     TempsPrevu temps;
     const HeuresPrevues prevues(contexte, periode);
-    for (int jour = periode.debut; jour <= periode.fin; ++jour) {
-        const double heures = prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
+    for (const DayNumber jour : joursDe(periode)) {
+        const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
         temps.heures += heures;
         temps.jours += heures > 0;
     }
@@ -304,7 +306,7 @@ double typedNumber(const DemandePredefinie& demande)
     if (!ligne.estActive() || !ligne.has(Element::Nombre))
         return 0;
     const Operand& nombre = ligne.operande(Element::Nombre);
-    return nombre.isEntered() && !nombre.isCode() ? nombre.value() : 0;
+    return nombre.isTyped() ? nombre.value() : 0;
 }
 
 // His record says it, or his contract.
@@ -312,13 +314,12 @@ int lackedInsurance(const DemandePredefinie& demande)
 {
     enum { None, Guarantee, Both };
     constexpr Byte nonAssujetti = 1;
-    constexpr auto sansContrat = "90"; // for the annual declaration
     const F_RENSSAL& fiche = demande.fiche;
     if (fiche.FP_AssujettissementAssedic == nonAssujetti)
         return Both;
     const F_TAB* nature =
         demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
-    return nature && nature->TA_CodeDADSU == sansContrat          ? Both
+    return nature && estMandat(*nature)          ? Both
            : fiche.FP_CodeAssujettissementAGS == nonAssujetti ? Guarantee
                                                               : None;
 }
@@ -377,7 +378,7 @@ double daysOfWinter(ContexteEvaluation& contexte)
 double untaxedPay(const DemandePredefinie& demande)
 {
     constexpr int employersCover = 33;
-    constexpr int shares[] = {556, 557, 558};
+    constexpr int shares[] = {Rubrique::PartageImposable, Rubrique::PartDuProfit, Rubrique::ChequesVacances};
     ContexteEvaluation& contexte = demande.contexte;
     std::set<QString> exempt;
     for (const F_ETA& site : records(contexte.donnees->file<F_ETA>(), 1)) {

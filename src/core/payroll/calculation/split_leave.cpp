@@ -114,7 +114,7 @@ void tellByDays(ContexteEvaluation& contexte, Periode winter, std::vector<Leave>
 std::optional<double> congesAjoutesTapes(const ContexteEvaluation& contexte)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
-    if (!cumul || !cumul->VB_.ElementCum.isEntered() || cumul->VB_.ElementCum.isCode())
+    if (!cumul || !cumul->VB_.ElementCum.isTyped())
         return std::nullopt;
     return cumul->VB_.ElementCum.value();
 }

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 

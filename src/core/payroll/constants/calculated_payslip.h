@@ -8,12 +8,17 @@
 
 namespace ravo {
 
+// Nothing, or 0, when the company's plan has no such constant.
+std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code);
+double valueOrZero(ContexteEvaluation& contexte, const QString& code);
+
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
     Periode periode;
     QStringList& remarques;
 
     const F_RENSSAL& fiche() const { return *contexte.fiche; }
+    double value(const QString& code) const { return valueOrZero(contexte, code); }
     template <typename... Values>
     void say(QStringView key, const Values&... values) const
     {
@@ -21,10 +26,9 @@ struct BulletinCalcule {
     }
 };
 
-// Nothing when the company's plan has no such constant.
-std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code);
-
-// By its name in the plan: a company may have another cumul under its number.
+// By its name in the plan: a company may have another cumul under its number. 0, and null, when it
+// has none of that name.
+int numeroDuCumul(const ContexteEvaluation& contexte, const QString& code);
 const F_CUMSAL* cumulNomme(const ContexteEvaluation& contexte, const QString& code);
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/plan_values.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

@@ -42,9 +42,6 @@ struct StyleRedaction {
 QStringList RedigeConstante(const F_CST& constante, const DetailConstante& detail,
                             StyleRedaction style = {});
 
-// The headcount that the plan brings, until somebody types that of the company.
-constexpr double effectifDuPlan = 5;
-
 // "SMIC horaire : 1202 au lieu de 12,02" when the new value is so far from the former one that a
 // decimal point may be lost, or a sign wrong; otherwise empty.
 QString ecartSuspect(const F_CST& constante, const Operand& ancienne, const Operand& nouvelle);

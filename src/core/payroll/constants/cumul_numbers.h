@@ -27,6 +27,7 @@ constexpr int ReposPris = 54;
 constexpr int SalaireHoraire = 55;
 constexpr int JoursOuvres = 56;
 constexpr int PlafondSalarie = 57;
+constexpr int TauxImpot = 58;
 constexpr int SalaireMensuel = 59;
 constexpr int SalairePeriode = 60;
 constexpr int DeductionFrais = 61;

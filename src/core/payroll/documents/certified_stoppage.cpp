@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
@@ -108,9 +109,6 @@ std::optional<Periode> arretCorrige(DossierSalarie& dossier, const ArretAtteste&
 
 namespace {
 
-// What the employer advances of his allowances, by the items of the standard plan.
-constexpr int nettes = 8200, nettesEnPartie = 8210;
-
 double amountOf(const BulletinDeDocument& bulletin, int rubrique)
 {
     const LignePayee* ligne = bulletin.paye->ligne(rubrique);
@@ -121,11 +119,11 @@ double amountOf(const BulletinDeDocument& bulletin, int rubrique)
 
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 {
-    constexpr int verseesAuSalarie = 8510;
     const PaieDesDocuments paie(dossier, arret.debut);
     return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return std::max(amountOf(bulletin, nettes), amountOf(bulletin, nettesEnPartie)) > 0 &&
-               amountOf(bulletin, verseesAuSalarie) == 0;
+        return std::max(amountOf(bulletin, Rubrique::IndemnitesNettes),
+                        amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie)) > 0 &&
+               amountOf(bulletin, Rubrique::IndemnitesVerseesAuSalarie) == 0;
     });
 }
 
@@ -133,7 +131,7 @@ bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
     return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return amountOf(bulletin, nettesEnPartie) > 0;
+        return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
     });
 }
 
@@ -143,7 +141,7 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
     const PaieDesDocuments paie(dossier, arret.debut);
     const auto avance =
         std::ranges::find_if(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-            return amountOf(bulletin, nettesEnPartie) > 0;
+            return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
         });
     if (arret.debut == 0 || avance == paie.bulletins().end())
         return arret;

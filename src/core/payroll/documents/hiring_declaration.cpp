@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
@@ -21,7 +22,6 @@ namespace {
 using Zones = F_SALIV_E::T_EM_;
 
 constexpr int longueurDuNom = 13;
-constexpr int cumulHoraireMensuel = 81;
 constexpr int heureParDefaut = 8 * 60;
 constexpr Byte dureeMensuelle = 1;
 constexpr Byte contratADureeDeterminee = 1;
@@ -221,7 +221,7 @@ void DeclarationEmbauche::declareContract()
             zones.DUE_NatureEmploiQualif = codeDeTableComplet(TypeTable::CodeCerfa, linked);
     }
     ContexteEvaluation contexte(dossier);
-    if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulHoraireMensuel))
+    if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HoraireContrat))
         zones.DUE_DureeTravailMensuelle =
             int(CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum));
     // By his contract: he has no payslip yet.

@@ -5,7 +5,6 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
-#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -226,17 +225,15 @@ double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) con
 {
     const double contrat = cumul(Cumul::HoraireContrat, bulletin);
     const double absence = cumul(Cumul::HeuresAbsence, bulletin);
-    const Byte type = dossier_.fiche().FP_Salaire_.Type;
     if (contrat == 0 && isRepris(bulletin)) {
         const double given = cumul(Cumul::HeuresPeriode, bulletin);
         if (given != 0)
             return given;
         ContexteEvaluation contexte(dossier_);
-        return CALCCST_CalculUneConstante(
-            contexte, readValeursDuContrat(*contexte.cumuls, type).salaire.HoraireBase);
+        return CALCCST_CalculUneConstante(contexte, contratDe(bulletin).second.HoraireBase);
     }
     if (absence <= 0 || cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
-        type == TypeSalaire::Horaire)
+        typeDeSalaire(bulletin) == TypeSalaire::Horaire)
         return contrat;
     ContexteEvaluation contexte(dossier_);
     const double planned = heuresDuMois(contexte, bulletin.HA_DebutPaiement);
@@ -258,7 +255,20 @@ double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument&
 bool PaieDesDocuments::sansHeures(const BulletinDeDocument& bulletin) const
 {
     return isRepris(bulletin) && cumul(Cumul::Brut, bulletin) != 0 &&
-           cumul(Cumul::HeuresTravaillees, bulletin) == 0 && !estAuForfait(dossier_.fiche());
+           cumul(Cumul::HeuresTravaillees, bulletin) == 0 &&
+           !estAuForfait(contratDe(bulletin).first);
+}
+
+std::pair<F_RENSSAL, ValeursSalaire>
+PaieDesDocuments::contratDe(const BulletinDeDocument& bulletin) const
+{
+    F_RENSSAL fiche = dossier_.fiche();
+    ValeursSalaire salaire =
+        readValeursDuContrat(Get_PCumulSalarie(dossier_), fiche.FP_Salaire_.Type).salaire;
+    EnsembleHistoriques kinds;
+    kinds.set(TypeHistorique::Salaire).set(TypeHistorique::DADSU);
+    HST_RestaureALaDate(dossier_, fiche, addDays(bulletin.HA_FinPaiement, -1), kinds, &salaire);
+    return {fiche, salaire};
 }
 
 } // namespace ravo

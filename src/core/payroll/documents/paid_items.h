@@ -9,6 +9,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/employees/salary_values.h"
 
 namespace ravo {
 
@@ -70,8 +71,14 @@ public:
     double heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const;
     // The pay of a month before the company's first was imported without them.
     bool sansHeures(const BulletinDeDocument& bulletin) const;
+    // Of his contract on its last day.
+    Byte typeDeSalaire(const BulletinDeDocument& bulletin) const
+    {
+        return contratDe(bulletin).first.FP_Salaire_.Type;
+    }
 
 private:
+    std::pair<F_RENSSAL, ValeursSalaire> contratDe(const BulletinDeDocument& bulletin) const;
     template <typename Takes>
     double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;
 

@@ -55,11 +55,10 @@ Byte motifCertifie(const ShortString<10>& motif)
 
 // What the days that he was away would have earned. The salary of a month is whole on its own line;
 // who is paid by the hour has only the hours that somebody typed there.
-double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin,
-                                Byte typeDeSalaire)
+double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
 {
     const auto cumul = [&](int numero) { return paie.cumul(numero, bulletin); };
-    if (typeDeSalaire != TypeSalaire::Horaire || isRepris(bulletin) ||
+    if (paie.typeDeSalaire(bulletin) != TypeSalaire::Horaire || isRepris(bulletin) ||
         cumul(Cumul::HeuresPeriode) == cumul(Cumul::HoraireContrat))
         return 0;
     const double conges = cumul(Cumul::HeuresTravaillees) - cumul(Cumul::HeuresNormales) -
@@ -366,10 +365,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        line.SalBrutRetabli +=
-            paie.brut(retabli, bulletin).value_or(0) +
-            (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-            salaireDesHeuresAbsentes(paie, bulletin, dossier.fiche().FP_Salaire_.Type);
+        line.SalBrutRetabli += paie.brut(retabli, bulletin).value_or(0) +
+                               (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
+                               salaireDesHeuresAbsentes(paie, bulletin);
     }
 }
 

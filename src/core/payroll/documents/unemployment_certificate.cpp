@@ -8,6 +8,8 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
@@ -408,9 +410,9 @@ void AttestationChomage::compute(bool nouveau)
 // From those of the contract, a month. The establishment's are the legal ones, to be corrected.
 void AttestationChomage::proposeHours(double monthly)
 {
-    constexpr double legal = 35, weeks = 52, months = 12;
+    constexpr double weeks = 52, months = 12;
     image.FA_.Horaire_Interesse = ArrondiDecimales(1, monthly * months / weeks);
-    image.FA_.Horaire_Etab = monthly == 0 ? 0 : legal;
+    image.FA_.Horaire_Etab = monthly == 0 ? 0 : Loi::heuresParSemaine;
     motiveHoraire();
 }
 
@@ -462,7 +464,8 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber em
     if (bulletins.empty()) {
         month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), embauche);
         month.Fin = zones.DernierJour;
-        month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
+        if (retourApres(zones.DernierJour) == 0)
+            month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
     } else {
         month.Debut = bulletins.front().HA_DebutPaiement;
         month.Fin = bulletins.back().HA_FinPaiement;
@@ -510,15 +513,14 @@ void AttestationChomage::totalIndemnities()
 
 void AttestationChomage::separateWhatTheLawDoesntGive()
 {
-    constexpr int licenciement = 8050;
     constexpr double aEuro = 1;
     ZonesChomage& zones = image.FA_;
     F_RENSSAL fiche = sejour();
     const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
-    Real ZonesChomage::*zone = due == licenciement ? &ZonesChomage::Indem_LegalLicenciement
-                               : due == ruptureConventionnelle
-                                   ? &ZonesChomage::IndemniteSpecifDeRuptConv
-                                   : nullptr;
+    Real ZonesChomage::*zone =
+        due == Rubrique::Licenciement             ? &ZonesChomage::Indem_LegalLicenciement
+        : due == Rubrique::RuptureConventionnelle ? &ZonesChomage::IndemniteSpecifDeRuptConv
+                                                  : nullptr;
     if (!zone || zones.*zone == 0)
         return;
     ContexteEvaluation contexte(dossier);

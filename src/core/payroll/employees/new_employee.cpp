@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/given_value.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -169,9 +170,6 @@ QString titreDuModele(const F_RENSSAL& fiche)
     return found(SCHERCHER(modeles, 1)) ? foldText(modeles->BM_Intitule.text()) : QString();
 }
 
-constexpr auto apprentissage = "04"; // TA_CodeDADSU of such a contract
-constexpr auto sansContrat = "90";   // and of an officer who has none
-
 bool estDApprenti(const QString& modele)
 {
     return modele.contains("APPRENTI");
@@ -181,12 +179,6 @@ bool estDeCadre(const QString& modele)
 {
     static const QRegularExpression cadre(R"((?<!NON.)\bCADRE)");
     return modele.contains(cadre);
-}
-
-bool aUnApprentissage(const F_RENSSAL& fiche)
-{
-    return codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
-           apprentissage;
 }
 
 } // namespace
@@ -369,7 +361,7 @@ QString natureDuModele(const F_RENSSAL& fiche)
         return {};
     for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {
         if (code.TA_TypeTable == TypeTable::NatureContrat &&
-            code.TA_CodeDADSU == (isOfficer ? sansContrat : apprentissage))
+            (isOfficer ? estMandat(code) : estApprentissage(code)))
             return code.TA_Code;
     }
     return {};
@@ -394,13 +386,12 @@ bool sansTerme(const F_RENSSAL& fiche)
 // A company may have codes of its own.
 QString codeDureeIndeterminee()
 {
-    constexpr auto dureeIndeterminee = "01";
     const QString usuel = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
     const auto tables = openFile<F_TAB>();
     if (TABLE_ChercheCode(tables, TypeTable::NatureContrat, usuel))
         return usuel;
     for (const F_TAB& code : records(tables, 1)) {
-        if (code.TA_TypeTable == TypeTable::NatureContrat && code.TA_CodeDADSU == dureeIndeterminee)
+        if (code.TA_TypeTable == TypeTable::NatureContrat && estDureeIndeterminee(code))
             return code.TA_Code;
     }
     return {};
@@ -436,15 +427,19 @@ Byte categorieProfessionnelle(const F_RENSSAL& fiche)
     return aUnApprentissage(fiche) ? categorieApprenti : fiche.FP_DAS_.CategProfessionnelle;
 }
 
-bool estApprenti(const F_RENSSAL& fiche)
+bool estDeclareApprenti(const F_RENSSAL& fiche)
 {
     return categorieProfessionnelle(fiche) == categorieApprenti;
 }
 
+bool aUnApprentissage(const F_RENSSAL& fiche)
+{
+    return estApprentissage(codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
+}
+
 bool estMandataire(const F_RENSSAL& fiche)
 {
-    return codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature).TA_CodeDADSU ==
-           sansContrat;
+    return estMandat(codeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature));
 }
 
 UsagesDesCollegues usagesDesCollegues(const QString& etablissement)

@@ -68,9 +68,9 @@ int typeDeCategorie(const F_RENSSAL& fiche);
 // FP_DAS_.CategProfessionnelle, in which nobody needs to choose what his contract tells of an
 // apprentice.
 Byte categorieProfessionnelle(const F_RENSSAL& fiche);
-bool estApprenti(const F_RENSSAL& fiche);
-// Whether his contract is an officer's, who is no employee: he has no leave, nor unemployment
-// insurance.
+bool estDeclareApprenti(const F_RENSSAL& fiche);
+// By the nature of his contract alone.
+bool aUnApprentissage(const F_RENSSAL& fiche);
 bool estMandataire(const F_RENSSAL& fiche);
 // What most of his colleagues have: the leave fund of the company's trade, and the local scheme of
 // the establishment.

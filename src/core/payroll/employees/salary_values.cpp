@@ -30,8 +30,7 @@ bool followContract(Class_CumulSalarie& cumuls, const Operand& contrat)
     if (!heures || !proposeSelonLaPeriode(*heures))
         return storeElement(cumuls, Cumul::HeuresPeriode, contrat);
     const F_CUMSAL* siennes = CSAL_X_Lire_Cum_sal(cumuls, Cumul::HeuresPeriode);
-    const bool typed =
-        siennes && siennes->VB_.ElementCum.isEntered() && !siennes->VB_.ElementCum.isCode();
+    const bool typed = siennes && siennes->VB_.ElementCum.isTyped();
     return typed || storeElement(cumuls, Cumul::HeuresPeriode, heures->CT_Constante1);
 }
 
@@ -60,11 +59,11 @@ Operand* ValeursDuContrat::operande(int cumul)
         return &salaire.HoraireBase;
     case Cumul::HoraireHebdomadaire:
         return &salaire.HoraireHebdo;
-    case cumulHoraireReference:
+    case Cumul::HoraireDeReference:
         return &horaireReference;
     case Cumul::PeriodesPayees:
         return &periodesPayees;
-    case cumulTauxImpot:
+    case Cumul::TauxImpot:
         return &tauxImpot;
     default:
         return nullptr;
@@ -117,7 +116,7 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
 {
     ValeursDuContrat copy = valeurs;
     for (const int numero : cumulsDuContrat) {
-        if (numero == cumulTauxImpot && !valeurs.tauxImpot.isEntered())
+        if (numero == Cumul::TauxImpot && !valeurs.tauxImpot.isEntered())
             continue;
         if (!storeElement(cumuls, numero,
                           cumulDuType(numero, typeSalaire) ? *copy.operande(numero) : Operand()))

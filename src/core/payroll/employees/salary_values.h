@@ -16,12 +16,11 @@ constexpr Byte Journalier = 2; // for the declarations alone
 constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
-constexpr int cumulHoraireReference = 121;
-constexpr int cumulTauxImpot = 58;     // of the standard plan
-constexpr double baremeParDefaut = -1; // a rate that stands for the scale of whoever has none
-inline constexpr std::array cumulsDuContrat{
-    Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
-    cumulHoraireReference, Cumul::PeriodesPayees, cumulTauxImpot};
+constexpr double baremeParDefaut = -1; // a tax rate that stands for the scale of whoever has none
+inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel,     Cumul::SalaireHoraire,
+                                            Cumul::HoraireContrat,     Cumul::HoraireHebdomadaire,
+                                            Cumul::HoraireDeReference, Cumul::PeriodesPayees,
+                                            Cumul::TauxImpot};
 
 // An operand's flag Entered says that it was changed since it was read.
 struct ValeursDuContrat {

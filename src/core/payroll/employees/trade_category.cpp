@@ -32,7 +32,7 @@ Byte categorieDuType(int type)
 std::optional<Byte> categorieBTP(const F_RENSSAL& fiche)
 {
     const Byte choisie = fiche.FP_InfosBTP_.CategorieProf;
-    const bool apprenti = estApprenti(fiche);
+    const bool apprenti = estDeclareApprenti(fiche);
     const std::optional<int> type = typeConnu(fiche);
     const std::optional<Byte> sienne = apprenti ? std::optional<Byte>(CategorieBTP::Apprenti)
                                        : type   ? std::optional(categorieDuType(*type))

@@ -35,7 +35,7 @@ double ChiffresDuBulletin::valeur(const F_RUB& rubrique, Element element)
     if (!ligne || !ligne.has(element))
         return 0;
     const Operand& saisi = ligne.operande(element);
-    const bool pending = etat() == Etat::Perimes && saisi.isEntered() && !saisi.isCode();
+    const bool pending = etat() == Etat::Perimes && saisi.isTyped();
     return pending ? saisi.value() : ligne.valeur(element).get();
 }
 

@@ -4,11 +4,11 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -107,7 +107,7 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
     const HeuresPrevues prevues(contexte, jours);
     const HeuresPrevues::Fetes fetes = fetesDe(contexte, evenement);
     double counted = 0, all = 0, weight = 1;
-    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
+    for (const DayNumber jour : joursDe(jours)) {
         const bool begins = jour == jours.debut || jour == DonneDebutDeMois(jour);
         // What is given back may be of the days after his departure.
         double hours =
@@ -194,7 +194,7 @@ F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
     const HeuresPrevues prevues(contexte, jours);
     const HeuresPrevues::Fetes fetes = fetesDe(contexte, absence);
     double all = 0, gardees = 0;
-    for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1)) {
+    for (const DayNumber jour : joursDe(jours)) {
         const double heures = prevues(jour, fetes);
         all += heures;
         gardees += jour <= fin ? heures : 0;

@@ -203,12 +203,11 @@ std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode p
     const TableJours table = CALCCST_ConstruitTableJours(
         donnees.file<F_GHRCAL>(), periode, salarie != 0 ? std::optional(salarie) : std::nullopt);
     std::vector<JourDessine> jours;
-    for (int rank = periode.debut; rank <= periode.fin; ++rank) {
-        const JourCalendrier jour = table[DayNumber(rank)];
-        jours.push_back(
-            {.code = prevues ? prevues->etat(DayNumber(rank)) : jour.etat.value_or(JourOuvre),
-             .modele = jour.modele.value_or(0),
-             .duSalarie = jour.duSalarie});
+    for (const DayNumber day : joursDe(periode)) {
+        const JourCalendrier jour = table[day];
+        jours.push_back({.code = prevues ? prevues->etat(day) : jour.etat.value_or(JourOuvre),
+                         .modele = jour.modele.value_or(0),
+                         .duSalarie = jour.duSalarie});
     }
     if (salarie != 0 && filtre.type != 0)
         drawEvents(donnees, periode, salarie, filtre, jours);

@@ -53,7 +53,7 @@ std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
 {
     const auto isWhole = [&](Periode jours, double heures) {
         double prevues = 0;
-        for (DayNumber jour = jours.debut; jour <= jours.fin; jour = addDays(jour, 1))
+        for (const DayNumber jour : joursDe(jours))
             prevues += heuresDAbsence(contexte, jour);
         return heures > prevues - negligible;
     };

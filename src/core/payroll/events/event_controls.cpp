@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
@@ -65,9 +66,9 @@ public:
         contexte_.evenements.totaux = &totals_;
 
         const DayNumber earliest = totalEvents();
-        for (int jour = periode_.debut; jour <= periode_.fin; ++jour) {
-            ControleJour(DayNumber(jour));
-            checkGlobally(Portee::Jour, DayNumber(jour));
+        for (const DayNumber jour : joursDe(periode_)) {
+            ControleJour(jour);
+            checkGlobally(Portee::Jour, jour);
         }
         for (int jour = earliest; jour < periode_.debut; ++jour)
             ControleJour(DayNumber(jour));
@@ -143,8 +144,7 @@ private:
 
     void totalEvent(const F_GHR& nature, const F_GHRSAL& evenement, bool byDay)
     {
-        for (int rank = evenement.EV_PeriodeDebut; rank <= evenement.EV_PeriodeFin; ++rank) {
-            const auto jour = DayNumber(rank);
+        for (const DayNumber jour : joursDe({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})) {
             const double valeur = valeurDuJour(*contexte_.donnees, evenement, jour);
             AjouteCumulsControle(nature, DebutSemaineControle(jour), CleControle::Semaine, valeur);
             if (!byDay)

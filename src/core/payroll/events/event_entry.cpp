@@ -106,9 +106,9 @@ std::vector<F_GHRSAL> joursTravailles(ContexteEvaluation& contexte, const F_GHR&
                                       const F_GHRSAL& saisies)
 {
     std::vector<DayNumber> days;
-    for (int jour = saisies.EV_PeriodeDebut; jour <= saisies.EV_PeriodeFin; ++jour) {
-        if (heuresPrevues(contexte, DayNumber(jour)) > 0)
-            days.push_back(DayNumber(jour));
+    for (const DayNumber jour : joursDe({saisies.EV_PeriodeDebut, saisies.EV_PeriodeFin})) {
+        if (heuresPrevues(contexte, jour) > 0)
+            days.push_back(jour);
     }
     if (days.empty())
         days = {saisies.EV_PeriodeDebut};

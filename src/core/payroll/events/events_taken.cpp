@@ -6,9 +6,9 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/withheld_hours.h"
 
 namespace ravo {
 

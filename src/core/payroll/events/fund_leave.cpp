@@ -6,11 +6,11 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -47,8 +47,7 @@ Duree dureeDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
     const HeuresPrevues prevues(contexte, {conge.EV_PeriodeDebut, conge.EV_PeriodeFin});
     Duree duree;
-    for (int rang = conge.EV_PeriodeDebut; rang <= conge.EV_PeriodeFin; ++rang) {
-        const auto jour = DayNumber(rang);
+    for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
         const double heures = prevues.employe(jour, HeuresPrevues::MemeFermee);
         duree.heures += heures * partDuJour(conge, jour);
         duree.jours += heures > 0 ? partDuJour(conge, jour) : 0;
@@ -63,8 +62,8 @@ double joursDeTravail(ContexteEvaluation& contexte, DayNumber debut, double jour
     const Periode semaine{DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(debut)};
     const HeuresPrevues prevues(contexte, semaine);
     double parSemaine = 0;
-    for (int jour = semaine.debut; jour <= semaine.fin; ++jour)
-        parSemaine += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours) > 0;
+    for (const DayNumber jour : joursDe(semaine))
+        parSemaine += prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
     const double semaines = std::floor(jours / joursOuvrables);
     return semaines * parSemaine + std::min(jours - semaines * joursOuvrables, parSemaine);
 }
@@ -181,7 +180,7 @@ int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence)
     if (!nature || !estPayeParLaCaisse(*contexte.donnees, *nature))
         return jours;
     const HeuresPrevues prevues(contexte, dates);
-    for (DayNumber jour = dates.debut; jour <= dates.fin; jour = addDays(jour, 1))
+    for (const DayNumber jour : joursDe(dates))
         jours -= prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) > 0 &&
                  prevues.employe(jour, HeuresPrevues::MemeFermee) == 0;
     return jours;

@@ -6,6 +6,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
 #include "core/datamodel/records/FWF_CONGE.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/journal.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr int DayDecimals = 2;
 constexpr int OfEmployee = 0; // CON_TypeDEvenement
-constexpr int PaidLeaveCumul = 51;
 
 bool isEmptyNumber(const Operand& operande)
 {
@@ -52,7 +52,7 @@ void say(ContexteEvaluation& contexte, QStringView texte, const FWF_CONGE& deman
 bool isLeaveTaken(int cumul)
 {
     constexpr int firstTaken = 232, lastTaken = 243;
-    return cumul == PaidLeaveCumul || (cumul >= firstTaken && cumul <= lastTaken);
+    return cumul == Cumul::CongesPris || (cumul >= firstTaken && cumul <= lastTaken);
 }
 
 // The cumul that the events of a nature of leave are counted in; 0 when its number is the

@@ -42,46 +42,12 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
 // whole periods, so that the week across two months is counted once, and whole.
 void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
 
-// The periods of `range` whose typed hours make overtime that was never worked out, or that were
-// changed since it was.
-std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
-                                       const ParametresHeuresSup& groupe, Periode range);
-
-struct HeuresAuDela {
-    double heures = 0;
-    double auDelaDuDixieme = 0; // of these, beyond a tenth of the contract in their week
-    Periode jours = {};         // from the first of these weeks to the last
-    Periode tempsPlein = {};    // the first of them that reaches the legal hours
-};
-// What no run pays of the weeks of which somebody typed hours.
-struct HeuresNonPayees {
-    // Of a part-timer, beyond his contract and his planning, below those that are overtime.
-    HeuresAuDela auDelaDuContrat;
-    // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had, or a day that is withheld.
-    HeuresAuDela auDelaDuPlanning;
-    // Fewer than planned though no absence says so, less what other weeks have in excess.
-    double manquantes = 0;
-    Periode semaines = {}; // from the first to the last of which hours were typed
-};
-HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode range);
-
-// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
-// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
-// weeks that end on these days.
-double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode jours);
-
 // Both leave their counts in the context's personnel record. `dues`: of the period, only these
 // weeks are worked out, and the others are counted as they are.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode, std::span<const Periode> dues = {});
 void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode);
-
-void GHR_RegenerationAutomatique(ContexteEvaluation& contexte, Periode periode,
-                                 const QStringList& naturesExclues);
 
 // The yearly count of overtime once the periods of rest within `periode` are added to it, or with
 // `sens` -1 taken from it.
@@ -93,8 +59,5 @@ double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& gro
 // The periods up to that date are settled: their overtime joins the yearly count, and the hours of
 // rest that are left the balance, from which the next ones start.
 void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date);
-
-// Deletes an event and takes what it gave out of the open history.
-void removeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
 } // namespace ravo

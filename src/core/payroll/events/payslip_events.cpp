@@ -19,6 +19,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -338,7 +339,7 @@ void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHR
 {
     const F_CUMSAL* payees = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
-        (payees && payees->VB_.ElementCum.isEntered() && !payees->VB_.ElementCum.isCode()))
+        (payees && payees->VB_.ElementCum.isTyped()))
         return;
     const auto reachesPayslip = [&](DayNumber jour) {
         return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
@@ -364,7 +365,7 @@ void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL
     const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
     const double valeur = cible ? sensDeLAccumulation(*cible) * ligne.VG_Valeur : 0;
     const auto retire = [valeur](Operand& operande) {
-        if (!operande.isCode() && operande.isEntered())
+        if (operande.isTyped())
             operande = Operand::ofValue(operande.value() - valeur, operande.flags);
     };
     if (valeur == 0 || isLigneDuJour(ligne))

@@ -194,10 +194,10 @@ double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
         sejour.debut < contexte_.debutPeriode || sejour.fin > contexte_.finPeriode)
         return parSemaine;
     const F_CUMSAL* faites = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HeuresPeriode);
-    if (!faites || !faites->VB_.ElementCum.isEntered() || faites->VB_.ElementCum.isCode())
+    if (!faites || !faites->VB_.ElementCum.isTyped())
         return parSemaine;
     double heures = 0;
-    for (DayNumber jour = sejour.debut; jour <= sejour.fin; jour = addDays(jour, 1))
+    for (const DayNumber jour : joursDe(sejour))
         heures += prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
     const double duMois = heures * parSemaine / prevue.heures;
     return heures > 0 && faites->VB_.ElementCum.value() > duMois * 4 / 3
@@ -265,8 +265,8 @@ bool HeuresPrevues::dansUnAncienSejour(DayNumber jour) const
 double HeuresPrevues::somme(Periode jours, Fetes fetes) const
 {
     double heures = 0;
-    for (int jour = jours.debut; jour <= jours.fin; ++jour)
-        heures += (*this)(DayNumber(jour), fetes);
+    for (const DayNumber jour : joursDe(jours))
+        heures += (*this)(jour, fetes);
     return heures;
 }
 
@@ -285,8 +285,7 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     ContratDuJour autre = contrat;
     double sum = 0;
-    for (int rank = mois.debut; rank <= mois.fin; ++rank) {
-        const auto day = DayNumber(rank);
+    for (const DayNumber day : joursDe(mois)) {
         if (!contient(autre.jours, day))
             autre = contratDuJour(contexte, day);
         const bool same =
@@ -332,7 +331,7 @@ bool heuresTapees(ContexteEvaluation& contexte)
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !constante || !heures)
         return false;
     const Operand& saisie = heures->VB_.ElementCum;
-    return (proposeSelonLaPeriode(*constante) && saisie.isEntered() && !saisie.isCode()) ||
+    return (proposeSelonLaPeriode(*constante) && saisie.isTyped()) ||
            heures->VB_.ValeurCum_.Intermediaire !=
                CALCCST_CalculUneConstante(contexte, constante->CT_Constante1);
 }
@@ -347,16 +346,16 @@ bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour)
         return false;
     // Between two plannings, he may have the days off of both.
     double heures = 0;
-    for (DayNumber day = semaine.debut; day <= semaine.fin; day = addDays(day, 1))
+    for (const DayNumber day : joursDe(semaine))
         heures += prevues.selonLePlanDu(lundi, day);
     return heures == 0;
 }
 
 bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& test)
 {
-    for (int rank = jours.debut; rank <= jours.fin; ++rank) {
-        const JourSemaine jour = JourDeLaSemaine(DayNumber(rank));
-        if (jour != Samedi && jour != Dimanche && !test(DayNumber(rank)))
+    for (const DayNumber jour : joursDe(jours)) {
+        const JourSemaine day = JourDeLaSemaine(jour);
+        if (day != Samedi && day != Dimanche && !test(jour))
             return false;
     }
     return true;

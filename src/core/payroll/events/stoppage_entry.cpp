@@ -17,6 +17,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -298,8 +299,8 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
     if (retenu <= 0)
         return std::nullopt;
     double heures = 0;
-    for (int jour = jours.debut; jour <= jours.fin; ++jour)
-        heures += heuresDAbsence(contexte, DayNumber(jour));
+    for (const DayNumber jour : joursDe(jours))
+        heures += heuresDAbsence(contexte, jour);
     constexpr double negligible = 0.005;
     double restantes = heures * (1 - total.rendu / retenu);
     while (restantes > negligible && jours.debut < jours.fin) {

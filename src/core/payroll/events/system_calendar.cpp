@@ -72,9 +72,9 @@ void CalendrierSysteme::mark(DayNumber jour, bool chome)
 void CalendrierSysteme::markJoursDeSemaine(BitSet<1> joursDeSemaine, bool chome)
 {
     const Periode jours = periode();
-    for (int jour = jours.debut; jour <= jours.fin; ++jour) {
-        if (joursDeSemaine.test((JourDeLaSemaine(DayNumber(jour)) + 7 - Dimanche) % 7))
-            mark(DayNumber(jour), chome);
+    for (const DayNumber jour : joursDe(jours)) {
+        if (joursDeSemaine.test((JourDeLaSemaine(jour) + 7 - Dimanche) % 7))
+            mark(jour, chome);
     }
 }
 

@@ -412,8 +412,7 @@ void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande
 {
     const HeuresPrevues prevues(contexte, periode);
     const NaturesDeLaGeneration natures = GHR_ListeNaturesAutomatiques(*contexte.donnees);
-    for (int rank = periode.debut; rank <= periode.fin; ++rank) {
-        const auto jour = DayNumber(rank);
+    for (const DayNumber jour : joursDe(periode)) {
         const auto generate = [&](Variant variant) {
             DayGeneration(contexte, demande.automatique, variant, jour, prevues)
                 .run(natures.automatiques);

@@ -339,8 +339,7 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
     double hours = 0, ofMonth = 0;
     DayNumber first = jours.debut;
-    for (int rank = jours.debut; rank <= jours.fin; ++rank) {
-        const auto jour = DayNumber(rank);
+    for (const DayNumber jour : joursDe(jours)) {
         ofMonth += CALCCST_HeuresJour(contexte, poids, prevues, *evenement, jour, heuresDeTravail);
         if (jour != jours.fin && jour != DonneFinDeMois(jour))
             continue;

@@ -5,8 +5,8 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -128,8 +128,8 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
     const Postes connues(contexte, jours, connus);
-    for (int jour = jours.debut; jour <= jours.fin; ++jour)
-        connues.addTo(postes, DayNumber(jour));
+    for (const DayNumber jour : joursDe(jours))
+        connues.addTo(postes, jour);
     return postes;
 }
 

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -213,7 +214,13 @@ double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo,
 }
 
 // Of what short-time work, shares of the profit, cheques and indemnities pay: none is salary.
-constexpr std::array csgHorsDuSalaire{7130, 7140, 7150, 7160, 7170, 7180, 7190};
+constexpr std::array csgHorsDuSalaire{Rubrique::CsgDeductibleActivitePartielle,
+                                      Rubrique::CsgActivitePartielle,
+                                      Rubrique::CsgDeductiblePartage,
+                                      Rubrique::CsgPartage,
+                                      Rubrique::CsgCheques,
+                                      Rubrique::CsgPartPlacee,
+                                      Rubrique::CsgIndemnite};
 
 // By the cumuls of a payslip, the amounts of its lines, and its income tax.
 double dixiemeDuSalaire(int decimals, const std::function<double(int)>& cumul,

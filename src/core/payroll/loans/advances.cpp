@@ -54,7 +54,7 @@ bool addToPayslip(SalarieEnPaie& salarie, const F_RUB& rubrique, AcomptesIntegre
     const LigneBulletin ligne(salarie.bulletin, rubrique);
     Operand& montant = ligne.operande(Element::MontantSalarial);
     result.constanteRemplacee = montant.isEntered() && montant.isCode();
-    const double before = montant.isEntered() && !montant.isCode() ? montant.value() : 0;
+    const double before = montant.isTyped() ? montant.value() : 0;
     montant = Operand::ofValue(before + result.total, montant.flags | Operand::Entered);
     return ligne.store();
 }

@@ -2,6 +2,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/payroll/constants/item_numbers.h"
 
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -16,7 +17,6 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/instalments/schedule.h"
-#include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -302,7 +302,8 @@ double changeDuNetDu(const std::vector<LigneCloturee>& anciens,
     const double net = ancien && corrige ? std::min(0.0, ancien->valeurs[montant]) -
                                                std::min(0.0, corrige->valeurs[montant])
                                          : 0;
-    const bool isRepris = avant.genre == LigneCloturee::BrutOuNet && avant.code == repriseDuNet;
+    const bool isRepris =
+        avant.genre == LigneCloturee::BrutOuNet && avant.code == Rubrique::RepriseDuNet;
     const double repris = isRepris ? apres.valeurs[montant] - avant.valeurs[montant] : 0;
     return ArrondiDecimales(6, net - repris);
 }

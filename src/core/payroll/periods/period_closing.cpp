@@ -23,6 +23,7 @@
 #include "core/payroll/employees/payments_made.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/instalments/schedule.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/periods/employee_closing.h"

@@ -280,13 +280,7 @@ bool BOUV_G_EffectifsEtablissement(F_ETA& eta, const Periode& month)
             return false;
         eta.ZR_ET_Filler1.clear();
         eta.ZR_ET_Filler2.clear();
-        // The movements of the last month are declared in the first days of this one: the
-        // head-count that it began with stays until the same month comes again.
-        const std::size_t before = months.EffectifHomme.size() - 2;
-        const auto men = months.EffectifHomme[before], women = months.EffectifFemme[before];
         months.EffectifHomme = months.EffectifFemme = months.EntreeMois = months.SortieMois = {};
-        months.EffectifHomme[before] = men;
-        months.EffectifFemme[before] = women;
         eta.ET_EffectifHommeFinAnnee = eta.ET_EffectifHomme;
         eta.ET_EffectifFemmeFinAnnee = eta.ET_EffectifFemme;
     } else {

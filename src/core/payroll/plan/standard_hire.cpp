@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/staff/employee_edit.h"
 
 namespace ravo {
@@ -36,7 +37,7 @@ bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
     describe(saisie, embauche);
     if (embauche.impot) {
         Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
-        F_CUMSAL* taux = CSAL_X_Free_Cum_sal(cumuls, CumulTauxImpot);
+        F_CUMSAL* taux = CSAL_X_Free_Cum_sal(cumuls, Cumul::TauxImpot);
         if (!taux)
             return false;
         taux->VB_.ElementCum = Operand::ofValue(*embauche.impot, Operand::Entered);

@@ -12,9 +12,6 @@ namespace ravo {
 class TBaseF;
 struct F_RENSSAL;
 
-// The cumul that holds the income-tax rate of an employee.
-constexpr int CumulTauxImpot = 58;
-
 struct Embauche {
     QString matricule;
     QString nom;

@@ -12,10 +12,10 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/instalments/loan_items.h"
@@ -31,16 +31,16 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 {
     constexpr double itsOwn = 0.15;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const auto hasDates = [&](const char* code) {
         const F_CUMSAL* hours = cumulNomme(contexte, code);
         return hours && hours->VB_.ValeurEvt != 0;
     };
-    const double withheld = value("ABS_RETENU");
+    const double withheld = bulletin.value("ABS_RETENU");
     if (withheld == 0 || hasDates("H_ABSENCE") || hasDates("H_MALADIE"))
         return;
-    const double left = std::min(value("ABS_EXCES") - value("ABS_ARRON"), withheld);
-    const double month = value("ABS_H_MOIS") * value("ABS_TAUX");
+    const double left =
+        std::min(bulletin.value("ABS_EXCES") - bulletin.value("ABS_ARRON"), withheld);
+    const double month = bulletin.value("ABS_H_MOIS") * bulletin.value("ABS_TAUX");
     if (left > itsOwn * month)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
 }
@@ -83,15 +83,14 @@ Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 // nothing is due.
 bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident)
 {
-    constexpr int enPartie = 435, nettesEnPartie = 8210;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
     const QString intitule = rubrique.RU_Intitule.text();
     const MaintienLegal du =
         maintienLegal(contexte, bulletin.periode,
                       isAccident ? DelaiDeMaintien::Aucune : DelaiDeMaintien::UneSemaine);
-    const F_RUB* brutes = contexte.donnees->rubrique(enPartie);
-    const F_RUB* nettes = contexte.donnees->rubrique(nettesEnPartie);
+    const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
     if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
         return false;
     if (!du.indemnites || !brutes || !nettes) {
@@ -121,20 +120,20 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    if (value("H_MALADIE") <= 0 || value("ABS_MAINTI") != 0 || isOfficer(bulletin))
+    if (bulletin.value("H_MALADIE") <= 0 || bulletin.value("ABS_MAINTI") != 0 ||
+        estMandataire(bulletin))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     if (!rubrique)
         return;
-    const bool isAccident = value("H_ACCIDENT") > 0;
-    const bool byLaw = (isAccident || value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
+    const bool isAccident = bulletin.value("H_ACCIDENT") > 0;
+    const bool byLaw = (isAccident || bulletin.value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
     const Maintenu avant = keptLastMonth(bulletin, *rubrique);
     const bool said =
         avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident);
     if (!said && avant != Maintenu::Non)
         bulletin.say(u"CALMAP", rubrique->RU_Intitule.text(),
-                     formatAmount(value("MAINT_PERD"), contexte.decimales.montant));
+                     formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant));
 }
 
 namespace {
@@ -142,7 +141,7 @@ namespace {
 // Its hours are entered as an absence, and earn leave as work does (article R5122-11).
 bool isOnShortTime(const ContexteEvaluation& contexte)
 {
-    const F_RUB* rubrique = contexte.donnees->rubrique(activitePartielle);
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::ActivitePartielle);
     if (!rubrique)
         return false;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
@@ -158,21 +157,20 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 {
     constexpr int ofAnIllness = 2;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double unpaid = value("H_ABSENCE"), ill = value("H_MAL_ORD");
-    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || value("MOIS_SS_CP") != 0 ||
-        isOfficer(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
+    const double unpaid = bulletin.value("H_ABSENCE"), ill = bulletin.value("H_MAL_ORD");
+    if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || bulletin.value("MOIS_SS_CP") != 0 ||
+        estMandataire(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
         isOnShortTime(contexte))
         return;
-    const double away = value("ABS_H_ICI");
+    const double away = bulletin.value("ABS_H_ICI");
     const F_CUMSAL* acquis = cumulNomme(contexte, "CP_ACQUIS");
-    if (!acquis || away < value("ABS_H_MOIS") || away > unpaid + ill)
+    if (!acquis || away < bulletin.value("ABS_H_MOIS") || away > unpaid + ill)
         return;
     const Operand& typed = acquis->VB_.ElementCum;
     const double earned = acquis->VB_.ValeurCum_.Intermediaire;
     const int due = ill > 0 ? ofAnIllness : 0;
     const F_CST* variable = contexte.donnees->constanteDuCumul(acquis->VB_Numero);
-    if (earned > due && variable && (typed.isCode() || !typed.isEntered()))
+    if (earned > due && variable && !typed.isTyped())
         bulletin.say(u"CALCPA", formatAmount(earned), QString::number(due),
                      variable->CT_Intitule.text());
 }
@@ -184,8 +182,8 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 1;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double taxed = valueOf(contexte, "PAS_IJ_BAS").value_or(0);
-    const F_RUB* impot = contexte.donnees->rubrique(impotPreleve);
+    const double taxed = valueOrZero(contexte, "PAS_IJ_BAS");
+    const F_RUB* impot = contexte.donnees->rubrique(Rubrique::ImpotPreleve);
     if (taxed <= 0 || !impot)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *impot);
@@ -194,7 +192,7 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
     const double counted = valueOf(contexte, "PAS_IJ_2M").value_or(1);
     const double notTaxed =
         taxed * (1 - partDesDeuxPremiersMois(contexte.fichiers, bulletin.periode) / counted);
-    const double due = std::max(0.0, valueOf(contexte, "PAS_BASE").value_or(0) - notTaxed);
+    const double due = std::max(0.0, valueOrZero(contexte, "PAS_BASE") - notTaxed);
     if (notTaxed > 0 && ligne.valeur(Element::Base) > due + negligible)
         bulletin.say(u"CALIJP", formatAmount(due, contexte.decimales.montant),
                      impot->RU_Intitule.text());
@@ -203,13 +201,14 @@ void remarkTaxedBenefits(const BulletinCalcule& bulletin)
 // What comes off the gross pay is added to the net: else he, or the employer, pays for them.
 void remarkNetBenefits(const BulletinCalcule& bulletin)
 {
-    constexpr int paidToHim = 8510;
-    constexpr std::array<std::pair<int, int>, 2> grossAndNet{{{430, 8200}, {435, 8210}}};
+    constexpr std::array<std::pair<int, int>, 2> grossAndNet{
+        {{Rubrique::IndemnitesBrutes, Rubrique::IndemnitesNettes},
+         {Rubrique::IndemnitesBrutesEnPartie, Rubrique::IndemnitesNettesEnPartie}}};
     DonneesDePaie& donnees = *bulletin.contexte.donnees;
     const auto isActive = [&](const F_RUB* rubrique) {
         return LigneBulletin(*bulletin.contexte.bulletin, *rubrique).estActive();
     };
-    const F_RUB* toHim = donnees.rubrique(paidToHim);
+    const F_RUB* toHim = donnees.rubrique(Rubrique::IndemnitesVerseesAuSalarie);
     for (const auto& [gross, net] : grossAndNet) {
         const F_RUB *brutes = donnees.rubrique(gross), *nettes = donnees.rubrique(net);
         if (brutes && nettes && toHim && isActive(brutes) && !isActive(nettes) &&
@@ -252,7 +251,7 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
     const auto onThisOne = [&](const QStringList& sommes) {
         double total = 0;
         for (const QString& somme : sommes)
-            total += valueOf(contexte, somme).value_or(0);
+            total += valueOrZero(contexte, somme);
         return total;
     };
     remarkRealBenefits(bulletin);
@@ -262,7 +261,7 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         remarkNetBenefits(bulletin);
     }
     double beyond = received - onThisOne(kept);
-    if (beyond <= 0 || valueOf(contexte, "H_MALADIE").value_or(0) <= 0)
+    if (beyond <= 0 || valueOrZero(contexte, "H_MALADIE") <= 0)
         return;
 
     HistoriqueDePaie paie;
@@ -309,7 +308,6 @@ PresenceDuMois presenceDuMois(const BulletinCalcule& bulletin)
 double partPerdue(const BulletinCalcule& bulletin, const PresenceDuMois& presence)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     const auto& [mois, sien] = presence;
     if (sien.fin < sien.debut || bulletin.periode.debut > sien.debut ||
         bulletin.periode.fin < sien.fin)
@@ -318,11 +316,11 @@ double partPerdue(const BulletinCalcule& bulletin, const PresenceDuMois& presenc
     const double ailleurs = whole ? 0 : 1 - valueOf(contexte, "PART_OUVRE").value_or(1);
     const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || salaire <= 0 ||
-        value("ABS_RETENU") == 0)
+        bulletin.value("ABS_RETENU") == 0)
         return ailleurs;
     // Benefits that come off a salary that is kept take nothing from it.
-    const double absences =
-        value("ABS_SALAIR") - value("HSC_PAYE") - value("IJ_BRUTES") - value("MAINT_IJ");
+    const double absences = bulletin.value("ABS_SALAIR") - bulletin.value("HSC_PAYE") -
+                            bulletin.value("IJ_BRUTES") - bulletin.value("MAINT_IJ");
     return std::clamp(ailleurs + absences / salaire, 0.0, 1.0);
 }
 
@@ -334,7 +332,7 @@ double partDeLAvantage(const PresenceDuMois& presence, const F_RUB& rubrique)
     const auto& [mois, sien] = presence;
     const int days = daysBetween(sien.debut, sien.fin) + 1;
     const int weeks = std::min(weeksOfAMonth, (days + week - 1) / week);
-    return rubrique.RU_Rubrique == logementEnNature
+    return rubrique.RU_Rubrique == Rubrique::Logement
                ? double(weeks) / weeksOfAMonth
                : double(days) / (daysBetween(mois.debut, mois.fin) + 1);
 }
@@ -344,7 +342,7 @@ double partDeLAvantage(const PresenceDuMois& presence, const F_RUB& rubrique)
 // them hardly ever is.
 std::optional<double> valeurDuMoisEntier(const F_RUB& rubrique, double montant, double part)
 {
-    const int decimals = rubrique.RU_Rubrique == logementEnNature ? 1 : 0;
+    const int decimals = rubrique.RU_Rubrique == Rubrique::Logement ? 1 : 0;
     const double whole = ArrondiDecimales(decimals, montant / part);
     if (part >= 1 || ArrondiDecimales(decimals, montant) == montant ||
         ArrondiDecimales(2, whole * part) != montant)
@@ -370,7 +368,7 @@ void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& p
 const F_RUB* ligneDuTropPaye(const ContexteEvaluation& contexte)
 {
     const F_RUB* libre = nullptr;
-    for (const int code : {rappelDeSalaire, remunerationVariable}) {
+    for (const int code : {Rubrique::RappelDeSalaire, Rubrique::RemunerationVariable}) {
         const F_RUB* rubrique = contexte.donnees->rubrique(code);
         if (!rubrique)
             continue;
@@ -458,7 +456,7 @@ void remarkWholeBonuses(const BulletinCalcule& bulletin)
                 ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
                       !tape.isCode() &&
                       ((isInKind && arrives) || isWhole(rubrique->RU_Rubrique, montant))
-                : duModele && duModele->isEntered() && !duModele->isCode();
+                : duModele && duModele->isTyped();
         if (montant <= 0 || !isKept)
             continue;
         if (isInKind) {
@@ -493,9 +491,7 @@ struct HisLines {
 std::vector<const F_RUB*> rubriquesAZero(ContexteEvaluation& contexte, const HisLines& lines)
 {
     using enum Element;
-    const auto isZero = [](const Operand& tape) {
-        return tape.isEntered() && !tape.isCode() && tape.value() == 0;
-    };
+    const auto isZero = [](const Operand& tape) { return tape.isTyped() && tape.value() == 0; };
     std::vector<int> typed;
     for (const F_BNSSAL* ligne : lines.pay) {
         if (isZero(ligne->RB_Rub_.Element_MontantSal))
@@ -626,11 +622,11 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const std::vector<const F_RUB*> aZero = rubriquesAZero(contexte, lines);
     const bool mayLack = mayLackLines(contexte, lines, aMonth);
     if ((aZero.empty() && !mayLack) || CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0 ||
-        valueOf(contexte, "ABS_H_ICI").value_or(0) >= valueOf(contexte, "ABS_H_MOIS").value_or(0) ||
+        valueOrZero(contexte, "ABS_H_ICI") >= valueOrZero(contexte, "ABS_H_MOIS") ||
         estEnCongeToutLeMois(contexte))
         return;
     const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
-    const double joursDuMois = valueOf(contexte, "JOURSMOIS").value_or(0); // of leave
+    const double joursDuMois = valueOrZero(contexte, "JOURSMOIS"); // of leave
     const auto absence = [&](const BulletinPaye& paye) {
         // Of who is paid by the hour, a month without any may have no absence.
         const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);

@@ -21,9 +21,11 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payroll_data.h"
-#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/constants/plan_values.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/runtime/amounts.h"
@@ -41,13 +43,12 @@ namespace {
 // plan brings tells that neither was typed.
 std::optional<double> tauxATDuPlan(DonneesDePaie& donnees)
 {
-    constexpr double duPlan = 1;
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
     const auto taux = valeurDeLaSociete(donnees, "TP_AT");
     const bool typed =
         !principal || std::ranges::any_of(principal->ET_.AT_,
                                           [](const TTarifAT& tarif) { return tarif.Taux != 0; });
-    return typed || taux != duPlan ? std::nullopt : taux;
+    return typed || taux != accidentsDuPlan ? std::nullopt : taux;
 }
 
 // A payslip names the agreement of his record, else that of his establishment, else the labour
@@ -110,7 +111,7 @@ bool baremeDImpotSuivi()
         if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti ||
             !LIRE_SAL(apart.files(), salarie.SA_No_Salarie, LireSal::Cumuls))
             continue;
-        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(apart), cumulTauxImpot);
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(apart), Cumul::TauxImpot);
         const Operand taux = cumul ? cumul->VB_.ElementCum : Operand();
         if (taux.isCode() || taux.value() < 0 || (taux.value() == 0 && !taux.isEntered()))
             return true;
@@ -171,31 +172,23 @@ bool compteLaTaxeDApprentissage(DonneesDePaie& donnees)
 }
 
 // A meal in kind is worth less in hotels, cafés and restaurants than the plan's.
-std::optional<double> repasDuPlan(DonneesDePaie& donnees)
+std::optional<double> repasAuPrixDuPlan(DonneesDePaie& donnees)
 {
-    constexpr double duPlan = 5.5;
     const int division =
         divisionDActivite(donnees.etablissement(parametresSociete().ET_Etablissement));
     const auto prix = valeurDeLaSociete(donnees, "PRIX_REPAS");
-    return (division == 55 || division == 56) && prix == duPlan ? prix : std::nullopt;
+    return (division == 55 || division == 56) && prix == repasDuPlan ? prix : std::nullopt;
 }
 
 // What the plan brings for the health cover, as long as nobody typed any of the company's own
 // values on that screen: whoever did has seen it.
-std::optional<double> mutuelleDuPlan(DonneesDePaie& donnees)
+std::optional<double> mutuelleJamaisTapee(DonneesDePaie& donnees)
 {
-    constexpr double duPlan = 20;
-    constexpr std::array propres{std::pair("EFFECTIF", effectifDuPlan),
-                                 std::pair("TP_MOBILIT", 0.0), std::pair("MS_MUTUEL", duPlan),
-                                 std::pair("MP_MUTUEL", duPlan)};
-    const bool untouched = std::ranges::all_of(propres, [&](const auto& propre) {
+    const bool untouched = std::ranges::all_of(valeursDeDepart, [&](const auto& propre) {
         return valeurDeLaSociete(donnees, propre.first) == propre.second;
     });
-    return untouched ? std::optional(duPlan) : std::nullopt;
+    return untouched ? std::optional(mutuelleDuPlan) : std::nullopt;
 }
-
-// From that many on, most towns ask for a share of their transport.
-constexpr double seuilDeMobilite = 11;
 
 bool manqueLeVersementMobilite(DonneesDePaie& donnees)
 {
@@ -285,15 +278,15 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
     const auto effectif = valeurDeLaSociete(donnees, "EFFECTIF");
     if (effectif == effectifDuPlan && franchitUnSeuil(*effectif, payes))
         missing << programText(u"CAL93").arg(payes).arg(*effectif);
-    else if (effectif >= seuilDeMobilite && manqueLeVersementMobilite(donnees))
+    else if (effectif >= Loi::effectifDeLaMobilite && manqueLeVersementMobilite(donnees))
         missing << programText(u"CALMOB");
     if (manqueLaTaxeSurLesSalaires(donnees))
         missing << programText(u"CALTXS");
     if (compteLaTaxeDApprentissage(donnees))
         missing << programText(u"CALTXA");
-    if (const auto repas = repasDuPlan(donnees))
+    if (const auto repas = repasAuPrixDuPlan(donnees))
         missing << programText(u"CALNOU").arg(formatAmount(*repas));
-    if (const auto mutuelle = mutuelleDuPlan(donnees))
+    if (const auto mutuelle = mutuelleJamaisTapee(donnees))
         missing << programText(u"CALMUT").arg(formatAmount(*mutuelle));
     return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
 }

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -15,11 +16,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int assuranceChomage = 4100, ags = 4110;
-constexpr int csgDeductible = 7100, csgNonDeductible = 7110;
-constexpr int exonerationRetraite = 5350;
-constexpr int reductionGenerale = 7600, reductionRetraite = 7610;
 
 double valeurDe(const BulletinPaye& paye, int item, Element element)
 {
@@ -80,7 +76,7 @@ double valeurDe(const BulletinCalcule& bulletin, const F_RUB& rubrique, Element 
 
 bool isTyped(const Operand& operande)
 {
-    return operande.isEntered() && !operande.isCode();
+    return operande.isTyped();
 }
 
 } // namespace
@@ -113,12 +109,12 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
         bulletin.fiche().FP_AssujettissementAssedic != 0 ||
         bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
-    const double days = moisDe(paid) * valueOf(contexte, "CONGE1").value_or(0);
+    const double days = moisDe(paid) * valueOrZero(contexte, "CONGE1");
     bulletin.say(u"CALDIR", FormateDate(debutDuContrat(bulletin.fiche())),
                  formatAmount(acquis->VB_.ValeurCum_.Intermediaire + days),
                  contexte.donnees->constanteDuCumul(acquis->VB_Numero)->CT_Intitule.text());
     bulletin.say(u"CALDIC", formatAmount(valeurDe(bulletin, chomage, Element::Base) + gross),
-                 chomage.RU_Intitule.text(), titleOf(bulletin, ags));
+                 chomage.RU_Intitule.text(), titleOf(bulletin, Rubrique::Ags));
 }
 
 // Whoever is no employee any more takes no leave, and his payslips pay none. Whoever never was one
@@ -137,8 +133,9 @@ void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
             return paie.rubrique(item, int(Element::MontantPatronal), mandat);
         };
         return bulletin.say(u"CALMDT", FormateDate(mandat.debut),
-                            formatAmount(paid(assuranceChomage) + paid(ags)),
-                            formatAmount(-paid(reductionGenerale) - paid(reductionRetraite)));
+                            formatAmount(paid(Rubrique::AssuranceChomage) + paid(Rubrique::Ags)),
+                            formatAmount(-paid(Rubrique::ReductionGenerale) -
+                                         paid(Rubrique::ReductionGeneraleRetraite)));
     }
     const SoldeConges solde = soldeDesConges(fiche, Get_PCumulSalarie(contexte.fichiers));
     if (const double days = solde.enCours + solde.restants;
@@ -152,23 +149,23 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
 {
     constexpr Element montant = Element::MontantSalarial;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     double urssaf = 0, complementaire = 0, cotise = 0;
     for (const BulletinPaye& paye : closedWithout(bulletin, exoneration, montant)) {
         cotise += cumulDe(paye, Cumul::CotisationsSalariales);
         const double gross = cumulDe(paye, Cumul::Brut);
-        const double limit = value("SMIC_MENS") * value("APP_TAUX") * value("APP_TEMPS") *
-                             moisDe({joursPayes(bulletin, paye)});
+        const double limit = bulletin.value("SMIC_MENS") * bulletin.value("APP_TAUX") *
+                             bulletin.value("APP_TEMPS") * moisDe({joursPayes(bulletin, paye)});
         const double free = std::min(gross, limit);
-        const double paid = valeurDe(paye, csgDeductible, Element::Base);
-        const double due =
-            value("APP_ANCIEN") == 1 ? 0 : paid - free * (1 + value("CSG_ABATT")) - (limit - free);
-        const double taux = valeurDe(paye, csgDeductible, Element::TauxSalarial) +
-                            valeurDe(paye, csgNonDeductible, Element::TauxSalarial);
-        urssaf += (free * value("APP_TX_SS") - (paid - std::max(0.0, due)) * taux) / 100;
-        complementaire += free * value("APP_TX_RC") / 100;
+        const double paid = valeurDe(paye, Rubrique::CsgDeductible, Element::Base);
+        const double due = bulletin.value("APP_ANCIEN") == 1
+                               ? 0
+                               : paid - free * (1 + bulletin.value("CSG_ABATT")) - (limit - free);
+        const double taux = valeurDe(paye, Rubrique::CsgDeductible, Element::TauxSalarial) +
+                            valeurDe(paye, Rubrique::CsgNonDeductible, Element::TauxSalarial);
+        urssaf += (free * bulletin.value("APP_TX_SS") - (paid - std::max(0.0, due)) * taux) / 100;
+        complementaire += free * bulletin.value("APP_TX_RC") / 100;
     }
-    const F_RUB* retraite = contexte.donnees->rubrique(exonerationRetraite);
+    const F_RUB* retraite = contexte.donnees->rubrique(Rubrique::ExonerationApprentiRetraite);
     // An older plan may have exempted him by another item.
     if (urssaf == 0 || cotise < -urssaf - complementaire || !retraite ||
         !LigneBulletin(*contexte.bulletin, *retraite).estActive() ||

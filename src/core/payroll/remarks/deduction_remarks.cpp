@@ -3,6 +3,8 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -19,7 +21,7 @@ namespace ravo {
 
 bool reprendLeNetNegatif(const ContexteEvaluation& contexte)
 {
-    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RepriseDuNet);
     return rubrique && operandeDeRubrique(*rubrique, Element::MontantSalarial).isCode() &&
            LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
@@ -50,7 +52,7 @@ double montantDeLAnnee(const ContexteEvaluation& contexte, int item)
 // It may take many months, and is said once.
 bool aDejaRepris(const ContexteEvaluation& contexte)
 {
-    const F_RUB* rubrique = contexte.donnees->rubrique(repriseDuNet);
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RepriseDuNet);
     const auto totaux =
         LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
     return totaux && totaux->mois + totaux->annee > 0;
@@ -59,31 +61,29 @@ bool aDejaRepris(const ContexteEvaluation& contexte)
 // What is shared or given beyond what the law exempts.
 void remarkLimitedExemptions(const BulletinCalcule& bulletin)
 {
-    constexpr int partDuProfit = 557, cheques = 558, cadeau = 606, partageImposable = 556;
-    constexpr int forfaitSocial = 6310;
-    constexpr double partageParAn = 3000, partDuSmicEnCheques = 0.30, grandeEntreprise = 50;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
     const auto intitule = [&](int item) {
         const F_RUB* rubrique = contexte.donnees->rubrique(item);
         return rubrique ? rubrique->RU_Intitule.text() : QString();
     };
-    for (const int item : {primeDePartage, partageImposable}) {
-        if (const double paid = montantDeLAnnee(contexte, item); paid > partageParAn)
+    for (const int item : {Rubrique::PrimeDePartage, Rubrique::PartageImposable}) {
+        if (const double paid = montantDeLAnnee(contexte, item); paid > Loi::partageParAn)
             bulletin.say(u"CALPPM", intitule(item), formatAmount(paid, decimals));
     }
-    const bool partage = montantDe(contexte, partDuProfit) > 0;
-    const bool offreDesCheques = montantDe(contexte, cheques) > 0;
+    const bool partage = montantDe(contexte, Rubrique::PartDuProfit) > 0;
+    const bool offreDesCheques = montantDe(contexte, Rubrique::ChequesVacances) > 0;
     if (!partage && !offreDesCheques)
         return;
-    const bool isLarge = valueOf(contexte, "EFFECTIF").value_or(0) >= grandeEntreprise;
-    const F_RUB* forfait = contexte.donnees->rubrique(forfaitSocial);
+    const bool isLarge = valueOrZero(contexte, "EFFECTIF") >= Loi::grandeEntreprise;
+    const F_RUB* forfait = contexte.donnees->rubrique(Rubrique::ForfaitSocial);
     if (partage && isLarge && forfait && !LigneBulletin(*contexte.bulletin, *forfait).estActive())
-        bulletin.say(u"CALFSP", intitule(partDuProfit), forfait->RU_Intitule.text());
-    const double permis = partDuSmicEnCheques * valueOf(contexte, "SMIC_MENS").value_or(0);
-    if (offreDesCheques && (isLarge || montantDeLAnnee(contexte, cheques) > permis))
-        bulletin.say(u"CALCVA", intitule(cheques), formatAmount(permis, decimals),
-                     intitule(cadeau));
+        bulletin.say(u"CALFSP", intitule(Rubrique::PartDuProfit), forfait->RU_Intitule.text());
+    const double permis = Loi::partDuSmicEnCheques * valueOrZero(contexte, "SMIC_MENS");
+    if (offreDesCheques &&
+        (isLarge || montantDeLAnnee(contexte, Rubrique::ChequesVacances) > permis))
+        bulletin.say(u"CALCVA", intitule(Rubrique::ChequesVacances), formatAmount(permis, decimals),
+                     intitule(Rubrique::Cadeau));
 }
 
 } // namespace
@@ -111,7 +111,7 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL40", reste);
     else if (estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin))
         bulletin.say(u"CALNDP", reste);
-    else if (const double repris = montantDe(contexte, repriseDuNet);
+    else if (const double repris = montantDe(contexte, Rubrique::RepriseDuNet);
              repris == 0 || !aDejaRepris(contexte))
         bulletin.say(u"CALNDU", formatAmount(repris, decimals), reste);
 }
@@ -135,13 +135,13 @@ void remarkSeizure(const BulletinCalcule& bulletin)
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
-    const double saisie = montantDe(contexte, saisieSurSalaire);
-    const double pension = montantDe(contexte, pensionAlimentaire);
+    const double saisie = montantDe(contexte, Rubrique::SaisieSurSalaire);
+    const double pension = montantDe(contexte, Rubrique::PensionAlimentaire);
     if (saisie <= 0 && pension <= 0)
         return;
     // Neither may take what he is left to live on (article R3252-5).
-    const double laisse = valueOf(contexte, "SAISIE_MIN").value_or(0);
-    const double reste = std::max(0.0, valueOf(contexte, "SAISIE_BAS").value_or(0) - laisse);
+    const double laisse = valueOrZero(contexte, "SAISIE_MIN");
+    const double reste = std::max(0.0, valueOrZero(contexte, "SAISIE_BAS") - laisse);
     if (pension > reste + negligible)
         bulletin.say(u"CALPEN", formatAmount(pension, decimals), formatAmount(laisse, decimals),
                      formatAmount(reste, decimals));
@@ -160,22 +160,23 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
         int item;
         std::array<int, 2> withIt;
     };
-    constexpr int csgDuPartage = 7150, csgDesCheques = 7170, partDuProfit = 557, partPlacee = 559;
-    constexpr double smicsDuPartage = 3, smicsDesPourboires = 1.6;
-    constexpr std::array<Somme, 7> sommes{{{550, {7130, 7140}},
-                                           {551, {7130, 7140}},
-                                           {556, {csgDuPartage, 7160}},
-                                           {partDuProfit, {csgDuPartage, 7160}},
-                                           {558, {csgDesCheques}},
-                                           {partPlacee, {7180, 8660}},
-                                           {8655, {csgDesCheques, 558}}}};
+    constexpr std::array<Somme, 7> sommes{
+        {{Rubrique::ActivitePartielle,
+          {Rubrique::CsgDeductibleActivitePartielle, Rubrique::CsgActivitePartielle}},
+         {Rubrique::ChomageIntemperies,
+          {Rubrique::CsgDeductibleActivitePartielle, Rubrique::CsgActivitePartielle}},
+         {Rubrique::PartageImposable, {Rubrique::CsgDeductiblePartage, Rubrique::CsgPartage}},
+         {Rubrique::PartDuProfit, {Rubrique::CsgDeductiblePartage, Rubrique::CsgPartage}},
+         {Rubrique::ChequesVacances, {Rubrique::CsgCheques}},
+         {Rubrique::PartPlacee, {Rubrique::CsgPartPlacee, Rubrique::VersementAuPlanDEpargne}},
+         {Rubrique::ChequesVacancesDuSalarie, {Rubrique::CsgCheques, Rubrique::ChequesVacances}}}};
     ContexteEvaluation& contexte = bulletin.contexte;
-    if (!contexte.donnees->rubrique(csgDuPartage)) // an older plan
+    if (!contexte.donnees->rubrique(Rubrique::CsgDeductiblePartage)) // an older plan
         return;
     const auto intitule = [&](int item) {
         return contexte.donnees->rubrique(item)->RU_Intitule.text();
     };
-    const bool partage = montantDe(contexte, primeDePartage) > 0;
+    const bool partage = montantDe(contexte, Rubrique::PrimeDePartage) > 0;
     bool isPaid = partage;
     for (const Somme& somme : sommes) {
         if (montantDe(contexte, somme.item) == 0)
@@ -191,24 +192,24 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
             bulletin.say(u"CALCSG", intitule(somme.item), missing.join(" et "));
     }
     // What is placed is a part of the share. An older plan adds the two.
-    const F_RUB* place = contexte.donnees->rubrique(partPlacee);
+    const F_RUB* place = contexte.donnees->rubrique(Rubrique::PartPlacee);
     if (place && sensDuCumul(*place, Cumul::NetAPayer) == 0 &&
-        montantDe(contexte, partPlacee) > montantDe(contexte, partDuProfit))
-        bulletin.say(u"CALPLA", intitule(partPlacee), intitule(partDuProfit));
+        montantDe(contexte, Rubrique::PartPlacee) > montantDe(contexte, Rubrique::PartDuProfit))
+        bulletin.say(u"CALPLA", intitule(Rubrique::PartPlacee), intitule(Rubrique::PartDuProfit));
     if (isPaid)
         remarkLimitedExemptions(bulletin);
-    const bool pourboire = montantDe(contexte, pourboires) > 0;
+    const bool pourboire = montantDe(contexte, Rubrique::Pourboires) > 0;
     if (!partage && !pourboire)
         return;
-    const double smics =
-        valueOf(contexte, "TAUX_HOR").value_or(0) / valueOf(contexte, "SMIC").value_or(1);
-    if (partage && (smics >= smicsDuPartage || valueOf(contexte, "EFFECTIF").value_or(0) >= 50))
-        bulletin.say(u"CALPPV", intitule(primeDePartage));
-    else if (const double fin = valueOf(contexte, "PPV_FIN").value_or(0);
+    const double smics = valueOrZero(contexte, "TAUX_HOR") / valueOf(contexte, "SMIC").value_or(1);
+    if (partage && (smics >= Loi::smicsDuPartage ||
+                    valueOrZero(contexte, "EFFECTIF") >= Loi::grandeEntreprise))
+        bulletin.say(u"CALPPV", intitule(Rubrique::PrimeDePartage));
+    else if (const double fin = valueOrZero(contexte, "PPV_FIN");
              partage && fin > 0 && dateNumber(bulletin.periode.fin, true) > fin)
-        bulletin.say(u"CALPPF", intitule(primeDePartage));
-    if (pourboire && smics > smicsDesPourboires)
-        bulletin.say(u"CALPOU", intitule(pourboires));
+        bulletin.say(u"CALPPF", intitule(Rubrique::PrimeDePartage));
+    if (pourboire && smics > Loi::smicsDesPourboires)
+        bulletin.say(u"CALPOU", intitule(Rubrique::Pourboires));
 }
 
 void remarkLoans(const BulletinCalcule& bulletin)

@@ -11,12 +11,13 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/questions/answers.h"
 #include "core/runtime/amounts.h"
@@ -49,7 +50,7 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
     const DayNumber fin = fiche.FP_Contrat_.DateFint;
     if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
         isFixedTerm(fiche))
-        bulletin.say(estApprenti(bulletin)                         ? u"CALAPF"
+        bulletin.say(aUnApprentissage(bulletin)                    ? u"CALAPF"
                      : fin == DonneFinDeMois(bulletin.periode.fin) ? u"CALFDM"
                                                                    : u"CAL41",
                      FormateDate(fin));
@@ -64,13 +65,12 @@ namespace {
 void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
                                      const IndemniteDeDepart& legale)
 {
-    constexpr int csgDeLIndemnite = 7190;
     constexpr double nearly = 1.1, aEuro = 1;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double paid =
         LigneBulletin(*contexte.bulletin, rubrique).valeur(Element::MontantSalarial);
     const double most = legale.exacte ? legale.montant + aEuro : legale.montant * nearly;
-    const F_RUB* csg = contexte.donnees->rubrique(csgDeLIndemnite);
+    const F_RUB* csg = contexte.donnees->rubrique(Rubrique::CsgIndemnite);
     const auto isSettled = [&] {
         const LigneBulletin ligne(*contexte.bulletin, *csg);
         return ligne.estActive() && (ligne.valeur(Element::MontantSalarial) != 0 ||
@@ -81,7 +81,7 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
     const int decimals = contexte.decimales.montant;
     bulletin.say(csg ? u"CALICS" : u"CALICR", rubrique.RU_Intitule.text(),
                  formatAmount(paid, decimals), formatAmount(legale.montant, decimals),
-                 csg ? csg->RU_Intitule.text() : QString::number(csgDeLIndemnite));
+                 csg ? csg->RU_Intitule.text() : QString::number(Rubrique::CsgIndemnite));
 }
 
 } // namespace
@@ -94,7 +94,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
-        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || isOfficer(bulletin))
+        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || estMandataire(bulletin))
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
@@ -116,7 +116,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     if (payee < minimum.montant * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
                      formatAmount(minimum.montant, decimals));
-    else if (due == ruptureConventionnelle)
+    else if (due == Rubrique::RuptureConventionnelle)
         remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
 }
 
@@ -128,7 +128,7 @@ void remarkRest(const BulletinCalcule& bulletin)
     constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hours = reposDu(bulletin);
-    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
         return;
     const int decimals = contexte.decimales.montant;
@@ -166,8 +166,8 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
 {
     const auto weekdays = [](Periode each) {
         int count = 0;
-        for (int rank = each.debut; rank <= each.fin; ++rank)
-            count += JourDeLaSemaine(DayNumber(rank)) > Dimanche;
+        for (const DayNumber jour : joursDe(each))
+            count += JourDeLaSemaine(jour) > Dimanche;
         return count;
     };
     double heures = 0;
@@ -188,7 +188,7 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
         isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
         return;
@@ -243,7 +243,7 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");
 
-    if (const double taxed = valueOf(contexte, "RUPT_EXCES").value_or(0); taxed > 0)
+    if (const double taxed = valueOrZero(contexte, "RUPT_EXCES"); taxed > 0)
         bulletin.say(u"CAL46", formatAmount(taxed, contexte.decimales.montant));
 
     remarkRest(bulletin);

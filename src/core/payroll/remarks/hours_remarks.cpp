@@ -4,15 +4,18 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -91,11 +94,10 @@ namespace {
 // own in each week (articles L3123-28 and L3123-29).
 void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
-    constexpr int premieres = 220, suivantes = 230; // of the standard plan
     constexpr double negligible = 0.01;
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RUB* basse = contexte.donnees->rubrique(premieres);
-    const F_RUB* haute = contexte.donnees->rubrique(suivantes);
+    const F_RUB* basse = contexte.donnees->rubrique(Rubrique::HeuresCompl10);
+    const F_RUB* haute = contexte.donnees->rubrique(Rubrique::HeuresCompl25);
     if (!basse || !haute)
         return;
     const LigneBulletin dixieme(*contexte.bulletin, *basse), reste(*contexte.bulletin, *haute);
@@ -130,7 +132,7 @@ void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const double jusquAuTempsPlein = valueOf(contexte, "H_LEGALES").value_or(0) - contrat;
+    const double jusquAuTempsPlein = valueOrZero(contexte, "H_LEGALES") - contrat;
     const double tiers = contrat / 3;
     if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
         heures < std::min(tiers + negligible, jusquAuTempsPlein))
@@ -162,10 +164,10 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     const auto typed = [&](const char* code) {
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         const Operand* saisie = cumul ? &cumul->VB_.ElementCum : nullptr;
-        return saisie && saisie->isEntered() && !saisie->isCode() ? saisie->value() : 0;
+        return saisie && saisie->isTyped() ? saisie->value() : 0;
     };
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const double legales = valueOf(contexte, "H_LEGALES").value_or(0);
+    const double legales = valueOrZero(contexte, "H_LEGALES");
     if (contrat <= 0 || legales <= 0)
         return;
     // Dated ones as well, but for those that the run made of a week beyond the legal hours.
@@ -213,8 +215,8 @@ void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const Byte type = bulletin.fiche().FP_Salaire_.Type;
-    if (!heures || !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode() ||
-        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+    if (!heures || !heures->VB_.ElementCum.isTyped() || type == TypeSalaire::Horaire ||
+        type == TypeSalaire::Aucun)
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
@@ -231,142 +233,11 @@ void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
     bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
 }
 
-// Whoever works on the 1st of May is paid as much again (article L3133-6).
-void remarkFirstOfMay(const BulletinCalcule& bulletin)
-{
-    constexpr int mai = 5, majorationDesFeries = 307; // of the standard plan
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const DayNumber jour = bulletin.periode.debut;
-    if (DateDepuisJour(jour).mois != mai || jour != DonneDebutDeMois(jour))
-        return;
-    const F_RUB* rubrique = contexte.donnees->rubrique(majorationDesFeries);
-    if (!rubrique)
-        return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
-        return;
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
-    const bool away = !joursDAbsence(contexte, evenements, {jour, jour}).empty();
-    double heures = 0;
-    bool noted = false;
-    for (const F_GHRSAL& e : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) || isCancelled(e))
-            continue;
-        noted = true;
-        if (!(away && estCommePrevu(e)))
-            heures += valeurDuJour(*contexte.donnees, e, jour);
-    }
-    if (heures > 0)
-        bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
-    if (noted || away || !ligne)
-        return;
-    // A week that has its public holidays counts before its hours are generated.
-    const TableJours calendrier = CALCCST_ConstruitTableJours(
-        contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
-    if (const double prevues = heuresPrevues(contexte, jour); prevues > 0 && calendrier[jour].ferie)
-        bulletin.say(u"CAL1EP", formatAmount(prevues), rubrique->RU_Intitule.text());
-}
-
-// Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
-// L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
-// them.
-void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
-{
-    constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
-    constexpr int mai = 5, threeMonths = 3;
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RENSSAL& fiche = bulletin.fiche();
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
-        estOccasionnel(bulletin))
-        return;
-    // Without a planning nobody knows the days of whoever comes once or twice a week.
-    const double semaine =
-        heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
-    const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (tapees <= 0 || (semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0))
-        return;
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber depuis =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
-    const DayNumber trimestre = AjouteMois(depuis, threeMonths);
-    const HeuresPrevues prevues(contexte, bulletin.periode);
-    double feries = 0, autres = 0;
-    for (int jour = bulletin.periode.debut; jour <= bulletin.periode.fin; ++jour) {
-        const DayNumber day(jour);
-        const double ouvert = prevues.employe(day, HeuresPrevues::MemeFermee);
-        const CalendarDate date = DateDepuisJour(day);
-        autres += ouvert;
-        if (!isBefore(day, trimestre) || (date.jour == 1 && date.mois == mai))
-            feries += prevues.employe(day, HeuresPrevues::CommeLesAutresJours) - ouvert;
-    }
-    // Leave has its own pay, and so have the holidays of a stoppage.
-    const double away =
-        valueOf(contexte, "ABS_H_ICI").value_or(0) +
-        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) * semaine / joursOuvrables;
-    if (feries > negligible && tapees < autres - away + feries / 2)
-        bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
-}
-
-// What his planning has in a week, from the first whole one on: the one before may have another
-// contract.
-struct SemainesPrevues {
-    double moyenne = 0;
-    double plusLongue = 0;
-    bool deLAnnee = true; // those of the next one may not be planned yet
-};
-
-SemainesPrevues semainesPrevues(const BulletinCalcule& bulletin)
-{
-    constexpr int weeks = 12, days = 7; // any rotation of two, three or four
-    const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
-    const DayNumber fin = addDays(lundi, weeks * days - 1);
-    const HeuresPrevues prevues(bulletin.contexte, {lundi, fin});
-    SemainesPrevues semaines{.deLAnnee = DateDepuisJour(lundi).annee == DateDepuisJour(fin).annee};
-    for (int semaine = lundi; semaine <= fin; semaine += days) {
-        double heures = 0;
-        for (int jour = semaine; jour < semaine + days; ++jour)
-            heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
-        semaines.moyenne += heures / weeks;
-        semaines.plusLongue = std::max(semaines.plusLongue, heures);
-    }
-    return semaines;
-}
-
-// The hours that a part-timer's planning has beyond his contract are paid by neither. Where it has
-// fewer, a day of absence takes too much of the salary; up to 39 hours a week, the planning may
-// have the legal ones.
-void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
-{
-    constexpr double usualMonth = 1.03, negligible = 0.5, legales = 35;
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const double duMois = valueOf(contexte, "H_DU_MOIS").value_or(0);
-    const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
-                      valueOf(contexte, "H_COMPL").value_or(0) == 0;
-    const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
-    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || (!plus && !moins) ||
-        valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 ||
-        aUneAnneeDecoupee(contexte, bulletin.periode.debut))
-        return;
-    const double duContrat = heuresParSemaine(contrat);
-    const SemainesPrevues semaines = semainesPrevues(bulletin);
-    const double attendu = std::min(duContrat, legales) - negligible;
-    const QString parSemaine = formatAmount(semaines.moyenne);
-    if (plus && semaines.moyenne > duContrat + negligible)
-        bulletin.say(u"CALPLC", parSemaine, formatAmount(duContrat), formatAmount(contrat));
-    else if (moins && semaines.moyenne < attendu &&
-             (semaines.deLAnnee || semaines.plusLongue < attendu))
-        bulletin.say(u"CALPLM", parSemaine, formatAmount(duContrat), formatAmount(contrat));
-}
-
 // The reductions of the employer are counted by the hour.
 void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
 {
-    constexpr std::array lignes{195, 200, 210, 220, 230}; // of the standard plan
-    constexpr int premiereComplementaire = 220;
+    constexpr std::array lignes{Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50,
+                                Rubrique::HeuresCompl10, Rubrique::HeuresCompl25};
     ContexteEvaluation& contexte = bulletin.contexte;
     for (const int code : lignes) {
         const F_RUB* rubrique = contexte.donnees->rubrique(code);
@@ -377,7 +248,7 @@ void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
             !ligne.operande(Element::MontantSalarial).isEntered())
             continue;
         const F_CUMSAL* complementaires =
-            code < premiereComplementaire ? nullptr : cumulNomme(contexte, "H_COMPL");
+            code < Rubrique::HeuresCompl10 ? nullptr : cumulNomme(contexte, "H_COMPL");
         if (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire == 0
                             : ligne.valeur(Element::Nombre) == 0)
             return bulletin.say(u"CALHSN", rubrique->RU_Intitule.text());
@@ -387,13 +258,13 @@ void remarkHoursWithoutNumber(const BulletinCalcule& bulletin)
 // Whoever comes for a week has overtime in it, though far from the hours of a month.
 void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, double contrat)
 {
-    constexpr double legale = 35, negligible = 0.01;
+    constexpr double negligible = 0.01;
     const std::optional<Periode> stay = wholeStay(bulletin);
     if (!stay)
         return;
     const int semaines =
         (DonneLundiDeLaSemaine(stay->fin) - DonneLundiDeLaSemaine(stay->debut)) / 7 + 1;
-    const double semaine = std::max(legale, heuresParSemaine(contrat));
+    const double semaine = std::max(Loi::heuresParSemaine, heuresParSemaine(contrat));
     const double trop = tapees - semaines * semaine;
     if (trop > negligible)
         bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
@@ -430,7 +301,7 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isEntered() || heures->VB_.ElementCum.isCode())
+        !heures->VB_.ElementCum.isTyped())
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     if (tapees <= contrat)
@@ -443,7 +314,7 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     constexpr double twoDays = 16;
     constexpr int weeks = 5, shortMonth = 28;
     const double semaine = heuresParSemaine(contrat);
-    const bool anyDay = semaine <= twoDays && valueOf(contexte, "JRS_SON_PL").value_or(0) == 0 &&
+    const bool anyDay = semaine <= twoDays && valueOrZero(contexte, "JRS_SON_PL") == 0 &&
                         DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
     const double possibles = anyDay ? semaine * weeks : contrat;
     const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
@@ -460,7 +331,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RUB* rappel = contexte.donnees->rubrique(rappelDeSalaire);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (semaines.heures <= negligible ||
         bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
         return;
@@ -507,17 +378,16 @@ bool aUnForfaitEnJours(const F_RENSSAL& fiche)
 // Only who may have passed it is worth reading the year's payslips.
 void remarkYearlyQuota(const BulletinCalcule& bulletin)
 {
-    constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
-    constexpr int petitEffectif = 20;
+    constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const double duContrat = std::max(0.0, contrat - legales - negligible);
+    const double duContrat = std::max(0.0, contrat - Loi::heuresParMois - negligible);
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
     const TValeursPeriodes typed = cumul ? cumul->VB_.ValeurCum_ : TValeursPeriodes();
     if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contrat))
         return;
     if (duContrat > 0 && aUnForfaitEnJours(bulletin.fiche()))
-        return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(legales));
+        return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(Loi::heuresParMois));
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const double contingent =
         CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
@@ -527,8 +397,7 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     const std::optional<double> duSalaireAvant = valueOf(contexte, "HS_DU_SALA");
     if (!duSalaireAvant)
         return; // an older plan, whose quota may be as old
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double payeesDuContrat = *duSalaireAvant + value("HS_DU_SAL");
+    const double payeesDuContrat = *duSalaireAvant + bulletin.value("HS_DU_SAL");
     if (payees + payeesDuContrat <= contingent)
         return;
     // His salary pays them in each week, and only those that he worked count.
@@ -541,10 +410,11 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
         std::min(payeesDuContrat, faitesDepuis(JourDepuisDate(1, 1, DateDepuisJour(fin).annee)));
     if (annee <= contingent)
         return;
-    const double duMois = std::min(value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));
+    const double duMois =
+        std::min(bulletin.value("HS_DU_SAL"), faitesDepuis(bulletin.periode.debut));
     const double auDela = std::min(typed.Intermediaire + duMois, annee - contingent);
-    const double repos =
-        ArrondiDecimales(2, value("EFFECTIF") > petitEffectif ? auDela : auDela / 2);
+    const double repos = ArrondiDecimales(
+        2, bulletin.value("EFFECTIF") >= Loi::effectifDuReposEntier ? auDela : auDela / 2);
     if (repos > CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) + negligible)
         bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
 }
@@ -553,15 +423,14 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
 // line of overtime they have its reliefs.
 bool remarkEquivalentHours(const BulletinCalcule& bulletin)
 {
-    constexpr int equivalences = 104, duContrat = 105; // of the standard plan
     constexpr QStringView conducteurRoutier = u"641A";
     const ContexteEvaluation& contexte = bulletin.contexte;
     if (bulletin.fiche().FP_DAS_.CodeINSEE.text().trimmed().toUpper() != conducteurRoutier)
         return false;
     const F_ETA* site = contexte.donnees->etablissement(bulletin.fiche().FP_Etab_.Code);
     const QString activite = site ? site->ET_CodeNAF2008.text() : QString();
-    const F_RUB* dues = contexte.donnees->rubrique(equivalences);
-    const F_RUB* payees = contexte.donnees->rubrique(duContrat);
+    const F_RUB* dues = contexte.donnees->rubrique(Rubrique::EquivalencesDuContrat);
+    const F_RUB* payees = contexte.donnees->rubrique(Rubrique::HeuresSupDuContrat);
     if (!dues || !payees || (!activite.startsWith(u"4941") && !activite.startsWith(u"4942")))
         return false;
     const LigneBulletin ligne(*contexte.bulletin, *payees);

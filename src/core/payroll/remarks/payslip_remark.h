@@ -12,14 +12,6 @@
 
 namespace ravo {
 
-// Of the standard plan
-constexpr int rappelDeSalaire = 110, remunerationVariable = 305;
-constexpr int activitePartielle = 550, primeDePartage = 555;
-constexpr int logementEnNature = 602, repasEnNature = 604;
-constexpr int titresRestaurant = 8650, impotPreleve = 8700;
-constexpr int pourboires = 8070;
-constexpr int repriseDuNet = 8550, saisieSurSalaire = 8560, pensionAlimentaire = 8565;
-
 // Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
 // user, and so does a payslip without the line.
 bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
@@ -30,10 +22,8 @@ bool isSalaryPaid(const ContexteEvaluation& contexte);
 // Seasonal workers, and those who are hired by the day or for their holidays.
 bool estOccasionnel(const BulletinCalcule& bulletin);
 
-bool estApprenti(const BulletinCalcule& bulletin);
-
-// Who has no contract of employment.
-bool isOfficer(const BulletinCalcule& bulletin);
+bool aUnApprentissage(const BulletinCalcule& bulletin);
+bool estMandataire(const BulletinCalcule& bulletin);
 
 // The hours of rest that he has earned and not taken; when he leaves, with those that don't make a
 // day yet.
@@ -74,6 +64,11 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
+
+// Beside his planning, or public holidays: planning_remarks.cpp
+void remarkFirstOfMay(const BulletinCalcule& bulletin);
+void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
+void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
 
 // Another kind of contract than that of his closed payslips: contract_remarks.cpp
 // Whether his last month was closed with that item, for days since then.

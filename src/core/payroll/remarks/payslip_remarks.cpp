@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -116,12 +117,11 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
                                 plafond->CT_Intitule.text()); // the tax depends on it
     }
 
-    const double net = valueOf(contexte, "PAS_NET").value_or(0);
+    const double net = valueOrZero(contexte, "PAS_NET");
     if (net >= 0)
         return;
     // The default scale has no rate for it.
-    const double impot =
-        ArrondiDecimales(decimals, net * valueOf(contexte, "PAS_TAUX").value_or(0) / 100);
+    const double impot = ArrondiDecimales(decimals, net * valueOrZero(contexte, "PAS_TAUX") / 100);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (rubrique->RU_CodeMemo.text() != memoImpot || !ligne.estActive())
@@ -129,7 +129,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
         const double rendu = ligne.valeur(Element::MontantSalarial);
         if (impot != 0 && rendu != impot)
             bulletin.say(u"CAL86", rubrique->RU_Intitule.text(), formatAmount(impot, decimals));
-        else if (rendu == 0 && valueOf(contexte, "TX_IMPOT").value_or(0) < 0)
+        else if (rendu == 0 && valueOrZero(contexte, "TX_IMPOT") < 0)
             bulletin.say(u"CAL87", rubrique->RU_Intitule.text());
     }
 }
@@ -145,7 +145,7 @@ bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
     constexpr double negligible = 0.01;
     if (bulletins == ValeurCumul::Intermediaire &&
         CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
-            valueOf(contexte, "HORAIRE").value_or(0) - negligible)
+            valueOrZero(contexte, "HORAIRE") - negligible)
         return true;
     const double du = CALCCST_LitValeurCumul(contexte, Cumul::SalairePeriode, bulletins);
     return std::ranges::any_of(donnees.rubriquesActives(), [&](const F_RUB* rubrique) {
@@ -193,7 +193,7 @@ void remarkLeaveTakenBack(const BulletinCalcule& bulletin, const std::vector<Per
     if (!sansAbsence || !acquis || !variable)
         return;
     const double perdus = *sansAbsence - *acquis;
-    const double rendus = moisDe(repris) * valueOf(contexte, "CONGE1").value_or(0);
+    const double rendus = moisDe(repris) * valueOrZero(contexte, "CONGE1");
     const bool lacksThem = std::abs(typed - (*sansAbsence - rendus)) < std::abs(perdus) / 2;
     if (std::abs(perdus) > negligible && lacksThem)
         bulletin.say(u"CALCPR", variable->CT_Intitule.text(),
@@ -235,8 +235,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         return;
     const bool hisHours = onlyPaidHisHours(bulletin, jours.enTrop);
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
-    const bool leaveIsTyped =
-        acquis && acquis->VB_.ElementCum.isEntered() && !acquis->VB_.ElementCum.isCode();
+    const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped : !takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
         for (const Periode& each : jours.enTrop)
             bulletin.say(hisHours ? u"CALHOC" : u"CAL19", FormateDate(each.debut),
@@ -293,7 +292,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         const double dated = cumul->VB_.ValeurEvt;
         const bool paidTwice = typed > 0 && cumul->VB_Numero == Cumul::CongesPris &&
                                bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 &&
-                               valueOf(contexte, "CP_REP_MB").value_or(0) > 0;
+                               valueOrZero(contexte, "CP_REP_MB") > 0;
         if (typed == 0 || (dated <= 0 && typed > 0 && !paidTwice))
             continue;
         const F_CST* constante = contexte.donnees->constanteDuCumul(cumul->VB_Numero);
@@ -316,7 +315,7 @@ void remarkTooManyMeals(const BulletinCalcule& bulletin)
     const ContexteEvaluation& contexte = bulletin.contexte;
     const DayNumber fin = bulletin.periode.fin;
     const int days = daysBetween(DonneDebutDeMois(fin), DonneFinDeMois(fin)) + 1;
-    for (const int code : {repasEnNature, titresRestaurant}) {
+    for (const int code : {Rubrique::Repas, Rubrique::TitresRestaurant}) {
         const F_RUB* rubrique = contexte.donnees->rubrique(code);
         if (!rubrique)
             continue;

@@ -5,11 +5,14 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -23,22 +26,17 @@ namespace ravo {
 
 namespace {
 
-// His contract as the annual declaration names it, by the code of that norm; empty for none.
-QString natureDeclaree(const BulletinCalcule& bulletin)
+const F_TAB* contratDe(const BulletinCalcule& bulletin)
 {
-    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
-        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
-    return nature ? nature->TA_CodeDADSU.text().trimmed() : QString();
+    return bulletin.contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                    bulletin.fiche().FP_Contrat_.Nature);
 }
-
-constexpr QStringView apprentissage = u"04";
 
 // A fixed-term contract for the annual declaration, but not for that of training.
 bool isProfessionnalisation(const BulletinCalcule& bulletin)
 {
     constexpr QStringView professionnalisation = u"5";
-    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
-        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
+    const F_TAB* nature = contratDe(bulletin);
     return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
 }
 
@@ -65,34 +63,33 @@ bool isExempted(const BulletinCalcule& bulletin)
 bool estOccasionnel(const BulletinCalcule& bulletin)
 {
     constexpr QStringView endsWithAnIndemnity = u"1";
-    const F_TAB* nature = bulletin.contexte.donnees->entreeDeTable(
-        TypeTable::NatureContrat, bulletin.fiche().FP_Contrat_.Nature);
-    return nature && isFixedTerm(bulletin.fiche()) && natureDeclaree(bulletin) != apprentissage &&
+    const F_TAB* nature = contratDe(bulletin);
+    return nature && isFixedTerm(bulletin.fiche()) && !aUnApprentissage(bulletin) &&
            !isProfessionnalisation(bulletin) &&
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
-bool estApprenti(const BulletinCalcule& bulletin)
+bool aUnApprentissage(const BulletinCalcule& bulletin)
 {
-    return natureDeclaree(bulletin) == apprentissage;
+    const F_TAB* nature = contratDe(bulletin);
+    return nature && estApprentissage(*nature);
 }
 
-bool isOfficer(const BulletinCalcule& bulletin)
+bool estMandataire(const BulletinCalcule& bulletin)
 {
-    constexpr QStringView sansContrat = u"90";
-    return natureDeclaree(bulletin) == sansContrat;
+    const F_TAB* nature = contratDe(bulletin);
+    return nature && estMandat(*nature);
 }
 
 // His model must go with his contract: without one he has neither leave nor unemployment insurance,
 // which his record may also say of somebody who has one.
 void remarkOfficer(const BulletinCalcule& bulletin)
 {
-    constexpr int assuranceChomage = 4100;
-    const F_RUB* chomage = bulletin.contexte.donnees->rubrique(assuranceChomage);
+    const F_RUB* chomage = bulletin.contexte.donnees->rubrique(Rubrique::AssuranceChomage);
     if (!chomage || bulletin.fiche().FP_Contrat_.Nature.isBlank())
         return;
     const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
-    if (isInsured != isOfficer(bulletin))
+    if (isInsured != estMandataire(bulletin))
         return isInsured ? remarkFormerOfficer(bulletin, *chomage)
                          : remarkFormerEmployee(bulletin, *chomage);
     if (isInsured)
@@ -103,15 +100,15 @@ void remarkOfficer(const BulletinCalcule& bulletin)
 
 void remarkApprenticeship(const BulletinCalcule& bulletin)
 {
-    const QString nature = natureDeclaree(bulletin);
+    const F_TAB* nature = contratDe(bulletin);
     const F_RUB* exoneration = exonerationDesApprentis(bulletin);
-    if (!exoneration || nature.isEmpty())
+    if (!exoneration || !nature || nature->TA_CodeDADSU.isBlank())
         return;
     const LigneBulletin ligne(*bulletin.contexte.bulletin, *exoneration);
-    if (ligne.estActive() != (nature == apprentissage))
+    if (ligne.estActive() != estApprentissage(*nature))
         return bulletin.say(ligne.estActive() ? u"CAL102" : u"CAL103",
                             exoneration->RU_Intitule.text());
-    if (nature == apprentissage)
+    if (estApprentissage(*nature))
         return remarkMissedExemption(bulletin, *exoneration);
     // Whoever was one this year has a new contract, with a general reduction of its own.
     const DayNumber debut = debutDuContrat(bulletin.fiche());
@@ -131,10 +128,9 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
     if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || hours <= 0 ||
         heuresTapees(contexte) || !estOccasionnel(bulletin))
         return;
-    const double away = valueOf(contexte, "ABS_H_ICI").value_or(0);
-    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
-                                                          bulletin.fiche().FP_Contrat_.Nature);
-    if (away == 0 || away < valueOf(contexte, "ABS_H_MOIS").value_or(0))
+    const double away = valueOrZero(contexte, "ABS_H_ICI");
+    const F_TAB* nature = contratDe(bulletin);
+    if (away == 0 || away < valueOrZero(contexte, "ABS_H_MOIS"))
         bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
 }
 
@@ -144,8 +140,7 @@ namespace {
 bool hasMinimumWage(const BulletinCalcule& bulletin)
 {
     return !estRepresentant(bulletin.fiche()) && !isExempted(bulletin) &&
-           natureDeclaree(bulletin) != apprentissage &&
-           valueOf(bulletin.contexte, "CSG_SOUS4P").value_or(0) != 0;
+           !aUnApprentissage(bulletin) && valueOrZero(bulletin.contexte, "CSG_SOUS4P") != 0;
 }
 
 int yearsBetween(DayNumber from, DayNumber day)
@@ -160,9 +155,7 @@ int yearsBetween(DayNumber from, DayNumber day)
 // an adult: less may be too little.
 double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
 {
-    // Before 18, before 21, and from then on
-    constexpr double parts[3][3] = {{0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
-    constexpr int adult = 21, fullPay = 26;
+    constexpr int adult = Loi::majoriteDeLApprenti, fullPay = Loi::salaireEntierDeLApprenti;
     const DayNumber naissance = fiche.FP_Naissance_.Date;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber debut = debutDuContrat(fiche);
@@ -170,7 +163,8 @@ double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
         return naissance == 0 ? adult : yearsBetween(naissance, day);
     };
     const auto partAt = [&](DayNumber since, DayNumber day, int age) {
-        return parts[std::min(yearsBetween(since, day), 2)][(age >= 18) + (age >= adult)];
+        return Loi::partsDeLApprenti[std::min(yearsBetween(since, day), 2)]
+                                    [(age >= 18) + (age >= adult)];
     };
     if (debut == 0)
         return 0;
@@ -194,7 +188,7 @@ double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
 double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
 {
     const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
-    if (natureDeclaree(bulletin) == apprentissage)
+    if (aUnApprentissage(bulletin))
         return partDeLApprenti(bulletin.fiche(), jour);
     if (naissance == 0)
         return 1;
@@ -240,7 +234,7 @@ void remarkNoSalary(const BulletinCalcule& bulletin)
         CALCCST_LitValeurCumul(contexte, Cumul::Brut) != 0 ||
         CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) != 0 ||
         CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) != 0 ||
-        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0 || isOfficer(bulletin) ||
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0 || estMandataire(bulletin) ||
         estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)))
         return;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
@@ -259,9 +253,9 @@ void remarkDailyWage(const BulletinCalcule& bulletin)
     const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
     const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Journalier && salaire > 0 && heures > 0 &&
-        (heures <= longestDay || ArrondiDecimales(2, salaire / heures) <
-                                     valueOf(contexte, "SMIC").value_or(0) *
-                                         partDuSmic(bulletin, bulletin.periode.debut)) &&
+        (heures <= longestDay ||
+         ArrondiDecimales(2, salaire / heures) <
+             valueOrZero(contexte, "SMIC") * partDuSmic(bulletin, bulletin.periode.debut)) &&
         hasMinimumWage(bulletin))
         bulletin.say(u"CALJOU", formatAmount(salaire));
 }
@@ -293,10 +287,10 @@ double partDesRepas(const BulletinCalcule& bulletin)
 // (article D6222-33).
 double partNonDeduite(const BulletinCalcule& bulletin)
 {
-    return natureDeclaree(bulletin) == apprentissage ? 0.25 : 0;
+    return aUnApprentissage(bulletin) ? 0.25 : 0;
 }
 
-constexpr int hisResults = 38; // the cumul that the plan calls HS_PRIMES
+constexpr auto hisResults = "HS_PRIMES"; // the cumul of what his work earns him beside his wage
 
 // What this payslip pays, or with it those that the month has already.
 enum class Bulletins { Celui, DuMois };
@@ -340,6 +334,7 @@ double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
     constexpr auto leftOut = "SMIC_HORS";
     ContexteEvaluation& contexte = bulletin.contexte;
     const auto& horsSmic = contexte.donnees->rubriquesSommees(leftOut);
+    const int results = numeroDuCumul(contexte, hisResults);
     double salaire = cumulDe(bulletin, Cumul::Brut, bulletins);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const int sens = sensDuCumul(*rubrique, Cumul::Brut);
@@ -353,11 +348,11 @@ double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
         const bool isLeftOut =
             std::ranges::find(horsSmic, rubrique->RU_Rubrique, &F_CST_RUBRIQUE::CRB_CodeRubrique) !=
             horsSmic.end();
-        const bool isTakenBack = montant < 0 && sens > 0 && memo != memoSalaire &&
-                                 sensDuCumul(*rubrique, hisResults) == 0;
+        const bool isTakenBack =
+            montant < 0 && sens > 0 && memo != memoSalaire && sensDuCumul(*rubrique, results) == 0;
         if (isLeftOut || isTakenBack || memo == memoAbsence || memo == memoConges ||
-            rubrique->RU_Rubrique == rappelDeSalaire || rubrique->RU_ExclueGarantieNetAPayer ||
-            estPayeeAuDepart(*rubrique))
+            rubrique->RU_Rubrique == Rubrique::RappelDeSalaire ||
+            rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique))
             salaire -= sens * montant;
     }
     const double enNature = avantagesComptes(bulletin, bulletins);
@@ -380,7 +375,8 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
         if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
             salaire -= montantDe(ligne, Bulletins::DuMois);
     }
-    const double repris = std::min(0.0, cumulDe(bulletin, hisResults, Bulletins::DuMois));
+    const int results = numeroDuCumul(contexte, hisResults);
+    const double repris = std::min(0.0, cumulDe(bulletin, results, Bulletins::DuMois));
     return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + repris +
                 std::max(0.0, salaire - repris),
             CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)};
@@ -391,7 +387,7 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
 Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double results)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double salaire = valueOf(contexte, "SAL_CONTRA").value_or(0);
+    const double salaire = valueOrZero(contexte, "SAL_CONTRA");
     const double worked = valueOf(contexte, "CP_NOU_SAL").value_or(salaire);
     if (salaire <= 0 || worked >= salaire || heuresTapees(contexte))
         return paye;
@@ -403,13 +399,14 @@ Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double res
 void remarkMissingPay(const BulletinCalcule& bulletin, const Paye& paye, double hour)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double due = ArrondiDecimales(2, value("SMIC_MENS") * paye.heures / value("H_LEGALES"));
+    const double due = ArrondiDecimales(2, bulletin.value("SMIC_MENS") * paye.heures /
+                                               bulletin.value("H_LEGALES"));
+    const int results = numeroDuCumul(contexte, hisResults);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (sensDuCumul(*rubrique, hisResults) > 0 && ligne.estActive())
+        if (sensDuCumul(*rubrique, results) > 0 && ligne.estActive())
             return bulletin.say(u"CALVEN", formatAmount(paye.salaire), formatAmount(paye.heures),
-                                formatAmount(hour), formatAmount(value("SMIC")),
+                                formatAmount(hour), formatAmount(bulletin.value("SMIC")),
                                 formatAmount(due - paye.salaire), rubrique->RU_Intitule.text());
     }
 }
@@ -434,17 +431,15 @@ void remarkRisingPart(const BulletinCalcule& bulletin, const PartDuMois& mois, d
 void remarkPartOfTheMinimum(const BulletinCalcule& bulletin, const PartDuMois& mois,
                             const Paye& paye, double heures)
 {
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
-    const double due =
-        ArrondiDecimales(2, value("SMIC_MENS") * mois.part * heures / value("H_LEGALES"));
+    const double due = ArrondiDecimales(2, bulletin.value("SMIC_MENS") * mois.part * heures /
+                                               bulletin.value("H_LEGALES"));
     const QString salaire = formatAmount(paye.salaire), part = formatAmount(mois.part * 100);
     if (mois.depuis != 0)
         remarkRisingPart(bulletin, mois, paye.salaire, due);
-    else if (natureDeclaree(bulletin) != apprentissage)
+    else if (!aUnApprentissage(bulletin))
         bulletin.say(u"CALJEU", salaire, formatAmount(paye.heures),
-                     formatAmount(paye.salaire / heures), formatAmount(value("SMIC") * mois.part),
-                     part);
+                     formatAmount(paye.salaire / heures),
+                     formatAmount(bulletin.value("SMIC") * mois.part), part);
     else if (bulletin.fiche().FP_Naissance_.Date == 0)
         bulletin.say(u"CALNAI", salaire);
     else if (avantagesComptes(bulletin, Bulletins::Celui) != 0)
@@ -463,36 +458,36 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const DayNumber depart = bulletin.fiche().FP_Societe_.DateDepart;
     if (depart != 0 && isBefore(depart, bulletin.periode.debut))
         return;
-    const auto value = [&](const char* code) { return valueOf(contexte, code).value_or(0); };
     // Hardly anybody: what may explain it is only worked out for them. A gross pay below 0 has its
     // own remark.
-    const double smic = value("SMIC");
+    const double smic = bulletin.value("SMIC");
     const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const double brut = CALCCST_LitValeurCumul(contexte, Cumul::Brut);
     if (smic <= 0 || brut < 0 ||
         (CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) >= smic && brut >= smic * heures))
         return;
     const Byte type = bulletin.fiche().FP_Salaire_.Type;
-    const bool isInPart = type != TypeSalaire::Horaire && value("PART_OUVRE") < 1;
+    const bool isInPart = type != TypeSalaire::Horaire && bulletin.value("PART_OUVRE") < 1;
     if (isInPart &&
         (CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) <= 0 || !isSalaryPaid(contexte)))
         return;
     Paye paye = isInPart ? payeDuContrat(bulletin)
                          : Paye{salaireDesHeures(bulletin, Bulletins::Celui), heures};
-    const double results =
-        cumulDe(bulletin, hisResults, isInPart ? Bulletins::DuMois : Bulletins::Celui);
+    const double results = cumulDe(bulletin, numeroDuCumul(contexte, hisResults),
+                                   isInPart ? Bulletins::DuMois : Bulletins::Celui);
     const double contractHours = paye.heures;
     if (results > 0)
         paye = payeDuTravail(bulletin, paye, results);
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium =
-        value("H_CONTRAT") > value("H_LEGALES")
-            ? std::max(0.0, value("HSC_TOTAL") - value("H_CONTRAT")) * paye.heures / contractHours
+        bulletin.value("H_CONTRAT") > bulletin.value("H_LEGALES")
+            ? std::max(0.0, bulletin.value("HSC_TOTAL") - bulletin.value("H_CONTRAT")) *
+                  paye.heures / contractHours
             : 0;
     // A year of fewer days than a full one has that part of them.
     const double counted = (paye.heures + premium) * valueOf(contexte, "PART_FORF").value_or(1);
     const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
-    const bool isApprentice = natureDeclaree(bulletin) == apprentissage;
+    const bool isApprentice = aUnApprentissage(bulletin);
     if (hour >= smic ||
         (!isApprentice && (type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))))
         return;
@@ -520,7 +515,7 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
     constexpr double timesTheMinimum = 10, ofAMonth = 50;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hour = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-    const double smic = valueOf(contexte, "SMIC").value_or(0);
+    const double smic = valueOrZero(contexte, "SMIC");
     if (smic <= 0 || hour < timesTheMinimum * smic)
         return;
     if (bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire && hour > ofAMonth * smic)

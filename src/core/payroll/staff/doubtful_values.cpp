@@ -1,6 +1,7 @@
 #include "core/payroll/staff/doubtful_values.h"
 
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 double typed(const Operand* operande)
 {
-    return operande && operande->isEntered() && !operande->isCode() ? operande->value() : 0;
+    return operande && operande->isTyped() ? operande->value() : 0;
 }
 
 } // namespace
@@ -17,7 +18,7 @@ double typed(const Operand* operande)
 // A wage that nobody earns in an hour tells that its hours, or it, are of another time.
 QStringList valeursDouteuses(const ValeursDuContrat& valeurs, int typeSalaire)
 {
-    constexpr double shortestFullWeek = 35, longestFullWeek = 40, weeksPerMonth = 52 / 12.0;
+    constexpr double longestFullWeek = 40, weeksPerMonth = 52 / 12.0;
     constexpr int muchForAnHour = 3, tooMuchForAnHour = 10; // minimum wages
     constexpr double highestTax = 45;                       // the last rate of the scale
     QStringList doutes;
@@ -36,7 +37,7 @@ QStringList valeursDouteuses(const ValeursDuContrat& valeurs, int typeSalaire)
     if (parHeure && smic > 0 && salaire > tooMuchForAnHour * smic)
         doutes << programText(u"RAP978").arg(formatAmount(salaire));
     const double duMois = heures * weeksPerMonth;
-    if (few && heures >= shortestFullWeek)
+    if (few && heures >= Loi::heuresParSemaine)
         doutes << programText(u"RAP957").arg(formatAmount(heures), formatAmount(duMois));
     else if (few && cumul == Cumul::SalaireMensuel && smic > 0 && salaire >= smic * duMois &&
              salaire > muchForAnHour * smic * heures)

@@ -125,7 +125,7 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
 
     for (const int cumul : cumulsDuContrat) {
         Operand& valeur = *valeurs.operande(cumul);
-        const bool isScale = cumul == cumulTauxImpot && valeur.value() == baremeParDefaut;
+        const bool isScale = cumul == Cumul::TauxImpot && valeur.value() == baremeParDefaut;
         refuseIf(!isScale && cumulDuType(cumul, fiche.FP_Salaire_.Type) &&
                      newlyNegative(valeur, *valeursLues.operande(cumul)),
                  ValeurNegative, valeur);

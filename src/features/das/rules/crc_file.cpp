@@ -286,7 +286,7 @@ private:
             record.place(265, 5, "00000");
         missing(3, Zone::CodePostal, f.FP_Adr_.CodePostal);
         missing(3, Zone::Bureau, officeOf(f.FP_Adr_));
-        record.place(297, 30, f.FP_Affectation_.EmploiOccupe);
+        record.place(297, 30, line.FP_EmploiOccupe);
         missing(2, Zone::Emploi, line.FP_EmploiOccupe);
     }
 

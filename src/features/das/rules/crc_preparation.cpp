@@ -19,7 +19,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -206,9 +206,10 @@ private:
     // His record as it was in each of his stays in the company, the last one first.
     static std::vector<F_RENSSAL> sejoursDans(const F_RENSSAL& fiche)
     {
-        std::vector<F_RENSSAL> stays{fiche};
-        while (stays.back().FP_Societe_.DateDEmbauche != 0)
-            stays.push_back(avantSonRetour(stays.back()));
+        std::vector<F_RENSSAL> stays;
+        for (const TPresenceSociete& presence : presencesDe(fiche) | std::views::reverse)
+            stays.push_back(sejourDu(fiche, presence.DateDEmbauche));
+        stays.push_back(sejourDu(fiche, PremierJour)); // payslips from before the first one
         return stays;
     }
 
@@ -241,7 +242,10 @@ private:
             lasts[stay.hiring] = stay;
         }
         for (const Stay& stay : stays) {
-            F_CRC line = identity(salarie, fiche);
+            const DayNumber left = hirings[stay.hiring].FP_Societe_.DateDepart;
+            F_CRC line = identity(
+                salarie,
+                ficheAuJour(fiche, left != 0 && left < periode_.fin ? left : periode_.fin));
             line.ET_Etablissement = stay.site;
             const auto here = [&](const F_HAFF& a) { return stayOf(a) == stay; };
             if (!addAmounts(line, here))

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -31,6 +32,7 @@ bool Redaction::writeEmployee(const F_DAS& das)
         abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));
         return false;
     }
+    *fiche_ = ficheAuJour(*fiche_, period_.fin);
     EnregistrementDAS record(u"TD200A", 5);
     identify(record);
     placeIdentity(record, das, false);

@@ -309,7 +309,8 @@ private:
                             const PaieDAS& paie)
     {
         StatistiquesDAS& site = establishment(code);
-        const QString contrat = fiche.FP_Contrat_.Nature.text().trimmed();
+        const QString contrat =
+            ficheAuJour(fiche, periode_.fin).FP_Contrat_.Nature.text().trimmed();
         if (contrat == "SRA" || contrat == "SIVP")
             return;
         const bool apprentice = contrat == "CAP" || contrat == "APPRENTI";

@@ -213,7 +213,6 @@ public:
         bind("forme", forme_);
         bind("neant", neant_);
         bind("regroupee", regroupee_);
-        bind("heure", heure_);
         bind("aPayer", aPayer_);
         bind("codeAPE", filtres_.codeAPE);
         bind("groupeInterne", filtres_.groupe);
@@ -390,10 +389,6 @@ private:
             forme_ += ", " + type;
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
         aPayer_ = montantDemande(*declaration_);
-        const int heure = declaration_->D1_HeureModif; // 93005 is 9:30:05
-        heure_ = heure == 0
-                     ? QString()
-                     : QTime(heure / 10000, heure / 100 % 100, heure % 100).toString("HH:mm:ss");
         QString organisme =
             readCaisse(declaration_->EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
         if (!TObjetDUCS::EstConnu(organisme)) {
@@ -424,7 +419,6 @@ private:
     QString etablissement_;
     QString forme_;
     QString neant_;
-    QString heure_;
     Real aPayer_;
     QString regroupee_; // an establishment deposits it, with those of others
 };

@@ -128,7 +128,7 @@ public:
         fiche_.onField(Calcule, [this](FieldCall&) {
             const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
             montant_ = ligne ? double(ligne.valeur(Element::MontantSalarial)) : 0;
-            return Answer::Yes;
+            return yesIf(montant_ != 0);
         });
     }
 

@@ -35,7 +35,7 @@ bool sameValue(const Operand& one, const Operand& other)
 bool litHoraireDeReference()
 {
     const auto constante = openFile<F_CST>();
-    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, cumulHoraireReference);
+    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, Cumul::HoraireDeReference);
     return found(SCHERCHER(constante, 2)) && comptePourLesBulletins(constante->CT_Code.text());
 }
 
@@ -110,7 +110,7 @@ void FicheSalarie::showValeur(const DescripteurChamp& champ)
         montreValeurDuCode(champ, valeurDuCode(operande));
     const auto constante = openFile<F_CST>();
     BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, champ.CodeChamp);
-    if (champ.controle && champ.CodeChamp != cumulTauxImpot && found(SCHERCHER(constante, 2)))
+    if (champ.controle && champ.CodeChamp != Cumul::TauxImpot && found(SCHERCHER(constante, 2)))
         champ.controle->setToolTip("Dans les formules de paie : " +
                                    constante->CT_Code.text().trimmed());
 }

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -26,6 +27,20 @@ DayNumber dernierMoisPaye(SalarieEchange& salarie)
 }
 
 } // namespace
+
+std::vector<F_RENSSAL> sejoursAttestes(const F_RENSSAL& fiche,
+                                       const std::optional<Periode>& departs)
+{
+    if (!departs)
+        return {sejourQuitte(fiche)};
+    std::vector<F_RENSSAL> stays;
+    for (const TPresenceSociete& presence : presencesDe(fiche)) {
+        const DayNumber left = presence.DateDepart;
+        if (left != 0 && left >= departs->debut && left <= departs->fin)
+            stays.push_back(sejourDu(fiche, presence.DateDEmbauche));
+    }
+    return stays;
+}
 
 Periode periodeAttestation(SalarieEchange& salarie, DayNumber derniereDeclaration)
 {

@@ -89,18 +89,29 @@ private:
                 periode = reference->second;
             }
             if (salarie_.read(salarie, periode)) {
-                if (demande_.genre == GenreEchange::Attestations) {
-                    const DayNumber embauche = salarie_.fiche.FP_Societe_.DateDEmbauche;
-                    salarie_.fiche = sejourQuitte(salarie_.fiche);
-                    salarie_.estRevenu = salarie_.fiche.FP_Societe_.DateDEmbauche != embauche;
-                    salarie_.periode = periodeAttestation(salarie_, demande_.derniereDeclaration);
-                }
                 if (std::exchange(premier, false))
                     donnees_.lignes.write(section);
-                traite();
+                if (demande_.genre == GenreEchange::Attestations)
+                    parcourtSejours(traite);
+                else
+                    traite();
             }
             return donnees_.lignes.erreur().isEmpty() && !bulletins_.sansMontant();
         });
+    }
+
+    void parcourtSejours(const std::function<void()>& traite)
+    {
+        const F_RENSSAL fiche = salarie_.fiche;
+        for (const F_RENSSAL& sejour : sejoursAttestes(fiche, demande_.departs)) {
+            salarie_.fiche = sejour;
+            salarie_.estRevenu =
+                sejour.FP_Societe_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche;
+            salarie_.dernierDepart =
+                sejour.FP_Societe_.DateDEmbauche == sejourQuitte(fiche).FP_Societe_.DateDEmbauche;
+            salarie_.periode = periodeAttestation(salarie_, demande_.derniereDeclaration);
+            traite();
+        }
     }
 
     void writeSalaries()
@@ -119,7 +130,7 @@ private:
         const Periode jours = joursAttestes(salarie_);
         if (!salarie_.estRevenu && attendSonBulletin(salarie_.salarie, salarie_.fiche))
             ecrit_.sansDernierBulletin << nomComplet(salarie_.salarie);
-        else
+        else if (salarie_.dernierDepart)
             ecrit_.attestations.push_back(salarie_.salarie.SA_No_Salarie);
         donnees_.lignes.write("ATTESTATION", {{"Debut", Exter_DateTexte(jours.debut)},
                                               {"Fin", Exter_DateTexte(jours.fin)}});
@@ -127,7 +138,17 @@ private:
 
     void writeBulletins()
     {
-        parcourt("BULLETINS", [&] { bulletins_.writeBulletins(salarie_); });
+        int numero = 0;
+        DayNumber written = 0;
+        parcourt("BULLETINS", [&] {
+            // The years before two departures may have months in common.
+            Periode& periode = salarie_.periode;
+            if (numero == salarie_.salarie.SA_No_Salarie)
+                periode.debut = std::max(periode.debut, DayNumber(written + 1));
+            numero = salarie_.salarie.SA_No_Salarie;
+            written = periode.fin;
+            bulletins_.writeBulletins(salarie_);
+        });
         ecrit_.bulletins = bulletins_.bulletins();
         ecrit_.sansMontant = bulletins_.sansMontant();
     }

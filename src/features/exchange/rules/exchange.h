@@ -8,6 +8,7 @@
 #include "core/forms/marks/marked_set.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -46,6 +47,8 @@ struct DemandeEchange {
     // through them twice.
     using Visite = std::function<bool(const F_SAL&)>;
     std::function<void(const Visite&)> parcourt;
+    // The departures that are certified; without it, everybody's last one.
+    std::optional<Periode> departs = {};
 };
 
 struct EchangeEcrit {
@@ -54,7 +57,7 @@ struct EchangeEcrit {
     int bulletins = 0;
     // A stoppage is assessed on amounts that the company must have defined.
     bool sansMontant = false;
-    // The internal numbers of those whose certificate is in the file.
+    // The internal numbers of those whose last departure is certified in the file.
     std::vector<int> attestations;
     // Who leaves on a payslip that is not calculated: the file lacks it, so his certificate is
     // still to be sent.

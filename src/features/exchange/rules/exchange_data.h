@@ -36,6 +36,7 @@ struct SalarieEchange {
     F_RENSSAL fiche;
     Periode periode;        // that counts for him
     bool estRevenu = false; // since the stay that it is about: the open payslip is of another
+    bool dernierDepart = true;
 };
 
 // The hours of an establishment are its own, or else those of the company.

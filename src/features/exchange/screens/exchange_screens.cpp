@@ -17,6 +17,7 @@
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
+#include "features/exchange/rules/certificates.h"
 #include "features/exchange/rules/exchange_sending.h"
 #include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
@@ -141,6 +142,10 @@ private:
     void resumeAfterLast();
     void chooseArrets();
     bool isConcerned(const F_SAL& candidat);
+    ravo::Periode departs() const
+    {
+        return {debutDepart_, finDepart_ != 0 ? finDepart_.get() : DernierJour};
+    }
     Check prepare(CommandCall& call);
     void runExport(CommandCall& call);
 
@@ -385,14 +390,11 @@ bool EcranEchange::isConcerned(const F_SAL& candidat)
     PrepareCleFichePersonnel(fiches_, numero);
     if (!found(SCHERCHER(fiches_, 1)))
         return false;
-    const DayNumber depart = genre_ == GenreEchange::Attestations
-                                 ? sejourQuitte(*fiches_).FP_Societe_.DateDepart
-                                 : fiches_->FP_Societe_.DateDepart;
     if (genre_ == GenreEchange::Attestations)
-        return depart != 0 &&
-               (mode_ == NonTransmises
-                    ? !fiches_->FP_AEDTransmise
-                    : depart >= debutDepart_ && (finDepart_ == 0 || depart <= finDepart_));
+        return mode_ == NonTransmises
+                   ? !fiches_->FP_AEDTransmise && sejourQuitte(*fiches_).FP_Societe_.DateDepart != 0
+                   : !sejoursAttestes(*fiches_, departs()).empty();
+    const DayNumber depart = fiches_->FP_Societe_.DateDepart;
     if (depart == 0 || depart >= debut_)
         return true;
     PrepareCleHistoAffectation(affectations_, numero, debut_, 0); // paid after he left
@@ -458,12 +460,17 @@ void EcranEchange::runExport(CommandCall& call)
                                  .derniereDeclaration = *derniereDeclaration_,
                                  .arrets = &arrets,
                                  // The writer may need no more employees: only the user stops it.
-                                 .parcourt = [&](const DemandeEchange::Visite& visite) {
-                                     if (!complet)
-                                         return;
-                                     parcourt([&] { return visite(*salarie); });
-                                     complet = !traitement.interrompu;
-                                 }};
+                                 .parcourt =
+                                     [&](const DemandeEchange::Visite& visite) {
+                                         if (!complet)
+                                             return;
+                                         parcourt([&] { return visite(*salarie); });
+                                         complet = !traitement.interrompu;
+                                     },
+                                 .departs = genre_ == GenreEchange::Attestations &&
+                                                    mode_ == DepartsDeLaPeriode
+                                                ? std::optional(departs())
+                                                : std::nullopt};
     const QString chemin = Exter_CheminDuFichier();
     EchangeEcrit ecrit;
     sousProgression([&] { ecrit = writeEchange(demande, chemin); });

@@ -1,5 +1,6 @@
 // The closing of the month, and of the payslips of some employees within it.
 #include "core/datamodel/employee/full_name.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "features/month/registration.h"
 
 #include "core/database/company/bases.h"

@@ -8,6 +8,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_rules.h"

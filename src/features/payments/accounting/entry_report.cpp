@@ -145,6 +145,9 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     bind("reference", rang_.reference);
     bind("libelle", rang_.libelle);
     bind("axe", rang_.axe);
+    bindComputed("nomDAxe", [this] {
+        return rang_.axe == 0 ? programText(u"CPTAXP") : programText(u"CPTAXN").arg(rang_.axe);
+    });
     bind("montant", rang_.montant);
     bind("debit", debit_);
     bind("credit", credit_);

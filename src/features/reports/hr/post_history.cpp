@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/stays.h"
@@ -46,8 +47,7 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
         return date == 0 ? programText(u"POSSAN") : programText(u"POSENT").arg(FormateDate(date));
     });
     bindComputed("anciennete", [this] {
-        const int months = int(ficheAuJour(*fiche, fin).FP_Conges_.AncienneteSociete);
-        return programText(u"BTPANC").arg(months / 12).arg(months % 12);
+        return anneesEtMois(int(ficheAuJour(*fiche, fin).FP_Conges_.AncienneteSociete));
     });
 }
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -96,11 +97,6 @@ bool estSansConges(const F_RENSSAL& fiche)
 {
     return fiche.FP_CodeCaisseDeCongesPayes == 0 &&
            typeDeCategorie(fiche) == TypeCategorie::CadreDirigeant;
-}
-
-QString yearsAndMonths(int months)
-{
-    return programText(u"BTPANC").arg(months / 12).arg(months % 12);
 }
 
 } // namespace
@@ -321,7 +317,7 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bind("presentsFinMars", presentsFinMars_);
     bind("salaireHoraire", salaireHoraire_);
     const auto seniority = [this](DayNumber from) {
-        return yearsAndMonths(monthsBetween(from, presence_.fin));
+        return anneesEtMois(monthsBetween(from, presence_.fin));
     };
     bindComputed("anciennete", [=, this] { return seniority(fiche->FP_Societe_.DateDEmbauche); });
     bindComputed("ancienneteProf",
@@ -336,7 +332,7 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
     bindComputed("retraites", [this] { return namesOfBits(retraitesBTP(*fiche), tableRetraites); });
     // The last two funds are those of the managers.
     bindComputed("retraiteCadres", [this] { return (retraitesBTP(*fiche) & 0x0C) != 0; });
-    bindComputed("apprenti", [this] { return estApprenti(*fiche); });
+    bindComputed("apprenti", [this] { return estDeclareApprenti(*fiche); });
     bindComputed("deduction10", [this] { return fiche->FP_Fiscales_.DeductionSupp_.Taux == 10; });
     bindComputed("motifDepart", [this] {
         const QString code = fiche->FP_Societe_.MotifDepart;

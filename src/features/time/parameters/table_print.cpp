@@ -177,7 +177,7 @@ private:
         Get_PARFOR(semaine.modele, fiche);
         const auto& modele = fiche.GS_.P_;
         const TableJours etats = CALCCST_ConstruitTableJours(calendriers_, jours, std::nullopt);
-        for (DayNumber jour = jours.debut; jour <= jours.fin; ++jour) {
+        for (const DayNumber jour : joursDe(jours)) {
             const bool off = estChome(fiche, etats[jour]);
             Ligne ligne = lineOf(semaine);
             ligne.debut = jour;

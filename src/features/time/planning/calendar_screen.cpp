@@ -177,7 +177,7 @@ private:
                 return programText(u"TPSJTR").arg(worked).arg(days().size());
             }
             case 3:
-                return frenchDate(grille_.jour(), "dddd d MMMM yyyy");
+                return jourEnToutesLettres(grille_.jour());
             default:
                 return dayModel();
             }

@@ -4,6 +4,8 @@
 #include "core/runtime/interaction.h"
 #include "toolkit/windows/look/colours.h"
 
+#include <QLocale>
+
 namespace ravo {
 
 namespace {
@@ -17,6 +19,13 @@ int daysSinceMonday(DayNumber jour)
 }
 
 } // namespace
+
+QString jourEnToutesLettres(DayNumber jour)
+{
+    const QDate date = toQDate(jour);
+    return QLocale(QLocale::French)
+        .toString(date, date.day() == 1 ? "dddd d'er' MMMM yyyy" : "dddd d MMMM yyyy");
+}
 
 GrilleDeJours::GrilleDeJours(ContexteStandard& contexte, DayNumber jour,
                              std::function<AspectDeCase(DayNumber)> aspect)

@@ -9,6 +9,9 @@
 
 namespace ravo {
 
+// "dimanche 1er février 2026"
+QString jourEnToutesLettres(DayNumber jour);
+
 struct AspectDeCase {
     QString texte;
     QColor fond = {};

@@ -127,7 +127,7 @@ QString semaineDesDeuxPlannings(ContexteEvaluation& contexte)
         return {};
     const HeuresPrevues prevues(contexte, semaine);
     double heures = 0, duNouveau = 0;
-    for (DayNumber jour = semaine.debut; jour <= semaine.fin; jour = addDays(jour, 1)) {
+    for (const DayNumber jour : joursDe(semaine)) {
         const double nouvelles = prevues.selonLePlanDu(mois, jour);
         duNouveau += nouvelles;
         heures += isBefore(jour, mois) ? prevues.employe(jour) : nouvelles;

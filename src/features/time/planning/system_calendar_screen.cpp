@@ -46,7 +46,7 @@ public:
             if (numero == 1)
                 return french.toString(toQDate(grille_.jour()), "MMMM yyyy");
             if (numero == 2)
-                return french.toString(toQDate(grille_.jour()), "dddd d MMMM yyyy");
+                return jourEnToutesLettres(grille_.jour());
             if (numero == 3)
                 return workedDays();
             return readOneDocument(noteFile(grille_.jour()))->toPlainText();
@@ -90,8 +90,8 @@ private:
     {
         const Periode mois = grille_.periode();
         int worked = 0;
-        for (int jour = mois.debut; jour <= mois.fin; ++jour)
-            worked += !calendrier_.chome(DayNumber(jour));
+        for (const DayNumber jour : joursDe(mois))
+            worked += !calendrier_.chome(jour);
         return programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1);
     }
 

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/absence_checks.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -188,13 +189,28 @@ private:
     }
 
     // In the week that was typed last, unless his is recorded already: then in the first that is
-    // not, or else that of the pay month; in that of his hiring, when it comes later.
-    DayNumber firstDay() const
+    // not, or else that of the pay month; in that of his hiring, when it comes later. A month that
+    // begins on his weekend opens on the week after.
+    DayNumber firstDay()
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
         const DayNumber open = recorded != 0 ? addDays(recorded, 1)
                                              : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-        return std::max({open, montre_.fiche->FP_Societe_.DateDEmbauche.get(), typedLast()});
+        const DayNumber first =
+            std::max({open, montre_.fiche->FP_Societe_.DateDEmbauche.get(), typedLast()});
+        return worksInTheWeekFrom(first) ? first
+                                         : addDays(DonneLundiDeLaSemaine(first), DaysInAWeek);
+    }
+
+    bool worksInTheWeekFrom(DayNumber first)
+    {
+        const DayNumber sunday = addDays(DonneLundiDeLaSemaine(first), DaysInAWeek - 1);
+        bool works = false;
+        montre_.avecContexte([&](ContexteEvaluation& c) {
+            for (DayNumber day = first; day <= sunday && !works; day = addDays(day, 1))
+                works = heuresPrevues(c, day) > 0;
+        });
+        return works;
     }
 
     void load(DayNumber jour)

@@ -27,6 +27,7 @@ constexpr int iconWidth = 20; // with the gap that follows
 constexpr int narrowestFitted = 61;
 constexpr int widestFitted = 420;
 constexpr int widestHint = 900;
+constexpr int shortestCut = 150; // a text is cut to no less
 constexpr int gaugeWidth = 120;
 constexpr int rowsMeasured = 200;
 constexpr int typingPause = 2000; // milliseconds after which a key starts a new search
@@ -40,6 +41,19 @@ QFont bold(QFont font)
 {
     font.setWeight(QFont::DemiBold);
     return font;
+}
+
+// Takes what is lacking from the columns, as far as each can give.
+void narrow(std::vector<int>& widths, const std::vector<int>& least, int lacking)
+{
+    const int room =
+        std::reduce(widths.begin(), widths.end()) - std::reduce(least.begin(), least.end());
+    if (lacking <= 0 || room <= 0)
+        return;
+    for (std::size_t column = 0; column < widths.size(); ++column) {
+        const int own = widths[column] - least[column];
+        widths[column] -= (own * std::min(lacking, room) + room - 1) / room;
+    }
 }
 
 // Rows read as one band: no frame around the current cell, and room on both sides of each text.
@@ -326,6 +340,7 @@ void ListView::resetColumns()
         model_.columns(), [](const ListColumn& column) { return !column.title.isEmpty(); }));
     arrangedByUser_ = false;
     neededWidths_.clear();
+    tightWidths_.clear();
     fitColumns();
 }
 
@@ -333,20 +348,23 @@ void ListView::fitColumns()
 {
     const std::vector<int> before = neededWidths_;
     neededWidths_.resize(model_.columnCount());
-    for (int column = 0; column < model_.columnCount(); ++column)
-        neededWidths_[column] = std::max(neededWidths_[column], contentWidth(column));
+    tightWidths_.resize(model_.columnCount());
+    for (int column = 0; column < model_.columnCount(); ++column) {
+        const auto [needed, tight] = contentWidth(column);
+        neededWidths_[column] = std::max(neededWidths_[column], needed);
+        tightWidths_[column] = std::max(tightWidths_[column], tight);
+    }
     if (neededWidths_ != before)
         updateGeometry();
     shareWidth();
 }
 
-int ListView::contentWidth(int rank) const
+ListView::ContentWidth ListView::contentWidth(int rank) const
 {
     const ListColumn& column = model_.columns()[rank];
     const QFontMetrics titleMetrics(bold(font()));
-    const int title =
-        column.title.isEmpty() ? 0 : titleMetrics.horizontalAdvance(column.title) + sortArrowWidth;
-    int width = std::max(title, totals_ ? titleMetrics.horizontalAdvance(totals_->text(rank)) : 0);
+    const int title = titleMetrics.horizontalAdvance(column.title);
+    int width = totals_ ? titleMetrics.horizontalAdvance(totals_->text(rank)) : 0;
     if (column.aspect == ListColumn::Aspect::Gauge)
         width = std::max(width, gaugeWidth);
 
@@ -363,13 +381,19 @@ int ListView::contentWidth(int rank) const
         const QString text = model_.index(row, rank).data().toString();
         width = std::max(width, metrics.horizontalAdvance(text) + (pictured ? iconWidth : 0));
     }
-    width += 2 * cellPadding + 2;
-    const int least =
-        column.aspect == ListColumn::Aspect::Mark ? 2 * cellPadding + iconWidth : narrowestFitted;
-    return std::max(std::clamp(width, least, widestFitted), column.givenWidth());
+    const auto fitted = [&](int arrow, int least) {
+        const int asked = std::max(width, title == 0 ? 0 : title + arrow) + 2 * cellPadding + 2;
+        return std::max(std::clamp(asked, least, widestFitted), column.givenWidth());
+    };
+    const int pictured = 2 * cellPadding + iconWidth;
+    const bool marks = column.aspect == ListColumn::Aspect::Mark;
+    return {fitted(sortArrowWidth, marks ? pictured : narrowestFitted),
+            fitted(rank == model_.sortColumn() ? sortArrowWidth : 0, pictured)};
 }
 
-// The room left over goes to the columns that ask for it, else to all in proportion.
+// The room left over goes to the columns that ask for it, else to all in proportion. When some is
+// lacking, the titles give that of the arrows of a sort that nobody asked for; then long texts are
+// cut, if all columns fit by it.
 void ListView::shareWidth()
 {
     if (arrangedByUser_ || std::ssize(neededWidths_) != model_.columnCount())
@@ -384,8 +408,19 @@ void ListView::shareWidth()
     int shares = 0;
     for (int rank = 0; rank < model_.columnCount(); ++rank)
         shares += share(rank);
-    const int needed = std::reduce(neededWidths_.begin(), neededWidths_.end());
-    const int spare = std::max(viewport()->width() - needed, 0);
+    std::vector<int> widths = neededWidths_;
+    const auto lacking = [&] {
+        return std::reduce(widths.begin(), widths.end()) - viewport()->width();
+    };
+    const int spare = std::max(-lacking(), 0);
+    narrow(widths, tightWidths_, lacking());
+    std::vector<int> cut = widths;
+    for (int rank = 0; rank < model_.columnCount(); ++rank) {
+        if (!columns[rank].isNumeric())
+            cut[rank] = std::min(cut[rank], shortestCut);
+    }
+    if (std::reduce(cut.begin(), cut.end()) <= viewport()->width())
+        narrow(widths, cut, lacking());
 
     const QScopedValueRollback adjusting(adjusting_, true);
     // The last column must get its needed width, from which it stretches.
@@ -395,7 +430,7 @@ void ListView::shareWidth()
         int extra = last || shares == 0 ? 0 : spare * share(rank) / shares;
         if (!someAsk) // a code would otherwise stand far from its label
             extra = std::min(extra, neededWidths_[rank] / 2);
-        setColumnWidth(rank, neededWidths_[rank] + extra);
+        setColumnWidth(rank, widths[rank] + extra);
     }
     horizontalHeader()->setStretchLastSection(true);
 }
@@ -408,7 +443,7 @@ ListLayout ListView::columnLayout() const
         // The last one is as wide as the window allows, which would bring a scroll bar next time.
         const bool stretched = place == model_.columnCount() - 1;
         const int width =
-            stretched ? std::min(columnWidth(rank), contentWidth(rank)) : columnWidth(rank);
+            stretched ? std::min(columnWidth(rank), contentWidth(rank).needed) : columnWidth(rank);
         layout.columns.push_back({place, width, column.colour, column.property});
         ++rank;
     }

@@ -76,7 +76,11 @@ protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
 private:
-    int contentWidth(int column) const;
+    struct ContentWidth {
+        int needed;
+        int tight; // without the room for a sort arrow
+    };
+    ContentWidth contentWidth(int column) const;
     void shareWidth();
     void chooseColour(int column);
     void columnsChanged();
@@ -87,6 +91,7 @@ private:
     QString typed_;
     QElapsedTimer lastKey_;
     std::vector<int> neededWidths_;
+    std::vector<int> tightWidths_;
     int wantedRows_ = 10;
     bool arrangedByUser_ = false;
     bool adjusting_ = false; // the columns are being changed by the list, not by the user

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/overtime.h"

@@ -4,9 +4,11 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/histories/history_kinds.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/period_opening.h"
@@ -82,6 +84,23 @@ protected:
     RecordedInteraction user;
     const OpenSample sample{SampleCompany::Annual};
 };
+
+TEST_F(DasFile, HasTheJobsOfItsYear)
+{
+    const QByteArray before = BDAS_G_ConstruitFichier(sender()).contenu;
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    const auto former = openFile<F_HST_AFFECTATION>();
+    *former = {};
+    former->SA_Matricule = fiches->SA_Matricule;
+    former->ZR_AO_Entite = TypeHistorique::Affectation;
+    former->AO_Date = JourDepuisDate(15, 1, 2027);
+    former->AO_affectation_ = fiches->FP_Affectation_;
+    ASSERT_TRUE(written(SCREER(former)));
+    fiches->FP_Affectation_.EmploiOccupe = "Jardinier";
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
+}
 
 TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
 {

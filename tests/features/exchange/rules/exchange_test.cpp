@@ -18,6 +18,7 @@
 #include "features/exchange/rules/stoppages.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
+#include "support/payroll/hands.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QDir>
@@ -298,6 +299,29 @@ TEST_F(ExchangeFile, ACertificateIsSentWithTheYearThatPrecedesAndMarked)
     ASSERT_TRUE(Exter_OuvreConnexion(demande.genre));
     EXPECT_EQ(Exter_EnvoieFichier(demande, ecrit, "externe.txt").raison, QString());
     EXPECT_EQ(sent(), 1);
+}
+
+TEST_F(ExchangeFile, WhoeverLeftTwiceHasACertificateOfEachDeparture)
+{
+    const OpenSample sample;
+    const DayNumber first = JourDepuisDate(6, 2, 2026), second = JourDepuisDate(27, 2, 2026);
+    leavesOn(first)("0019");
+    closesAloneOn("0019", first);
+    hireDateIs(JourDepuisDate(16, 2, 2026))("0019");
+    leavesOn(second)("0019");
+    DemandeEchange demande = everybody(GenreEchange::Attestations);
+    const auto ends = [&] {
+        QStringList days;
+        for (const QStringList& line : named(written(demande), "ATTESTATION"))
+            days << line[2];
+        return days;
+    };
+    demande.departs = {first, first};
+    EXPECT_THAT(ends(), ElementsAre("2026-02-06"));
+    demande.departs = {first, second};
+    EXPECT_THAT(ends(), ElementsAre("2026-02-06", "2026-02-27"));
+    const Lines payslips = named(written(demande), "BULLETIN");
+    EXPECT_EQ(std::set<QStringList>(payslips.begin(), payslips.end()).size(), payslips.size());
 }
 
 // His last payslip is still open, and its period ends with him.

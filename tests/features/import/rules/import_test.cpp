@@ -2196,7 +2196,7 @@ TEST_F(ImportDonnees, APercentageAndAFormulaAreWhatTheirCellsShow)
 {
     const auto check = [this](const char* who, double rate, double salary) {
         ASSERT_TRUE(select(who));
-        EXPECT_DOUBLE_EQ(cumulOnFile(CumulTauxImpot), rate);
+        EXPECT_DOUBLE_EQ(cumulOnFile(Cumul::TauxImpot), rate);
         EXPECT_NEAR(cumulOnFile(Cumul::SalaireMensuel), salary, 0.0001);
     };
     writeFile("feuille.csv", "Matricule,Nom,Date d'embauche,Salaire,Taux d'impôt\n"

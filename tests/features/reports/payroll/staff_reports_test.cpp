@@ -106,12 +106,12 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
     EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
 }
 
-TEST_F(Movements, CountWhoIsThereWhenNobodyHasTypedIt)
+TEST_F(Movements, CountWhoIsThereWhateverAnOldStatementLeft)
 {
     const auto sites = files.add<F_ETA>();
     for (F_ETA& site : records(sites, 1)) {
-        site.ET_.EffectifHomme = site.ET_.EffectifFemme = {};
-        site.ET_EffectifHomme = site.ET_EffectifFemme = 0;
+        site.ET_.EffectifHomme.fill(9);
+        site.ET_EffectifHomme = site.ET_EffectifHommeFinAnnee = 9;
         ASSERT_TRUE(written(SMODIFIER(sites)));
     }
     sheetOf(*createEdition(Mouvements));
@@ -237,12 +237,14 @@ TEST_F(Movements, OfTheYearBeforeAreThoseOfItsLastMonth)
 
     const auto site = files.add<F_ETA>();
     ASSERT_TRUE(ChercheEtablissement(site, angers));
-    const int women = site->ET_EffectifFemme, before = site->ET_EffectifFemmeFinAnnee;
+    const int women = site->ET_EffectifFemme, atTheEnd = site->ET_EffectifFemmeFinAnnee;
+    site->ET_EffectifFemmeFinAnnee = 0;
+    ASSERT_TRUE(written(SMODIFIER(site)));
     for (int run = 0; run < 2; ++run) {
         EXPECT_EQ(sheetOf(*releveDe(12)).rows("TESSIER").size(), 1);
         ASSERT_TRUE(ChercheEtablissement(site, angers));
-        EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, before + 1);
-        EXPECT_EQ(site->ET_EffectifFemme, women + 1);
+        EXPECT_EQ(site->ET_EffectifFemmeFinAnnee, atTheEnd);
+        EXPECT_EQ(site->ET_EffectifFemme, women + 1) << "RENAUD came in February";
     }
 }
 
@@ -439,8 +441,7 @@ TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
     // Categories 10 to 40, then the company.
     EXPECT_THAT(sheet.row("Indicateur 0010").mid(2, 5),
                 ElementsAre("150,00", "30,00", "0,00", "0,00", "180,00"));
-    EXPECT_THAT(sheet.row("Indicateur 0020").mid(2, 5),
-                ElementsAre("2,00", "1,00", "0,00", "0,00", "3,00"));
+    EXPECT_THAT(sheet.row("Indicateur 0020").mid(2, 5), ElementsAre("2", "1", "0", "0", "3"));
     EXPECT_THAT(sheet.row("Indicateur 0030").mid(2, 2), ElementsAre("75,00", "30,00"));
     EXPECT_EQ(sheet.row("Indicateur 0030")[6], "60,00");
     EXPECT_EQ(sheet.row("Indicateur 0040")[6], "12,00");
@@ -480,7 +481,7 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
               sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
     // One of them went from one establishment to the other.
-    EXPECT_EQ(sheet.row("Salariés présents")[6], "20,00");
+    EXPECT_EQ(sheet.row("Salariés présents")[6], "20");
     EXPECT_EQ(cents(sheet.row("Coût total")[6]), cents(sheet.row("Salaires bruts")[6]) +
                                                      cents(sheet.row("Cotisations patronales")[6]));
 }

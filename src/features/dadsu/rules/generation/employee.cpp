@@ -17,9 +17,10 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/absence_checks.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/generation/generator.h"
 
@@ -264,14 +265,15 @@ void Generateur::cutPeriods(Salarie& employee)
 
     const F_RENSSAL& lastRecord = asOf(employee, declaree_.fin).fiche;
     const DayNumber departure = lastRecord.FP_Societe_.DateDepart;
+    const DayNumber knownSince =
+        sejourDu(employee.actuelle.fiche, declaree_.fin).FP_Societe_.DateDepart;
     // What he is still paid after his departure, as for a non-competition clause, is no work.
     const bool isLatePay =
         next.motifsDebut[0] == "095" && departure != 0 && departure < declaree_.fin;
     const bool paidAfterLeaving =
         lastActivity == Interrompue && lastRecord.FP_PortabiliteCouverture &&
-        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
-        employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
-        employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
+        lastRecord.FP_EtatPaieComplementaire == EtatComplementaire::EnCours && knownSince != 0 &&
+        knownSince < declaree_.fin;
     next.jours.fin = declaree_.fin;
     const bool isLeft = next.jours.debut <= declaree_.fin; // unless a change ended the last day
     if (isLeft && !isLatePay && (!any || lastActivity != Interrompue || paidAfterLeaving)) {
@@ -331,7 +333,7 @@ void Generateur::giveEntitlements(Salarie& employee, F_TDU_PERIODE& last)
     last.DroitsTrimestre = last.DroitsMois = "98";
 
     const double smic = evaluate(Operand::ofCode(u"SMIC"), declaree_.fin);
-    const int type = employee.actuelle.fiche.FP_Salaire_.Type;
+    const int type = asOf(employee, declaree_.fin).fiche.FP_Salaire_.Type;
     const auto payOf = [&](const Periode& jours) {
         if (type != TypeSalaire::Horaire)
             return type == TypeSalaire::Aucun ? 0

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
 
@@ -190,20 +191,22 @@ void Generateur::describeDeparture(PeriodeComplete& complete, const F_RENSSAL& f
 void Generateur::describeSeniority(F_TDU_PERIODE& p, const Salarie& employee,
                                    const F_RENSSAL& fiche)
 {
-    p.MoisAnciennete = std::int16_t(fiche.FP_Conges_.AncienneteSociete);
-    p.MoisProfession = std::int16_t(fiche.FP_InfosDADSU_.AncienneteProf);
+    const F_RENSSAL then = ficheAuJour(employee.actuelle.fiche, p.Fin);
+    p.MoisAnciennete = std::int16_t(then.FP_Conges_.AncienneteSociete);
+    p.MoisProfession = std::int16_t(then.FP_InfosDADSU_.AncienneteProf);
 
-    // He may have been hired several times.
-    p.DebutAnciennete = fiche.FP_Societe_.DateDEmbauche;
+    // He may have been hired several times before.
+    const DayNumber last = fiche.FP_Societe_.DateDEmbauche;
+    p.DebutAnciennete = last;
     const auto history = file<F_HST_INFOSSOCIETE>();
     HST_PrepareCleInfosSociete(history, employee.salarie.SA_Matricule, 0);
     for (const F_HST_INFOSSOCIETE& former :
          recordsOf(history, 1, &F_HST_INFOSSOCIETE::SA_Matricule)) {
         const DayNumber hired = former.AI_Societe_.DateDEmbauche;
-        if (hired != 0 && hired < p.DebutAnciennete)
-            p.DebutAnciennete = hired;
-        if (hired != employee.actuelle.fiche.FP_Societe_.DateDEmbauche && p.Embauche == 0)
-            p.Embauche = employee.actuelle.fiche.FP_Societe_.DateDEmbauche;
+        if (hired == 0 || hired >= last)
+            continue;
+        p.DebutAnciennete = std::min(p.DebutAnciennete.get(), hired);
+        p.Embauche = last;
     }
 }
 

@@ -135,9 +135,8 @@ TObjetEditionEvt::ParJour TObjetEditionEvt::parJour(const std::vector<F_GHRSAL>&
     for (const F_GHRSAL& event : evenements) {
         if (isCancelled(event))
             continue;
-        for (int day = event.EV_PeriodeDebut; day <= event.EV_PeriodeFin; ++day)
-            values[event.NE_CodeNature][DayNumber(day)] +=
-                valeurDuJour(*evaluation().donnees, event, DayNumber(day));
+        for (const DayNumber day : joursDe({event.EV_PeriodeDebut, event.EV_PeriodeFin}))
+            values[event.NE_CodeNature][day] += valeurDuJour(*evaluation().donnees, event, day);
     }
     return values;
 }
@@ -204,7 +203,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
 
     std::vector<LigneEvenement> lines;
     for (int page = 1; page <= pages; ++page) {
-        for (DayNumber jour = jours.debut; !isBefore(jours.fin, jour); jour = addDays(jour, 1)) {
+        for (const DayNumber jour : joursDe(jours)) {
             if (!jourRetenu(jour, planned, done))
                 continue;
             LigneEvenement line{.nature = nature(natureChoisie_), .page = page};

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/staff/sub_files.h"
 #include "core/runtime/texts.h"
@@ -84,8 +85,7 @@ QString TObjetEditionCarrieres::nomVisible(const QString& matricule)
 
 QString TObjetEditionCarrieres::duree(double mois)
 {
-    const int entiers = int(mois);
-    return programText(u"CARDUR").arg(entiers / 12).arg(entiers % 12);
+    return anneesEtMois(int(mois));
 }
 
 QString TObjetEditionCarrieres::titreDe(GenrePoste genre, const QString& code)

@@ -361,9 +361,14 @@ double TObjetEditionBilanSocial::ValeurRubrique(const CelluleEdition& cellule)
 
 Answer TObjetEditionBilanSocial::printCellule(FieldCall& call)
 {
-    if (indicateur_->IB_Formule == Titre)
+    const int formule = indicateur_->IB_Formule;
+    if (formule == Titre)
         return Answer::No;
     TObjetEditionGA::printCellule(call);
+    // People are counted; those of a part-time count may be fractions.
+    const double valeur = call.value.number();
+    if ((formule == Effectif || formule == EffectifPaye) && valeur == std::floor(valeur))
+        call.field.Decimales = 0;
     return Answer::Yes;
 }
 

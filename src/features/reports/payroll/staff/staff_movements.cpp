@@ -324,26 +324,26 @@ TObjetMouvements::count(const std::vector<LigneSelection>& mouvements)
 
 bool TObjetMouvements::estDernierMoisClos()
 {
-    // The month before it gives its place to that of the new year.
-    constexpr int before = 11;
-    return addDays(DonneFinDeMois(debut), 1) == DonneDatesPeriodeCourante().debut &&
-           rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) < before;
+    return addDays(DonneFinDeMois(debut), 1) == DonneDatesPeriodeCourante().debut;
 }
 
-std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuDebut()
+std::map<QString, TObjetMouvements::Comptes> TObjetMouvements::presentsAuSoir(DayNumber jour)
 {
-    const DayNumber veille = addDays(debut, -1);
     std::map<QString, Comptes> presents;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
-        const F_RENSSAL personne = ficheAuJour(*apart_.add<F_RENSSAL>(), veille);
-        const auto& presence = personne.FP_Societe_;
-        if (presence.DateDEmbauche == 0 ||
-            (presence.DateDepart != 0 && !isBefore(veille, presence.DateDepart)) ||
-            codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) ==
-                contratSansMouvement)
+        const F_RENSSAL& fiche = *apart_.add<F_RENSSAL>();
+        // Whoever leaves that day is no longer there.
+        const std::vector<TPresenceSociete> presences = presencesDe(fiche, {jour, jour});
+        if (presences.empty() || presences.back().DateDepart == jour)
             continue;
-        Comptes& place = presents[placeLe(veille, {.salarie = salarie}).salarie.ET_Etablissement];
+        const F_RENSSAL personne = ficheAuJour(fiche, jour);
+        if (codeMouvement(TypeTable::NatureContrat, natureDuContrat(personne)) ==
+            contratSansMouvement)
+            continue;
+        LigneSelection sienne{.salarie = salarie};
+        sienne.salarie.ET_Etablissement = personne.FP_Etab_.Code;
+        Comptes& place = presents[placeLe(jour, sienne).salarie.ET_Etablissement];
         ++(salarie.SA_Civilite ? place.femmes : place.hommes);
     }
     return presents;
@@ -386,39 +386,19 @@ QStringList TObjetMouvements::moisNonDeclares()
 void TObjetMouvements::prepareReleves()
 {
     const std::map<QString, Comptes> everybody = comptesDeTous();
+    std::map<QString, Comptes> presents = presentsAuSoir(addDays(debut, -1));
 
     releves_.clear();
-    const int month = rangDansAnneeDePaie(DateDepuisJour(debut).mois);
-    const bool closed = estDernierMoisClos();
     const auto site = apart_.add<F_ETA>();
     for (const auto& [code, moves] : count(lignes)) {
         if (!ChercheEtablissement(site, code))
             SVIDER(site);
-        const auto& months = site->ET_;
-        // Of a year that ended before its last month was kept so, the end is that of November.
-        const bool unknown =
-            closed && months.EffectifHomme[month - 2] == 0 && months.EffectifFemme[month - 2] == 0;
-        const bool first = month == 1 || unknown;
         const auto known = everybody.find(code);
-        releves_[code] = {
-            .mouvements = moves,
-            .complet = known != everybody.end() && known->second == moves,
-            .hommes = first ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[month - 2],
-            .femmes = first ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[month - 2],
-            .inspection = site->ET_AdresseDDTE_};
-    }
-    const auto isEmpty = [](const auto& entry) {
-        return entry.second.hommes == 0 && entry.second.femmes == 0;
-    };
-    if (std::ranges::none_of(releves_, isEmpty))
-        return;
-    // Nobody has typed who was there, nor printed an earlier statement.
-    const std::map<QString, Comptes> presents = presentsAuDebut();
-    for (auto& entry : releves_ | std::views::filter(isEmpty)) {
-        if (const auto place = presents.find(entry.first); place != presents.end()) {
-            entry.second.hommes = place->second.hommes;
-            entry.second.femmes = place->second.femmes;
-        }
+        releves_[code] = {.mouvements = moves,
+                          .complet = known != everybody.end() && known->second == moves,
+                          .hommes = presents[code].hommes,
+                          .femmes = presents[code].femmes,
+                          .inspection = site->ET_AdresseDDTE_};
     }
 }
 
@@ -470,35 +450,31 @@ void TObjetMouvements::TesteSelection(ScreenAnswer&)
         tell(EffectifsInchanges, partial.join(", "));
 }
 
-// A month that is declared late moves the counts of those that follow it.
+// The months that follow have the counts of then too, until their own statement.
 bool TObjetMouvements::writeEffectifs()
 {
     const int month = estDernierMoisClos() ? 0 : rangDansAnneeDePaie(DateDepuisJour(debut).mois);
     const int current = rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours);
+    std::vector<std::map<QString, Comptes>> presents; // when each month ends, from that one
+    for (int later = month; later <= current; ++later)
+        presents.push_back(presentsAuSoir(addDays(AjouteMois(debut, later - month + 1), -1)));
     Transaction transaction;
     const auto site = apart_.add<F_ETA>();
     for (const auto& [code, releve] : releves_) {
         if (!releve.complet || !ChercheEtablissement(site, code))
             continue;
-        const Comptes& moves = releve.mouvements;
-        const auto store = [&](auto& months, auto& now, auto& lastYear, int end) {
-            const int change = end - (month == 0 ? lastYear : months[month - 1]);
-            if (month == 0)
-                lastYear = end;
-            for (int later = std::max(month, 1); later <= current; ++later)
-                months[later - 1] += change;
-            now = month == current ? end : now + change;
-        };
         auto& months = site->ET_;
-        store(months.EffectifHomme, site->ET_EffectifHomme, site->ET_EffectifHommeFinAnnee,
-              releve.hommes + moves.hommes);
-        store(months.EffectifFemme, site->ET_EffectifFemme, site->ET_EffectifFemmeFinAnnee,
-              releve.femmes + moves.femmes);
-        if (month == 0) {
-            const std::size_t before = months.EffectifHomme.size() - 2;
-            months.EffectifHomme[before] = releve.hommes;
-            months.EffectifFemme[before] = releve.femmes;
-        } else {
+        for (int later = month; later <= current; ++later) {
+            const Comptes& there = presents[later - month][code];
+            (later == 0 ? site->ET_EffectifHommeFinAnnee : months.EffectifHomme[later - 1]) =
+                there.hommes;
+            (later == 0 ? site->ET_EffectifFemmeFinAnnee : months.EffectifFemme[later - 1]) =
+                there.femmes;
+        }
+        site->ET_EffectifHomme = months.EffectifHomme[current - 1];
+        site->ET_EffectifFemme = months.EffectifFemme[current - 1];
+        const Comptes& moves = releve.mouvements;
+        if (month != 0) {
             months.EntreeMois[month - 1] = moves.entrees;
             months.SortieMois[month - 1] = moves.sorties;
         }

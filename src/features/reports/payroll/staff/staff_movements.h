@@ -59,12 +59,13 @@ private:
     F_RENSSAL ficheDeLaLigne();
     static std::map<QString, Comptes> count(const std::vector<LigneSelection>& mouvements);
     void prepareReleves();
-    // The earlier months of the year whose moves are in no statement, so that its counts lack them.
+    // The earlier months of the year whose moves are in no statement.
     QStringList moisNonDeclares();
     // The year before is closed, but its last month is declared once the next one has begun.
     bool estDernierMoisClos();
     std::map<QString, Comptes> comptesDeTous();
-    std::map<QString, Comptes> presentsAuDebut();
+    // Whom each establishment has when that day ends.
+    std::map<QString, Comptes> presentsAuSoir(DayNumber jour);
     bool writeEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
     QString codeMouvement(int table, const QString& code);

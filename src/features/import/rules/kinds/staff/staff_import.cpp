@@ -384,7 +384,7 @@ void ImportSalaries::noteManques()
 // A line that was left over from a former list takes the place of the one that was meant.
 void ImportSalaries::noteSalaireRemplace()
 {
-    for (const int cumul : {Cumul::SalaireMensuel, Cumul::SalaireHoraire, cumulTauxImpot}) {
+    for (const int cumul : {Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::TauxImpot}) {
         const Operand& donne = *saisie_.valeurs.operande(cumul);
         if (!donne.isEntered())
             continue;

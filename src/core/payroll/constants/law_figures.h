@@ -1,0 +1,51 @@
+// The figures of the law that remarks and rules alone read, so that a company has them even with an
+// older plan. What a payslip calculates with, or what has dates, is in data/plan/taux.txt.
+#pragma once
+
+namespace ravo::Loi {
+
+// Hours: articles L3121-27, and L3121-38 on the rest that those beyond the yearly quota earn, half
+// of them in a small company
+constexpr double heuresParSemaine = 35;
+constexpr double heuresParMois = heuresParSemaine * 52 / 12;
+constexpr int effectifDuReposEntier = 21;
+
+// An apprentice's part of the minimum wage, in each year of his contract, before 18, before 21 and
+// from then on (article D6222-26)
+constexpr double partsDeLApprenti[3][3] = {
+    {0.27, 0.43, 0.53}, {0.39, 0.51, 0.61}, {0.55, 0.67, 0.78}};
+constexpr int majoriteDeLApprenti = 21, salaireEntierDeLApprenti = 26;
+// The apprenticeship tax: a company that has an apprentice owes none up to so many minimum wages
+// (article L6241-1), and has fewer people than that.
+constexpr double smicsSansTaxe = 6, effectifSansTaxe = 11;
+
+// The salary that is kept in an illness: so many days at the first part, as many at the second
+// (articles D1226-1 to D1226-3)
+constexpr int joursMaintenus = 30, joursMaintenusEnPlus = 10, anneesPourEnPlus = 5;
+constexpr int joursMaintenusAuPlus = 90;
+constexpr double partMaintenue = 0.9, partMaintenueEnsuite = 2 / 3.0;
+
+// The daily allowances: how many days they count in the months before (article R323-4 of the social
+// security code), the flat deduction of an accident's and a birth's, and the parts of a gain that
+// an accident has (articles R433-1 to R433-4)
+constexpr double joursDeTroisMois = 91.25, joursDUnMois = 30.42;
+constexpr double partNette = 1 - 0.21;
+constexpr int joursDeLaPremierePart = 28;
+constexpr double partApresUnAccident = 0.6, partEnsuite = 0.8;
+constexpr double partDuPlafondAnnuel = 0.00834;
+
+// Sums without contributions or tax: the value-sharing bonus, in companies of fewer than 50 and
+// below so many minimum wages (article 1 of law 2022-1158); tips (article 5 of law 2021-1900);
+// holiday cheques, a part of a month's minimum wage (article L411-9 of the tourism code)
+constexpr double partageParAn = 3000, smicsDuPartage = 3;
+constexpr double smicsDesPourboires = 1.6;
+constexpr double partDuSmicEnCheques = 0.30;
+// From it on, a company owes the flat rate on shares of its profit (article L137-15 of the social
+// security code), and has none of these exemptions.
+constexpr double grandeEntreprise = 50;
+
+// From that many on, most towns ask for a share of their transport (article L2333-64 of the code of
+// local authorities).
+constexpr double effectifDeLaMobilite = 11;
+
+} // namespace ravo::Loi

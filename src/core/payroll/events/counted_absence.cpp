@@ -1,0 +1,248 @@
+#include "core/payroll/events/counted_absence.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/journal.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
+#include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+bool isOfAbsence(int cumul)
+{
+    return cumul >= 100 && cumul <= 111;
+}
+
+int daysOf(const F_GHRSAL& e)
+{
+    return daysBetween(e.EV_PeriodeDebut, e.EV_PeriodeFin) + 1;
+}
+
+bool sharesADay(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return a.EV_PeriodeDebut <= b.EV_PeriodeFin && b.EV_PeriodeDebut <= a.EV_PeriodeFin;
+}
+
+bool estUnConge(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_ImprimableBulletin && !compteEnHeures(donnees, nature);
+}
+
+bool compteCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return estUnConge(donnees, nature) || estPayeParLaCaisse(donnees, nature);
+}
+
+bool Absence::compteCommeTravail() const
+{
+    return ravo::compteCommeTravail(*contexte_.donnees, nature_);
+}
+
+double Absence::place() const
+{
+    const Periode jours = this->jours();
+    const auto& presence = contexte_.fiche->FP_Societe_;
+    if (!isLeave()) {
+        const double heures = heuresDe(jours);
+        const int employed =
+            daysBetween(std::max(jours.debut, presence.DateDEmbauche.get()),
+                        presence.DateDepart != 0 ? std::min(jours.fin, presence.DateDepart.get())
+                                                 : jours.fin) +
+            1;
+        return heures != 0 ? std::min(heures, heuresDesSemaines(jours)) - heuresTravaillees()
+                           : std::max(employed, 0) * journeeDeTravail(jours.debut);
+    }
+    const DayNumber veille = addDays(prochainJourTravaille(contexte_, addDays(jours.fin, 1)), -1);
+    const int workable = daysBetween(jours.debut, veille) + 1 -
+                         TFSSDates::NombreJoursDeLaSemaine(Dimanche, jours.debut, veille);
+    return std::max(daysOf(evenement_), workable);
+}
+
+bool Absence::isTooLarge() const
+{
+    return !evenement_.CT_Nombre.isCode() && nombre_ > place() + NegligibleAbsence;
+}
+
+double Absence::partDuJour(DayNumber jour) const
+{
+    const double heures = heuresDe(jours());
+    if (heures != 0 && heuresDuJour(jour) == 0)
+        return 0;
+    if (!isLeave())
+        return std::min(nombre_ / std::max(heures, place()), 1.0);
+    if ((jour == evenement_.EV_PeriodeDebut && evenement_.EV_ApresMidi) ||
+        (jour == evenement_.EV_PeriodeFin && evenement_.EV_Matin))
+        return 0.5;
+    // 4.5 days end at noon.
+    const double reste = nombre_ - std::floor(nombre_);
+    const bool whole = jour != evenement_.EV_PeriodeFin || evenement_.EV_ApresMidi;
+    return whole || reste < NegligibleAbsence ? 1 : reste;
+}
+
+double Absence::nombreDuJour(DayNumber jour) const
+{
+    if (!contient(jours(), jour))
+        return 0;
+    if (isLeave())
+        return std::copysign(partDuJour(jour), nombre_);
+    const double heures = heuresDe(jours());
+    if (heures == 0)
+        return nombre_ / daysOf(evenement_);
+    // A departure that is learnt later leaves its hours to fewer days, which hold no more.
+    const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
+    const bool isCut = depart != 0 && depart < jours().fin;
+    const double part = nombre_ / heures;
+    return heuresDuJour(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
+}
+
+double Absence::quantity() const
+{
+    if (isValued(evenement_) || hasFixedValue(evenement_))
+        return evenement_.EV_Valeur;
+    const bool parJour = nature_.NE_NombreParJour || evenement_.EV_NombreParJour;
+    return valeurPour(contexte_, evenement_, evenement_.CT_Nombre) *
+           (parJour ? daysOf(evenement_) : 1);
+}
+
+double Absence::heuresTravaillees() const
+{
+    const QScopedValueRollback seen(contexte_.evenements.evenement, &evenement_);
+    constexpr int unweighted = 0;
+    const double moities =
+        (evenement_.EV_ApresMidi ? heuresDuJour(evenement_.EV_PeriodeDebut) / 2 : 0) +
+        (evenement_.EV_Matin ? heuresDuJour(evenement_.EV_PeriodeFin) / 2 : 0);
+    return moities == 0 ? 0
+                        : std::min(moities, heuresDeSesJours(contexte_) -
+                                                CALCCST_HeuresEvenement(contexte_, unweighted));
+}
+
+const HeuresPrevues& Absence::prevues() const
+{
+    if (!prevues_)
+        prevues_.emplace(contexte_, jours());
+    return *prevues_;
+}
+
+double Absence::journeeDeTravail(DayNumber debut) const
+{
+    const HeuresPrevues semaine(contexte_, {debut, addDays(debut, 6)});
+    double longest = 0;
+    for (int rang = 0; rang < 7; ++rang) {
+        const auto jour = semaine.jourModele(addDays(debut, rang));
+        longest = std::max({longest, jour.heures.HTrav.get(), jour.pleinTemps});
+    }
+    return longest;
+}
+
+double Absence::heuresDesSemaines(Periode jours) const
+{
+    double prevu = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (!prevues().selonLeContrat(jour) || heuresSaisies(jour) != 0)
+            return std::numeric_limits<double>::max();
+        prevu += prevues().employe(jour, HeuresPrevues::CommeLesAutresJours);
+    }
+    const double semaine = heuresParSemaine(contratDuJour(contexte_, jours.debut).heures);
+    const int semaines =
+        daysBetween(DonneLundiDeLaSemaine(jours.debut), DonneLundiDeLaSemaine(jours.fin)) / 7 + 1;
+    return semaine == 0 ? std::numeric_limits<double>::max() : std::max(prevu, semaines * semaine);
+}
+
+double Absence::heuresSaisies(DayNumber jour) const
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsDuJour(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+                          parametresTemps().NatureHTrav, jour)) {
+        if (!isCancelled(e) && e.CT_Nombre.isTyped())
+            heures += e.CT_Nombre.value();
+    }
+    return heures;
+}
+
+double Absence::heuresDuJour(DayNumber jour) const
+{
+    const auto [known, created] = heures_.try_emplace(jour);
+    if (created) {
+        const double heures = prevues().employe(
+            jour, isLeave() ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
+        if (heures > 0)
+            known->second =
+                std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
+    }
+    return known->second;
+}
+
+double Absence::heuresDe(Periode jours) const
+{
+    double heures = 0, ofMonth = 0;
+    DayNumber first = jours.debut;
+    for (const DayNumber jour : joursDe(jours)) {
+        ofMonth += heuresDuJour(jour);
+        if (jour != jours.fin && jour != DonneFinDeMois(jour))
+            continue;
+        heures +=
+            ofMonth != 0 || isLeave() ? ofMonth : heuresSansPlanning(contexte_, {first, jour});
+        first = addDays(jour, 1);
+        ofMonth = 0;
+    }
+    return heures;
+}
+
+JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& nature,
+                      DayNumber jour)
+{
+    JourRetenu compte;
+    for (const Absence& absence : absences) {
+        if (absence.evenement().NE_CodeNature != nature)
+            continue;
+        const double nombre = absence.nombreDuJour(jour);
+        (nombre > 0 ? compte.retenu : compte.rendu) += std::abs(nombre);
+    }
+    return compte;
+}
+
+void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences)
+{
+    std::set<int> arrets;
+    for (const Absence& absence : absences) {
+        if (absence.evenement().EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret)
+            arrets.insert(absence.evenement().EV_NumeroDeLaFicheDOrigine);
+    }
+    for (const int arret : arrets) {
+        if (const std::optional<F_GHRSAL> rendus = joursRegularises(contexte, arret))
+            absences.emplace_back(contexte, *rendus);
+    }
+}
+
+std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,
+                                   const std::vector<F_GHRSAL>& evenements)
+{
+    std::vector<Absence> absences;
+    for (const F_GHRSAL& e : evenements) {
+        if (!isCancelled(e) && estUneAbsence(*contexte.donnees, e))
+            absences.emplace_back(contexte, e);
+    }
+    addRegularisations(contexte, absences);
+    return absences;
+}
+
+} // namespace ravo

@@ -1,0 +1,223 @@
+#include "core/payroll/events/period_hours.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+constexpr int DaysInAWeek = 7;
+
+} // namespace
+
+Events upTo(Events evenements, DayNumber dernierJour)
+{
+    const auto later = std::ranges::stable_partition(
+        evenements, [=](const F_GHRSAL& e) { return e.EV_PeriodeDebut <= dernierJour; });
+    return {evenements.begin(), later.begin()};
+}
+
+double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       Periode jours)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    const double heures = contratDuJour(contexte, jours.fin).heures;
+    if (periodicite.periodicite == Periodicite::Semaine)
+        return contratDuJour(contexte, jours.debut).heures == heures
+                   ? heuresParSemaine(heures) * std::max(periodicite.nbSemaines, 1)
+                   : HeuresPrevues(contexte, jours)
+                         .somme(jours, HeuresPrevues::CommeLesAutresJours);
+    return periodicite.periodicite == Periodicite::Mois ? heures : 0;
+}
+
+double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
+                     HeuresDeLaPeriode heuresFaites)
+{
+    // The threshold's constant reads these as the first three values of the day.
+    const double part = heuresFaites.part;
+    const double mini =
+        part * std::max(CALCCST_CalculUneConstante(contexte, seuil.SeuilMini), heuresFaites.payees);
+    const double auDela = heuresFaites.total - mini;
+    if (auDela > 0 && auDela <= heuresFaites.arrondi + NegligibleHours)
+        return 0;
+    contexte.evenements.valeurs = {heuresFaites.total, mini,
+                                   part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+    const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
+    return std::abs(heures) > NegligibleHours ? heures : 0;
+}
+
+bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement)
+{
+    return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
+        return !seuil.NatureEvenement.isBlank() && seuil.NatureEvenement == evenement.NE_CodeNature;
+    });
+}
+
+bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                   HeuresDeLaPeriode heures)
+{
+    return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
+        return !seuil.NatureEvenement.isBlank() && heuresDuSeuil(contexte, seuil, heures) > 0;
+    });
+}
+
+double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
+{
+    double legales = 0;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const double mini = CALCCST_CalculUneConstante(contexte, seuil.SeuilMini);
+        if (!seuil.NatureEvenement.isBlank() && (legales == 0 || mini < legales))
+            legales = mini;
+    }
+    return legales;
+}
+
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Periode periode)
+{
+    const double payees = heuresDuContrat(contexte, heuresSup, {periode.debut, periode.debut});
+    if (payees <= heuresLegales(contexte, heuresSup))
+        return 0;
+    double faites = 0;
+    for (const Poste& poste : postesTravailles(contexte, periode))
+        faites += poste.heures;
+    double heures = 0;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        const F_GHR* nature = contexte.donnees->nature(seuil.NatureEvenement);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::Contingent))
+            heures += heuresDuSeuil(contexte, seuil, {faites}) -
+                      heuresDuSeuil(contexte, seuil, {faites, payees});
+    }
+    return heures;
+}
+
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Events evenements)
+{
+    const DescripteurPeriodicite periodicite{periodiciteDe(heuresSup).periodicite};
+    std::set<DayNumber> debuts;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && isValued(e) && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup))
+            debuts.insert(EVT_DebutDePeriode(periodicite.periodicite, e.EV_PeriodeFin));
+    }
+    double heures = 0;
+    for (const DayNumber debut : debuts)
+        heures += heuresSupDuSalaire(contexte, heuresSup,
+                                     {debut, endOfPeriod(debut, periodicite, contexte.finPeriode)});
+    return heures;
+}
+
+bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+}
+
+namespace {
+
+// The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
+// month that nobody generated. Hours that were imported are all that he worked.
+std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
+                                         Periode periode)
+{
+    std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
+    if (std::ranges::none_of(travail, isGenerated) ||
+        std::ranges::any_of(travail,
+                            [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Importe}); }))
+        return tous;
+    std::vector<DayNumber> manquants;
+    const HeuresPrevues prevues(contexte, periode);
+    for (const DayNumber jour : joursDe(periode)) {
+        const bool connu = std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                   countsAsWork(contexte, e);
+        });
+        if (!connu && prevues.employe(jour) != 0)
+            manquants.push_back(jour);
+    }
+    const ShortString<4>& nature = parametresTemps().NatureHTrav;
+    GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+    for (const DayNumber jour : manquants) {
+        const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+        if (grille.semaine().debut != lundi)
+            grille.load(contexte, lundi);
+        const auto heures =
+            std::ranges::find(grille.lignes(), nature, &GrilleHebdomadaire::Ligne::nature);
+        if (heures == grille.lignes().end())
+            continue;
+        F_GHRSAL prevu;
+        prevu.NE_CodeNature = nature;
+        prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
+        prevu.EV_Valeur = heures->jours[daysBetween(lundi, jour)].valeur;
+        prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
+        prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+        tous.push_back(prevu);
+    }
+    return tous;
+}
+
+} // namespace
+
+HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
+{
+    constexpr double halfAHundredth = 0.005;
+    std::vector<F_GHRSAL> travail = avecLesAutresJours(contexte, base, periode);
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : travail)
+        jours.insert(e.EV_PeriodeDebut);
+    return {sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
+                ecartDesAbsences(contexte, travail, periode),
+            halfAHundredth * double(jours.size())};
+}
+
+HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                                    Periode worked, Events base)
+{
+    HeuresDeLaPeriode heures;
+    heures.payees = heuresDuContrat(contexte, heuresSup, worked);
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    DayNumber connu = worked.debut;
+    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines > 1) {
+        const int semaines = daysBetween(worked.debut, worked.fin) / DaysInAWeek + 1;
+        heures.part = double(semaines) / periodicite.nbSemaines;
+        if (const DayNumber premier = premierJourRegleIci(*contexte.fiche); premier != 0)
+            connu = DonneLundiDeLaSemaine(premier);
+    }
+    if (connu <= worked.debut || connu > worked.fin) {
+        const HeuresFaites faites = heuresTravaillees(contexte, base, worked);
+        heures.total = faites.total;
+        heures.arrondi = faites.arrondi;
+        return heures;
+    }
+    const Periode connue{connu, worked.fin};
+    const auto first =
+        std::ranges::find_if(base, [=](const F_GHRSAL& e) { return e.EV_PeriodeFin >= connu; });
+    const HeuresFaites faites = heuresTravaillees(contexte, Events(first, base.end()), connue);
+    heures.arrondi = faites.arrondi;
+    heures.total =
+        heures.part * heures.payees + faites.total -
+        HeuresPrevues(contexte, connue).somme(connue, HeuresPrevues::CommeLesAutresJours);
+    return heures;
+}
+
+} // namespace ravo

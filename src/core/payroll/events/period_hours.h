@@ -1,0 +1,81 @@
+// What somebody worked in a period, what his salary pays of it, and where overtime begins.
+#pragma once
+
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/withheld_hours.h"
+
+#include <set>
+
+namespace ravo {
+
+// Those that the period has up to its last day of work: what was planned beyond it isn't worked.
+Events upTo(Events evenements, DayNumber dernierJour);
+
+using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_ParametresHS_.Seuils_[0])>;
+
+// The hours worked in a period, and those that his salary pays of it, overtime or not.
+struct HeuresDeLaPeriode {
+    double total = 0;
+    double payees = 0;
+    double part = 1;    // of its weeks, those up to his departure
+    double arrondi = 0; // what their days may have by being rounded one by one
+};
+
+// What his contract has beyond the legal hours is in his salary: a threshold starts after it. Of a
+// week in which it changed, his salaries pay the planned hours.
+double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       Periode jours);
+double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
+                     HeuresDeLaPeriode heuresFaites);
+bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement);
+bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                   HeuresDeLaPeriode heures);
+// From there on they are overtime.
+double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup);
+// The overtime that his salary pays counts towards the quota as well, where he worked it: from the
+// legal hours on.
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Periode periode);
+// Of the periods of which some hours worked are known.
+double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                          Events evenements);
+bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+// Those that a run counts, and marks.
+class EvenementsACompter {
+public:
+    EvenementsACompter(ContexteEvaluation& contexte, Periode periode)
+        : contexte_(contexte),
+          retenus_(joursRetenus(contexte,
+                                evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, periode),
+                                periode))
+    {
+    }
+
+    bool contains(const F_GHRSAL& evenement) const
+    {
+        return isValued(evenement) && countsAsWork(contexte_, evenement) &&
+               !(estCommePrevu(evenement) && retenus_.contains(evenement.EV_PeriodeDebut));
+    }
+
+private:
+    ContexteEvaluation& contexte_;
+    const std::set<DayNumber> retenus_;
+};
+
+struct HeuresFaites {
+    double total = 0;
+    double arrondi = 0; // what their days may have by being rounded one by one
+};
+
+// With leave as the planning has it, and without the hours that he was away.
+HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode);
+// Of several weeks, the average is that of those up to his departure. Nobody has told here how he
+// worked in the weeks before the first month paid here: they are taken to make the average, so that
+// overtime is what he works beyond his planning since then.
+HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                                    Periode worked, Events base);
+
+} // namespace ravo

@@ -1,0 +1,219 @@
+#include "core/payroll/events/unpaid_hours.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+
+#include <QScopedValueRollback>
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+bool isOfARun(const F_GHRSAL& e)
+{
+    return hasAny(e, {EtatEvenement::Impose});
+}
+
+// Hours or absences were corrected since the run, or his departure cuts what it made. What is paid
+// stays.
+bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
+{
+    const EvenementsACompter aCompter(contexte, worked);
+    const bool isChanged = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+        return aCompter.contains(e) != hasAny(e, {EtatEvenement::CompteEnHeuresSup});
+    });
+    const bool isCut = std::ranges::any_of(
+        all, [&](const F_GHRSAL& e) { return isOfARun(e) && e.EV_PeriodeFin > worked.fin; });
+    return (isChanged || isCut) && std::ranges::none_of(all, [&](const F_GHRSAL& e) {
+               return isOfARun(e) && isPaidEvent(contexte, e);
+           });
+}
+
+} // namespace
+
+std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe, Periode range)
+{
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    const auto isUncounted = [&](const F_GHRSAL& e) {
+        return countsAsWork(contexte, e) && isValued(e) &&
+               !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
+    };
+    const auto isTyped = [&](const F_GHRSAL& e) {
+        return !isOfARun(e) && isOfThresholds(heuresSup, e);
+    };
+    std::vector<Periode> oubliees;
+    const auto visit = [&](Periode periode, Events all) {
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+        if (!worked || std::ranges::any_of(all, isTyped))
+            return;
+        const Events base = upTo(all, worked->fin);
+        if (std::ranges::any_of(all, isOfARun)) {
+            if (isOutdated(contexte, *worked, all, base))
+                oubliees.push_back(periode);
+            return;
+        }
+        if (std::ranges::none_of(base, isUncounted))
+            return;
+        const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
+        const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+        const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+        if (makesOvertime(contexte, heuresSup, heures))
+            oubliees.push_back(periode);
+    };
+    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    return oubliees;
+}
+
+namespace {
+
+// The week, its events up to a departure, the hours that these make and those of the contract.
+struct SemaineTapee {
+    Periode periode;
+    Events evenements;
+    double total = 0;
+    double contrat = 0;
+};
+
+double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
+{
+    return semaine.contrat >= legales
+               ? 0
+               : std::min(semaine.total, legales) -
+                     std::max(semaine.contrat, prevues.somme(semaine.periode));
+}
+
+double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                        const SemaineTapee& semaine)
+{
+    const std::map<DayNumber, const F_GHR*> away =
+        joursDAbsence(contexte,
+                      evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, semaine.periode),
+                      semaine.periode);
+    double feries = 0, retenues = 0;
+    for (const DayNumber jour : joursDe(semaine.periode)) {
+        const auto absence = away.find(jour);
+        // The hours worked have those of leave, whoever pays it.
+        const bool withheld = absence != away.end() &&
+                              compteEnHeures(*contexte.donnees, *absence->second) &&
+                              !estPayeParLaCaisse(*contexte.donnees, *absence->second);
+        const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
+            return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
+                   countsAsWork(contexte, e) && !(withheld && estCommePrevu(e));
+        });
+        if (worked)
+            continue;
+        const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        feries += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - open;
+        if (withheld)
+            retenues += open;
+    }
+    // A week of a yearly planning may have fewer hours than the contract by itself.
+    return feries + retenues == 0
+               ? 0
+               : std::min(semaine.total, semaine.contrat) + retenues -
+                     std::max(prevues.somme(semaine.periode), semaine.contrat - feries);
+}
+
+// Hours may have been given for some of its days alone.
+bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine, Periode jours)
+{
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.employe(jour) > 0 &&
+            std::ranges::none_of(semaine.evenements, [=](const F_GHRSAL& e) {
+                return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour;
+            }))
+            return false;
+    }
+    return true;
+}
+
+void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
+{
+    if (heures <= NegligibleHours)
+        return;
+    trouvees.auDelaDuDixieme += std::max(0.0, heures - ArrondiDecimales(2, contrat / 10));
+    trouvees.heures += heures;
+    trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : semaine.debut,
+                      semaine.fin};
+}
+
+} // namespace
+
+HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode range)
+{
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    HeuresNonPayees trouvees;
+    const auto visit = [&](Periode periode, Events all) {
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+        const Events base = worked ? upTo(all, worked->fin) : Events();
+        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
+                return countsAsWork(contexte, e) &&
+                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+            }))
+            return;
+        const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
+        if (contrat <= 0)
+            return;
+        const double total = heuresTravaillees(contexte, base, *worked).total;
+        const SemaineTapee semaine{periode, base, total, contrat};
+        const HeuresPrevues prevues(contexte, periode);
+        const double legales = heuresLegales(contexte, heuresSup);
+        const double complementaires = auDelaDuContrat(prevues, semaine, legales);
+        add(trouvees.auDelaDuContrat, periode, complementaires, contrat);
+        if (complementaires > NegligibleHours && total > legales - NegligibleHours &&
+            trouvees.auDelaDuContrat.tempsPlein.debut == 0)
+            trouvees.auDelaDuContrat.tempsPlein = periode;
+        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
+            contrat);
+        const Periode depuisLEmbauche{
+            std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
+        if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
+            !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
+            return;
+        const double manque = prevues.somme(depuisLEmbauche) - total;
+        trouvees.manquantes += manque > 0 ? manque - heuresRetenues(contexte, *worked) : manque;
+        trouvees.semaines = {trouvees.semaines.debut != 0 ? trouvees.semaines.debut : periode.debut,
+                             periode.fin};
+    };
+    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    return trouvees;
+}
+
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    double heures = 0;
+    Periode semaine{EVT_DebutDePeriode(periodicite.periodicite, jours.debut), 0};
+    while (semaine.debut != 0 && semaine.debut <= jours.fin) {
+        semaine.fin = endOfPeriod(semaine.debut, periodicite, jours.fin);
+        if (semaine.fin < semaine.debut || semaine.fin > jours.fin)
+            break;
+        heures += heuresSupDuSalaire(contexte, groupe.heuresSup, semaine);
+        semaine.debut = addDays(semaine.fin, 1);
+    }
+    return heures;
+}
+
+} // namespace ravo

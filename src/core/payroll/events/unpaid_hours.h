@@ -1,0 +1,39 @@
+// Hours that were worked, or typed, and that no run has paid.
+#pragma once
+
+#include "core/payroll/events/overtime.h"
+
+namespace ravo {
+
+// The periods of `range` whose typed hours make overtime that was never worked out, or that were
+// changed since it was.
+std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe, Periode range);
+
+struct HeuresAuDela {
+    double heures = 0;
+    double auDelaDuDixieme = 0; // of these, beyond a tenth of the contract in their week
+    Periode jours = {};         // from the first of these weeks to the last
+    Periode tempsPlein = {};    // the first of them that reaches the legal hours
+};
+// What no run pays of the weeks of which somebody typed hours.
+struct HeuresNonPayees {
+    // Of a part-timer, beyond his contract and his planning, below those that are overtime.
+    HeuresAuDela auDelaDuContrat;
+    // Those that his contract has in a week, when he worked them beside a public holiday that he
+    // had, or a day that is withheld.
+    HeuresAuDela auDelaDuPlanning;
+    // Fewer than planned though no absence says so, less what other weeks have in excess.
+    double manquantes = 0;
+    Periode semaines = {}; // from the first to the last of which hours were typed
+};
+HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode range);
+
+// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
+// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
+// weeks that end on these days.
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours);
+
+} // namespace ravo

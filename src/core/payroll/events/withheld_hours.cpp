@@ -1,0 +1,313 @@
+#include "core/payroll/events/withheld_hours.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/journal.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_TypeNombre == TypeNature::Absences &&
+           std::ranges::any_of(donnees.accumulations(nature.NE_Code), [](const auto& cible) {
+               return cible.ACG_Type == VersCumul && isOfAbsence(cible.ACG_Constante);
+           });
+}
+
+bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    const bool paidAsWork = nature.NE_TypeNombre == TypeNature::Absences &&
+                            !nature.NE_ImprimableBulletin &&
+                            donnees.accumulations(nature.NE_Code).empty();
+    return paidAsWork || compteEnHeures(donnees, nature);
+}
+
+bool aDesHeuresRetenues(const ContexteEvaluation& contexte)
+{
+    return contexte.evenements.evenement ||
+           std::ranges::any_of(contexte.cumuls->lignes<F_CUMSAL>(), [](const F_CUMSAL* cumul) {
+               const Operand& typed = cumul->VB_.ElementCum;
+               return isOfAbsence(cumul->VB_Numero) &&
+                      (cumul->VB_.ValeurEvt != 0 || (!typed.isCode() && typed.value() != 0));
+           });
+}
+
+double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    for (const Absence& absence :
+         absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                       contexte.salarie->SA_No_Salarie, jours))) {
+        for (int rank = jours.debut; !absence.isLeave() && rank <= jours.fin; ++rank)
+            heures += absence.nombreDuJour(DayNumber(rank));
+    }
+    if (contient(jours, contexte.fiche->FP_Salaire_.DebutPeriodePaie)) {
+        for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+            const Operand& typed = cumul->VB_.ElementCum;
+            heures += isOfAbsence(cumul->VB_Numero) && !typed.isCode() ? typed.value() : 0;
+        }
+    }
+    return heures;
+}
+
+double semainesRetenues(ContexteEvaluation& contexte, Periode jours, int cumul)
+{
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return std::ranges::none_of(
+            contexte.donnees->accumulations(e.NE_CodeNature), [=](const auto& cible) {
+                return cible.ACG_Type == VersCumul && cible.ACG_Constante == cumul;
+            });
+    });
+    if (evenements.empty())
+        return 0;
+    const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+    const HeuresPrevues prevues(contexte, {lundi, addDays(DonneLundiDeLaSemaine(jours.fin), 6)});
+    const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    double semaines = 0;
+    for (const Absence& absence : absencesParmi(contexte, evenements)) {
+        for (int rank = std::max(jours.debut, absence.jours().debut);
+             rank <= std::min(jours.fin, absence.jours().fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            const double heures = heuresDeLaSemaine(prevues, contrat, jour);
+            if (heures != 0)
+                semaines += absence.nombreDuJour(jour) / heures;
+        }
+    }
+    return semaines;
+}
+
+bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois)
+{
+    const std::vector<Absence> absences =
+        absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, mois));
+    return chaqueJourDeSemaine(mois, [&](DayNumber jour) {
+        return std::ranges::any_of(absences, [=](const Absence& absence) {
+            return !absence.isLeave() && contient(absence.jours(), jour);
+        });
+    });
+}
+
+bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    const auto origine = evenement.EV_TypeDeLaFicheDOrigine;
+    return nature && origine != OrigineEvenement::Regularisation &&
+           origine != OrigineEvenement::ArretIndemnise &&
+           (!nature->TA_MotifArret.isBlank() || nature->NE_ImprimableBulletin ||
+            (nature->NE_TypeNombre == TypeNature::Absences &&
+             !donnees.accumulations(nature->NE_Code).empty()));
+}
+
+bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    return nature && nature->NE_TypeNombre == TypeNature::Absences &&
+           evenement.EV_PeriodeFin != 0 &&
+           evenement.EV_PeriodeFin < fiche.FP_Societe_.DateDEmbauche;
+}
+
+bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+              const ShortString<4>& nature, DayNumber jour)
+{
+    return jourRetenu(absencesParmi(contexte, evenements), nature, jour).estRendu();
+}
+
+namespace {
+
+double heuresRetenuesLe(std::span<const Absence> absences, DayNumber jour)
+{
+    double heures = 0;
+    for (const Absence& absence : absences)
+        heures += absence.compteCommeTravail() ? 0 : absence.nombreDuJour(jour);
+    return heures > NegligibleAbsence ? heures : 0;
+}
+
+std::map<DayNumber, const F_GHR*> joursEntiers(ContexteEvaluation& contexte,
+                                               std::span<const Absence> absences, Periode periode)
+{
+    std::map<DayNumber, const F_GHR*> days;
+    for (const Absence& absence : absences) {
+        const F_GHRSAL& e = absence.evenement();
+        if (e.EV_Valeur <= 0)
+            continue;
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        for (int rank = std::max(e.EV_PeriodeDebut.get(), periode.debut);
+             rank <= std::min(e.EV_PeriodeFin.get(), periode.fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            const bool half = (jour == e.EV_PeriodeDebut && e.EV_ApresMidi) ||
+                              (jour == e.EV_PeriodeFin && e.EV_Matin);
+            const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
+                               estUnConge(*contexte.donnees, *nature) ||
+                               e.EV_Valeur > heuresPrevues(contexte, jour) - NegligibleAbsence;
+            if (whole && !half && !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
+                days.emplace(jour, nature);
+        }
+    }
+    return days;
+}
+
+} // namespace
+
+std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
+                                                const std::vector<F_GHRSAL>& evenements,
+                                                Periode periode)
+{
+    return joursEntiers(contexte, absencesParmi(contexte, evenements), periode);
+}
+
+std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
+                                                   const std::vector<F_GHRSAL>& evenements,
+                                                   Periode periode)
+{
+    std::map<DayNumber, AbsenceDuJour> days;
+    for (const Absence& absence : absencesParmi(contexte, evenements)) {
+        for (int rank = std::max(absence.jours().debut, periode.debut);
+             rank <= std::min(absence.jours().fin, periode.fin); ++rank) {
+            const auto jour = DayNumber(rank);
+            AbsenceDuJour& day = days[jour];
+            (absence.isLeave() ? day.conge : day.heures) += absence.nombreDuJour(jour);
+        }
+    }
+    return days;
+}
+
+std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
+                                 const std::vector<F_GHRSAL>& evenements, Periode periode)
+{
+    const std::vector<Absence> absences = absencesParmi(contexte, evenements);
+    std::set<DayNumber> days;
+    for (int rank = periode.debut; !absences.empty() && rank <= periode.fin; ++rank) {
+        if (heuresRetenuesLe(absences, DayNumber(rank)) > 0)
+            days.insert(DayNumber(rank));
+    }
+    return days;
+}
+
+QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    if (!prendLesHeuresPrevues(*contexte.donnees, nature) || jour == 0)
+        return {};
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    const HeuresPrevues prevues(contexte, {lundi, addDays(lundi, 6)});
+    return prevues.selonLeContrat(jour)
+               ? programText(u"TPSSNC").arg(
+                     CALCCST_FormateReel(0, 2, prevues.jourModele(lundi).heures.HTrav).trimmed())
+               : programText(u"TPSSNP");
+}
+
+double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                        Periode periode)
+{
+    const std::vector<Absence> absences =
+        absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                      contexte.salarie->SA_No_Salarie, periode));
+    if (absences.empty())
+        return 0;
+    const auto away = joursEntiers(contexte, absences, periode);
+    const HeuresPrevues prevues(contexte, periode);
+    double ecart = 0;
+    for (const DayNumber jour : joursDe(periode)) {
+        double faites = 0;
+        bool asPlanned = true;
+        for (const F_GHRSAL& e : travail) {
+            if (e.EV_PeriodeDebut != jour || e.NE_CodeNature != parametresTemps().NatureHTrav)
+                continue;
+            faites += e.EV_Valeur;
+            asPlanned &= estCommePrevu(e);
+        }
+        const auto absence = away.find(jour);
+        if (absence != away.end() && compteCommeTravail(*contexte.donnees, *absence->second)) {
+            ecart += prevues.employe(jour) - faites;
+            continue;
+        }
+        if (faites <= 0 || !asPlanned)
+            continue;
+        // The grid has taken its own absences out of them.
+        if (const double retenues = heuresRetenuesLe(absences, jour); retenues > 0)
+            ecart -= std::max(0.0, faites - std::max(0.0, prevues.employe(jour) - retenues));
+    }
+    return ecart;
+}
+
+std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
+{
+    constexpr int longestRest = 31; // after the last day of a leave
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0)
+        return {};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(depart, -longestRest), depart});
+    std::vector<CongeEnTrop> found;
+    for (const F_GHRSAL& conge : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(conge.NE_CodeNature);
+        if (!nature || !estUnConge(*contexte.donnees, *nature) || !conge.CT_Nombre.isCode() ||
+            conge.EV_Valeur <= 0 ||
+            conge.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche))
+            continue;
+        F_GHRSAL jusquAuDepart = conge;
+        jusquAuDepart.EV_PeriodeFin = depart;
+        double enTrop =
+            conge.EV_Valeur - valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
+        for (const F_GHRSAL& rendu : evenements) {
+            if (rendu.NE_CodeNature == conge.NE_CodeNature && rendu.EV_Valeur < 0 &&
+                sharesADay(rendu, conge))
+                enTrop += rendu.EV_Valeur;
+        }
+        if (enTrop > NegligibleAbsence)
+            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
+    }
+    return found;
+}
+
+std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
+                                               std::vector<F_GHRSAL> evenements, Periode periode)
+{
+    const std::map<DayNumber, const F_GHR*> away = joursDAbsence(contexte, evenements, periode);
+    std::erase_if(evenements, [](const F_GHRSAL& e) {
+        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
+    });
+    std::map<DayNumber, double> worked;
+    for (const F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        const auto absence = away.find(jour);
+        if (absence != away.end() && e.EV_Valeur > 0 &&
+            !compteCommeTravail(*contexte.donnees, *absence->second) && e.CT_Nombre.isEntered())
+            worked[jour] += e.EV_Valeur;
+    }
+    std::vector<TravailEnAbsence> found;
+    for (const auto& [jour, heures] : worked) {
+        const F_GHR* nature = away.at(jour);
+        if (found.empty() || found.back().nature != nature ||
+            jour != addDays(found.back().jours.fin, 1))
+            found.push_back({{jour, jour}, 0, nature});
+        found.back().jours.fin = jour;
+        found.back().heures += heures;
+    }
+    return found;
+}
+
+} // namespace ravo
