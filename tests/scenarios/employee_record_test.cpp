@@ -557,6 +557,7 @@ TEST_F(EmployeeRecord, ImpossibleValuesAreRefusedWhenNewlyTyped)
     user.fill("Salaire mensuel", "-2750");
     refused(5203, "Salaire mensuel");
     user.fill("Salaire mensuel", "2750");
+    user.fill("Taux d'impôt", "-1"); // the default scale, which the page shows so
     page(PageSalarie::Hierarchie);
     user.fill("Supérieur hiérarchique", "0007");
     refused(469, "Supérieur hiérarchique");

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -83,7 +84,28 @@ struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
     double heures = 0; // of them, those that the law has the employer pay
+    double majorations = 0;
 };
+
+// What he would have had on that day for working on a Sunday, a public holiday or at night, as far
+// as the plan counts these hours.
+double majorationsDuJour(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr struct {
+        int ponderation;
+        const char* compte;
+        const char* taux;
+    } majorations[] = {{101, "DIM_COMPTE", "TX_DIMANCH"},
+                       {102, "FER_COMPTE", "TX_FERIE"},
+                       {103, "NUI_COMPTE", "TX_NUIT"}};
+    double heures = 0;
+    for (const auto& [ponderation, compte, taux] : majorations) {
+        if (valueOf(contexte, compte).value_or(0) != 0)
+            heures += heuresPeseesPrevues(contexte, ponderation, {jour, jour}) *
+                      valueOf(contexte, taux).value_or(0) / 100;
+    }
+    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+}
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
                                            DelaiDeMaintien attente)
@@ -125,10 +147,13 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
         JoursMaintenus& jours = maintenus.emplace_back(arret, Periode{debut, fin});
-        for (const DayNumber jour : joursDe({debut, fin}))
-            jours.heures += prevues(jour, HeuresPrevues::CommeLesAutresJours) *
-                            (daysBetween(premier, jour) + since < due ? Loi::partMaintenue
-                                                                      : Loi::partMaintenueEnsuite);
+        for (const DayNumber jour : joursDe({debut, fin})) {
+            const double part = daysBetween(premier, jour) + since < due
+                                    ? Loi::partMaintenue
+                                    : Loi::partMaintenueEnsuite;
+            jours.heures += prevues(jour, HeuresPrevues::CommeLesAutresJours) * part;
+            jours.majorations += majorationsDuJour(contexte, jour) * part;
+        }
     }
     return maintenus;
 }
@@ -137,7 +162,7 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
                                    const std::vector<JoursMaintenus>& maintenus)
 {
     double total = 0;
-    for (const auto& [arret, jours, heures] : maintenus) {
+    for (const auto& [arret, jours, heures, majorations] : maintenus) {
         const auto siennes = indemnitesJournalieres(
             contexte, causeDeLArret(*contexte.donnees, arret.motif), arret.jours.debut, jours);
         if (!siennes)
@@ -156,17 +181,27 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
     if (maintenus.empty() || retenues <= 0)
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
-    double heures = 0;
+    double heures = 0, majorations = 0;
     for (const JoursMaintenus& each : maintenus) {
         maintien.jours += daysBetween(each.jours.debut, each.jours.fin) + 1;
         heures += each.heures;
+        majorations += each.majorations;
     }
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
-    maintien.salaire =
-        ArrondiDecimales(contexte.decimales.montant, perdu.value_or(0) * heures / retenues);
+    maintien.salaire = ArrondiDecimales(contexte.decimales.montant,
+                                        perdu.value_or(0) * heures / retenues + majorations);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     return maintien;
+}
+
+DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
+{
+    const CauseDArret cause = causeDeLArret(*contexte.donnees, arret.motif);
+    const DayNumber debut = arret.jours.debut;
+    return cause == CauseDArret::Naissance || joursDus(anciennete(*contexte.fiche, debut)) == 0
+               ? DayNumber(0)
+               : addDays(debut, attenteDe(cause));
 }
 
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)

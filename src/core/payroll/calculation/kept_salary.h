@@ -9,6 +9,7 @@
 namespace ravo {
 
 class DonneesDePaie;
+struct ArretConnu;
 struct ContexteEvaluation;
 struct F_RUB;
 
@@ -30,6 +31,9 @@ enum class DelaiDeMaintien { Aucune, UneSemaine };
 
 // Of the payslip of this period.
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente);
+
+// The first day of that stoppage for which it is due; 0 when it never is.
+DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when
 // it does not, once a salary was typed there: it may be kept for other reasons.

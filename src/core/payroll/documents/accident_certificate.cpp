@@ -124,17 +124,16 @@ void AttestationAccident::propose()
 void AttestationAccident::corrige(const ArretAtteste& corrige)
 {
     auto& zones = image.AAT_;
-    const Periode before = joursDArret(dossier, atteste());
+    const Periode before = joursAvances(dossier, joursDArret(dossier, atteste()));
     suitLaReprise(zones.AAT_TravailNonRepris, pasEncoreRepris(zones.AAT_DateRepriseTravail, date()),
                   pasEncoreRepris(corrige.reprise, date()));
     zones.AAT_DernierJourTravaille = corrige.dernierJour;
     zones.AAT_DateRepriseTravail = corrige.reprise;
+    const Periode after = joursAvances(dossier, joursDArret(dossier, corrige));
     if (zones.AAT_DemandeSubrogation)
-        suitLArret(zones.AAT_SubrogationDu, zones.AAT_SubrogationAu, before,
-                   joursDArret(dossier, corrige));
+        suitLArret(zones.AAT_SubrogationDu, zones.AAT_SubrogationAu, before, after);
     if (zones.AAT_MaintienSalaire)
-        suitLArret(zones.AAT_MaintienDu, zones.AAT_MaintienAu, before,
-                   joursDArret(dossier, corrige));
+        suitLArret(zones.AAT_MaintienDu, zones.AAT_MaintienAu, before, after);
 }
 
 void AttestationAccident::signeLe(DayNumber jour)
@@ -242,7 +241,8 @@ void AttestationAccident::proposeSubrogation()
     auto& zones = image.AAT_;
     const bool demandee = zones.AAT_DemandeSubrogation != 0;
     zones.AAT_SubroSalaireIntegral = demandee ? 0 : sansSubrogation;
-    const auto [debut, fin] = demandee ? joursDArret(dossier, atteste()) : Periode();
+    const auto [debut, fin] =
+        demandee ? joursAvances(dossier, joursDArret(dossier, atteste())) : Periode();
     zones.AAT_SubrogationDu = debut;
     zones.AAT_SubrogationAu = fin;
     // Only an employer who keeps his salary receives them (article R433-12 of the social security

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -132,6 +133,31 @@ bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
     return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
         return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
     });
+}
+
+Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
+{
+    constexpr int joursDArret = 132, joursMaintenus = 133; // cumuls of the standard plan
+    const PaieDesDocuments paie(dossier, arret.debut);
+    const auto avance =
+        std::ranges::find_if(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
+            return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
+        });
+    if (arret.debut == 0 || avance == paie.bulletins().end())
+        return arret;
+    const auto until = [&](DayNumber debut) {
+        return Periode{arret.fin == 0 ? debut : std::min(debut, arret.fin), arret.fin};
+    };
+    // Their number was typed, or the payslip counts those of the law.
+    const double sans = paie.cumul(joursDArret, *avance) - paie.cumul(joursMaintenus, *avance);
+    if (sans > 0)
+        return until(addDays(std::max(arret.debut, avance->HA_DebutPaiement.get()), int(sans)));
+    ContexteEvaluation contexte(dossier);
+    for (const ArretConnu& each : arretsConnus(dossier)) {
+        if (each.jours.debut == arret.debut)
+            return until(std::max(arret.debut, debutDuMaintienLegal(contexte, each)));
+    }
+    return arret;
 }
 
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,

@@ -46,6 +46,9 @@ inline void suitLaReprise(Byte& nonRepris, bool avant, bool apres)
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
 // Whether they keep a part of his salary only.
 bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret);
+// The days whose allowances they advance: all of them, or those that a part of his salary is kept
+// for. The others are paid to him.
+Periode joursAvances(DossierSalarie& dossier, const Periode& arret);
 
 // The gross of a payslip of a reference period that starts on that day. None when one sum was
 // imported for it and for months before.

@@ -111,8 +111,8 @@ void AttestationMaladie::corrige(const ArretAtteste& corrige)
                   pasEncoreRepris(corrige.reprise, date()));
     zones.AM_DernierJour = corrige.dernierJour;
     zones.AM_JourReprise = corrige.reprise;
-    suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, before,
-               joursDArret(dossier, corrige));
+    suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, joursAvances(dossier, before),
+               joursAvances(dossier, joursDArret(dossier, corrige)));
 }
 
 void AttestationMaladie::signeLe(DayNumber jour)
@@ -172,7 +172,7 @@ void AttestationMaladie::commence()
 void AttestationMaladie::proposeSubrogation()
 {
     auto& zones = image.FM_;
-    const auto [debut, fin] = joursDArret(dossier, atteste());
+    const auto [debut, fin] = joursAvances(dossier, joursDArret(dossier, atteste()));
     zones.AM_DebutSubrogation = debut;
     zones.AM_FinSubrogation = fin;
     if (const std::optional<F_RIB> banque = dossier.banqueEmployeur()) {

@@ -16,6 +16,7 @@ constexpr Byte Journalier = 2; // for the declarations alone
 constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
+constexpr double baremeParDefaut = -1; // a tax rate that stands for the scale of whoever has none
 inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel,     Cumul::SalaireHoraire,
                                             Cumul::HoraireContrat,     Cumul::HoraireHebdomadaire,
                                             Cumul::HoraireDeReference, Cumul::PeriodesPayees,

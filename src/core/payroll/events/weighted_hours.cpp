@@ -401,4 +401,9 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
                           heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
 }
 
+double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours)
+{
+    return heuresPesees(contexte, ponderation, jours, PostesConnus::CommePrevu);
+}
+
 } // namespace ravo

@@ -2,6 +2,8 @@
 // which it falls. So a constant counts the hours of Sundays, of public holidays or of the night.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -15,5 +17,7 @@ double heuresDeSesJours(ContexteEvaluation& contexte);
 double heuresPesees(ContexteEvaluation& contexte, int ponderation);
 // Of the days that closed payslips paid, what was learnt since: less than 0 when he was away.
 double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation);
+// Those that he was to work on these days, away or not.
+double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours);
 
 } // namespace ravo

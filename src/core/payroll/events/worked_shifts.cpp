@@ -35,6 +35,8 @@ public:
           travail_(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                          contexte.fiche->SA_No_Salarie, semainesDe(jours)))
     {
+        if (connus == PostesConnus::CommePrevu)
+            travail_.clear();
         if (connus == PostesConnus::QuandPayes)
             std::erase_if(travail_, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
         absences_ = absencesParJour(contexte, travail_, jours);

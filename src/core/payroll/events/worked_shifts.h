@@ -20,8 +20,9 @@ struct Poste {
     int fin = 0;
 };
 
-// As it is known now, or as it was when closed payslips paid these days.
-enum class PostesConnus { Aujourdhui, QuandPayes };
+// As it is known now, as it was when closed payslips paid these days, or as if he had been away on
+// none and had worked no other hours than planned.
+enum class PostesConnus { Aujourdhui, QuandPayes, CommePrevu };
 
 // In the order of the days.
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,

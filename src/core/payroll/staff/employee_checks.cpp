@@ -125,7 +125,8 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
 
     for (const int cumul : cumulsDuContrat) {
         Operand& valeur = *valeurs.operande(cumul);
-        refuseIf(cumulDuType(cumul, fiche.FP_Salaire_.Type) &&
+        const bool isScale = cumul == Cumul::TauxImpot && valeur.value() == baremeParDefaut;
+        refuseIf(!isScale && cumulDuType(cumul, fiche.FP_Salaire_.Type) &&
                      newlyNegative(valeur, *valeursLues.operande(cumul)),
                  ValeurNegative, valeur);
     }

@@ -532,6 +532,54 @@ TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
     EXPECT_EQ(january.SalBrutRetabli, 3200);
 }
 
+// R323-11 CSS: an employer who keeps a part of his salary for some days receives the allowances of
+// these, and he has the others himself. The law waits for a week, unless it was an accident.
+TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
+{
+    const auto day = [](int day) { return JourDepuisDate(day, 1, 2026); };
+    constexpr int joursMaintenus = 133;
+    const struct {
+        const char* who;
+        const char* nature;
+        int item;
+        std::optional<int> typed;
+        DayNumber first;
+    } cases[] = {
+        {"0001", "0110", 8210, {}, day(26)}, {"0002", "0110", 8210, 9, day(22)},
+        {"0003", "0110", 8200, {}, day(19)}, {"0004", "0120", 8210, {}, day(19)},
+        {"0005", "0120", 8210, 5, day(26)}, // on the way to work
+    };
+    for (const auto& [who, nature, item, kept, first] : cases) {
+        hirePaid(who, 1900);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2024)); })(
+            who);
+        isAbsent(who, nature, {day(19), day(30)}, std::nullopt);
+        typed(420, Element::MontantSalarial, 300)(who);
+        typed(item, Element::MontantSalarial, 100)(who);
+        if (kept)
+            typed(joursMaintenus, *kept)(who);
+    }
+    runMonths(1);
+    for (const auto& [who, nature, item, kept, first] : cases) {
+        SCOPED_TRACE(who);
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        if (nature == QString("0120")) {
+            AttestationAccident accident(dossier);
+            accident.propose();
+            accident.compute(true);
+            EXPECT_EQ(accident.image.AAT_.AAT_SubrogationDu, first);
+            EXPECT_EQ(accident.image.AAT_.AAT_SubrogationAu, day(30));
+            continue;
+        }
+        AttestationMaladie maladie(dossier);
+        maladie.propose();
+        maladie.compute(true);
+        EXPECT_EQ(maladie.image.FM_.AM_DebutSubrogation, first);
+        EXPECT_EQ(maladie.image.FM_.AM_FinSubrogation, day(30));
+    }
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {

@@ -13,6 +13,8 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <QRegularExpression>
+
 namespace ravo::test {
 namespace {
 
@@ -277,6 +279,26 @@ TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
     ASSERT_TRUE(calculate());
     for (const int line : {306, 307, 308, 8650})
         EXPECT_EQ(value(line), 0) << line;
+}
+
+// Article D1226-1: a part of all that he would have had. In November he misses 28 hours of Sundays
+// and 19 of the early morning.
+TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
+{
+    const Horaire off, early{5, 12};
+    hire(80, {off, off, early, early, early, early, early}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2024)); })("80");
+    isAbsent("80", "0120", {nov(2), nov(30)}, std::nullopt);
+    const auto due = [this] {
+        static const QRegularExpression amount("demande ([^à]+) à l'employeur");
+        QString text = amount.match(remarksOfAll()).captured(1);
+        text.remove(QRegularExpression("[^\\d,]"));
+        return text.replace(',', '.').toDouble();
+    };
+    const double withThem = due();
+    for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
+        give(code, 0);
+    EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 19 * 0.25), 0.15);
 }
 
 // Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those

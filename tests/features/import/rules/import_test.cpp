@@ -352,7 +352,7 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     };
     const double withheld = gross("12/12/2025", "14");
     EXPECT_LT(withheld, 2500);
-    EXPECT_THAT(said(), HasSubstr("c'est le bulletin ouvert qui la compte"));
+    EXPECT_THAT(said(), HasSubstr("c'est le bulletin ouvert qui le compte"));
     EXPECT_EQ(gross("12/12/2025", "14"), withheld);
     EXPECT_THAT(said(), HasSubstr("est déjà enregistré"));
     // He was ill: what is given back makes room for it.

@@ -271,6 +271,18 @@ TEST_F(ToldAgain, OvertimeThatWasTypedByDateIsNotWorkedOutAgain)
     EXPECT_EQ(value(200, Element::Nombre), 6);
 }
 
+// Hours that were forgotten are owed as those that are typed on the payslip, once.
+TEST_F(ToldAgain, OvertimeOfAClosedMonthIsPaidByTheOpenPayslip)
+{
+    runMonths(1);
+    const auto tell = [this] { return absence("0300;14/01/2026;14/01/2026;2;;"); };
+    EXPECT_THAT(tell(), HasSubstr("c'est le bulletin ouvert qui le compte"));
+    EXPECT_THAT(tell(), HasSubstr("est déjà enregistré"));
+    enterPayslip("0001", [](BulletinEnSaisie& payslip) { EXPECT_TRUE(payslip.compute()); });
+    select("0001");
+    EXPECT_EQ(value(200, Element::Nombre), 2);
+}
+
 TEST_F(ToldAgain, AnAdvanceIsPaidOnce)
 {
     const auto advance = [](const char* amount, const char* slot = "") {

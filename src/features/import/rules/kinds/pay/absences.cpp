@@ -173,8 +173,8 @@ bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
     const F_GHR& nature = *lu_.donnees.nature(evenement.NE_CodeNature);
     const bool isLate = !isDated && evenement.EV_DateValidite != evenement.EV_PeriodeFin;
     // What gives days back corrects an absence too, but can only be meant for the open payslip.
-    const bool corrects =
-        isLate && valeurEvenement(evenement) >= 0 && corrigeUneAutre(contexte, evenement);
+    const bool corrects = isLate && estUneAbsence(lu_.donnees, evenement) &&
+                          valeurEvenement(evenement) >= 0 && corrigeUneAutre(contexte, evenement);
     if (corrects)
         evenement.EV_DateValidite = evenement.EV_PeriodeFin;
     const bool countsNowhere = isFrozen(evenement, &nature, *contexte.fiche);
