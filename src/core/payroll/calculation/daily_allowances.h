@@ -14,10 +14,6 @@ class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHRSAL;
 
-// An illness gives them to whoever worked that many hours in three months, in all his jobs (article
-// R313-3 of the social security code).
-constexpr double heuresDesIndemnites = 150;
-
 enum class CauseDArret { Maladie, AccidentDuTravail, Naissance };
 // By what the reason is in the annual declaration: a company may have codes of its own.
 CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif);

@@ -34,6 +34,10 @@ constexpr int joursDeLaPremierePart = 28;
 constexpr double partApresUnAccident = 0.6, partEnsuite = 0.8;
 constexpr double partDuPlafondAnnuel = 0.00834;
 
+// An illness gives them to whoever worked that many hours in three months, in all his jobs (article
+// R313-3).
+constexpr double heuresDesIndemnites = 150;
+
 // Sums without contributions or tax: the value-sharing bonus, in companies of fewer than 50 and
 // below so many minimum wages (article 1 of law 2022-1158); tips (article 5 of law 2021-1900);
 // holiday cheques, a part of a month's minimum wage (article L411-9 of the tourism code)

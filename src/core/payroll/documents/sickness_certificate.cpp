@@ -1,4 +1,5 @@
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
@@ -6,7 +7,6 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
@@ -310,7 +310,7 @@ void AttestationMaladie::proposeDuree()
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
                        embauche <= zones.AM_Debut;
-    if (known && heures < heuresDesIndemnites)
+    if (known && heures < Loi::heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }
 

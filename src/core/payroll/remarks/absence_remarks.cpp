@@ -2,7 +2,6 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
-#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -14,6 +13,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
@@ -109,7 +109,8 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
             maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
         remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
                                              QString::number(trajet.jours), amount(trajet.salaire));
-    } else if (3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) < heuresDesIndemnites) {
+    } else if (3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) <
+               Loi::heuresDesIndemnites) {
         remark += programText(u"CALMAH");
     }
     bulletin.remarques << remark;
