@@ -255,8 +255,7 @@ TEST_F(AbsenceStories, WhatCannotBeIsAskedBeforeItIsStored)
     user.command("Les heures de la semaine"); // what Enter opens
     user.selectRow("ÉTIENNE");
     user.press(Qt::Key_Return);
-    for (int week = 0; week < 2; ++week) // the first one ends on 1 February
-        user.command("Semaine suivante");
+    user.command("Semaine suivante"); // that of 9 February
     constexpr int absence = 3, tuesday = 3;
     fillCell(user, absence, tuesday, "7");
     user.command("Enregistrer");

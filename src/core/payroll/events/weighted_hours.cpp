@@ -299,11 +299,10 @@ THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
 }
 
 // The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
-// Of hours that only correct others nothing is known.
 Travail travailDuPoste(const Poste& poste, const Travail& modele)
 {
     const int duree = poste.fin - poste.debut;
-    const int pause = duree - qRound(poste.heures * 60);
+    const int pause = duree - qRound(poste.pointees * 60);
     const int prevue = std::max(modele.pause, poste.debut);
     const int reprise = std::min(modele.reprise, poste.fin);
     if (pause > 0 && pause == reprise - prevue)

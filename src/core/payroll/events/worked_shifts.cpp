@@ -87,24 +87,30 @@ private:
         return {.jour = jour,
                 .heures = valeurEvenement(e),
                 .debut = e.EV_HeureDebut,
-                .fin = finEnMinutes(e)};
+                .fin = finEnMinutes(e),
+                .pointees = valeurEvenement(e)};
     }
 
     // What a time clock tells of a day already paid is stored as a difference, with the times of
     // the whole day.
     Poste auxHorairesCorriges(Poste poste, const F_GHRSAL& e) const
     {
-        const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
+        const auto isTheSame = [&](const F_GHRSAL& autre) {
             return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
-                   autre.EV_PeriodeFin == e.EV_PeriodeFin &&
-                   autre.EV_DateValidite > autre.EV_PeriodeFin &&
-                   autre.EV_HeureDebut != autre.EV_HeureFin && estDuMemeChantier(autre, e);
+                   autre.EV_PeriodeFin == e.EV_PeriodeFin && estDuMemeChantier(autre, e);
+        };
+        const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
+            return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&
+                   autre.EV_HeureDebut != autre.EV_HeureFin;
         });
         if (correction == travail_.end())
             return poste;
         const Poste corrige = posteDe(*correction, poste.jour);
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;
+        poste.pointees = 0;
+        for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame))
+            poste.pointees += valeurEvenement(autre);
         return poste;
     }
 
