@@ -1635,7 +1635,8 @@ TEST_F(CompanyRemarks, TheApprenticeshipTaxIsAskedAboutWhereItMayNotBeOwed)
                      {"Société d'exercice libéral", "6910Z", true, false},
                      {"Société civile professionnelle", "6910Z", true, true},
                      {"Profession libérale", "7111Z", true, true},
-                     {"Association loi 1901", "9312Z", true, true}};
+                     {"Association loi 1901", "9312Z", true, true},
+                     {"ASSO", "9312Z", true, true}};
     for (const auto& [forme, activite, counted, asked] : companies) {
         const auto sites = openFile<F_ETA>();
         ASSERT_TRUE(hasRecord(SPREMIERE(sites, 1)));

@@ -134,16 +134,20 @@ bool manqueLaTaxeSurLesSalaires(DonneesDePaie& donnees)
     return division >= 86 && division <= 88 && principal->ET_TaxeSurSalaire;
 }
 
-QString formeJuridique()
+// Typed in words, or as a code of the company's table: its label says then what it is.
+QString formeJuridique(DonneesDePaie& donnees)
 {
-    return foldText(parametresSociete().PS_FormeJuridique.text()).remove('.');
+    QString forme = parametresSociete().PS_FormeJuridique.text();
+    if (const F_TAB* entree = donnees.entreeDeTable(TypeTable::FormeJuridique, forme))
+        forme += ' ' + entree->TA_Intitule.text();
+    return foldText(forme).remove('.').trimmed();
 }
 
-bool estUneAssociation(const F_ETA* principal)
+bool estUneAssociation(DonneesDePaie& donnees, const F_ETA* principal)
 {
     static const QRegularExpression formes("ASSOCIATION|LOI (DE )?1901|FONDATION|SYNDICAT");
     constexpr int associations = 94; // division of activity
-    const QString forme = formeJuridique();
+    const QString forme = formeJuridique(donnees);
     return forme.isEmpty() ? divisionDActivite(principal) == associations : forme.contains(formes);
 }
 
@@ -164,9 +168,9 @@ bool compteLaTaxeDApprentissage(DonneesDePaie& donnees)
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
     if (!principal || !principal->ET_AssujTaxeProf)
         return false;
-    if (estUneAssociation(principal))
+    if (estUneAssociation(donnees, principal))
         return !associationsTaxees();
-    const QString forme = formeJuridique();
+    const QString forme = formeJuridique(donnees);
     return !forme.contains(companies) &&
            (forme.contains(u"LIBERAL") ||
             std::ranges::find(divisions, divisionDActivite(principal)) != divisions.end());
@@ -300,7 +304,7 @@ QString taxeDesAssociations(DonneesDePaie& donnees)
 {
     const F_ETA* principal = donnees.etablissement(parametresSociete().ET_Etablissement);
     const bool missing = principal && principal->ET_AssujTaxeProf == TaxeApprentissage::NonDue &&
-                         associationsTaxees() && estUneAssociation(principal);
+                         associationsTaxees() && estUneAssociation(donnees, principal);
     return missing ? programText(u"CALTXM") : QString();
 }
 
