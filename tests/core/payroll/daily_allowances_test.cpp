@@ -93,6 +93,19 @@ TEST_F(Illness, TheRealAllowancesAreTypedAMonthLaterAsTheyAre)
     EXPECT_EQ(paid(allowances), 0);
 }
 
+// The months before the first payslip are those of its contract, whatever he earns later.
+TEST_F(Illness, ARaiseDuringAStoppageChangesNoAllowance)
+{
+    hired(JourDepuisDate(1, 9, 2023), 5, 1900)(him);
+    isAbsent(him, "0130", {day(9, 9), day(30, 11)}, std::nullopt);
+    has({kept, allowances, net});
+    const double daily = paid(allowances) / 22;
+    runMonths(1);
+    salaryIs(2100)(him);
+    typed(kept, amount, 1900)(him);
+    EXPECT_NEAR(paid(allowances), 31 * daily, 0.001);
+}
+
 // Each month's real amount comes with the next payslip: in the end he had them all, and no more.
 // His company took this over after his hiring.
 TEST_F(Illness, EachMonthOfRealAllowancesIsSettledOnce)

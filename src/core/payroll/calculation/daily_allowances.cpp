@@ -34,6 +34,8 @@ public:
         : contexte_(contexte), mois_(DonneDebutDeMois(arret))
     {
         paie_.read(*contexte.salarie, {AjouteMois(mois_, -3), addDays(mois_, -1)});
+        const auto bulletins = paie_.bulletins();
+        connu_ = bulletins.empty() ? arret : bulletins.front().affectation.HA_FinPaiement.get();
     }
 
     Periode mois(int avant) const
@@ -51,7 +53,8 @@ public:
         const double paye = paie_.cumul(Cumul::Brut, jours, [=](const F_HAFF& bulletin) {
             return bulletin.HA_DebutPaiement >= premier;
         });
-        const ContratDuJour contrat = contratDuJour(contexte_, jours.fin);
+        // A later raise changes nothing in the months that no payslip here tells of.
+        const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
             return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
         return std::max(paye, contrat.salaire);
@@ -68,6 +71,7 @@ public:
 private:
     ContexteEvaluation& contexte_;
     DayNumber mois_;
+    DayNumber connu_; // the first day whose contract is known
     HistoriqueDePaie paie_;
 };
 
