@@ -12,6 +12,7 @@
 #include "support/core/little_room.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 #include "support/print/printed_pdf.h"
 #include "toolkit/preview/pdf.h"
@@ -462,6 +463,21 @@ TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
     const QByteArray both = readDuplicata(numero, 2).value_or("");
     EXPECT_EQ(EnteteSpool::decode(both.left(EnteteSpool::Size))->pageCounter, 3);
     EXPECT_EQ(all<F_HAFF>().at(0).HA_FinPaiement, JourDepuisDate(31, 1, 2026));
+}
+
+// Paid and closed alone when he left, he has nothing more to come at the end of the month.
+TEST_F(Payslips, WhoeverLeftWithHisOwnHasNoSecondEmptyOne)
+{
+    hirePaid("0001", 2650);
+    hirePaid("0002", 2650);
+    leavesOn(JourDepuisDate(16, 1, 2026))("0002");
+    closesAloneOn("0002", JourDepuisDate(16, 1, 2026));
+    calculateAll();
+    const BilanEdition bilan = issue();
+    EXPECT_EQ(bilan.edites, 1);
+    EXPECT_EQ(pdfFiles().size(), 1);
+    EXPECT_EQ(bilan.dejaPayes.size(), 1);
+    EXPECT_TRUE(closeMois().moisCloture);
 }
 
 TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)

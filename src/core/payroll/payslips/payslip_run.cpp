@@ -11,6 +11,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/duplicates.h"
+#include "core/payroll/payslips/empty_payslip.h"
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/runtime/texts.h"
@@ -115,6 +116,17 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
     return true;
 }
 
+bool EditionDesBulletins::passeLeDejaPaye()
+{
+    const F_SAL& salarie = *salarie_.salarie;
+    if (!(salarie.SA_Cloture & IndicateurCloture::MensuelleDue) || !isCalculated(salarie) ||
+        !salarie_.read() || !resteVideApresUneCloture(salarie_))
+        return false;
+    dejaPayes_.emplace_back(salarie_.salarie.recordNumber(),
+                            identiteSalarie(salarie_.salarie).simplified());
+    return true;
+}
+
 std::optional<SpoolFile> EditionDesBulletins::document()
 {
     if (std::ranges::count(bulletins_, nullptr, &Bulletin::pdf) == 0)
@@ -155,11 +167,11 @@ std::optional<QString> EditionDesBulletins::keepDuplicate(const Bulletin& bullet
     return transaction.commit() ? std::nullopt : std::optional(programText(u"BULECR"));
 }
 
-bool EditionDesBulletins::mark(const Bulletin& bulletin)
+bool EditionDesBulletins::mark(RecordNumber salarie)
 {
     Transaction transaction;
-    return found(readRecord(salarie_.salarie, bulletin.salarie)) &&
-           markBulletinEdite(salarie_.set) && transaction.commit();
+    return found(readRecord(salarie_.salarie, salarie)) && markBulletinEdite(salarie_.set) &&
+           transaction.commit();
 }
 
 void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulletins)
@@ -184,7 +196,7 @@ void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulleti
     }
     QStringList issued;
     for (const Bulletin* bulletin : kept) {
-        if (mark(*bulletin))
+        if (mark(bulletin->salarie))
             issued << bulletin->identite;
         else
             refuse(bulletin->identite, programText(u"BULECR"));
@@ -217,6 +229,15 @@ BilanEdition EditionDesBulletins::commit(bool documentProduit, const Patience& p
         if (patiente)
             patiente(bilan_.edites, int(produced.size()));
     }
+    // After a preview that nobody printed they wait like the others.
+    if (produced.size() != bulletins_.size())
+        return bilan_;
+    for (const auto& [salarie, identite] : dejaPayes_) {
+        if (mark(salarie))
+            bilan_.dejaPayes << identite;
+        else
+            refuse(identite, programText(u"BULECR"));
+    }
     return bilan_;
 }
 
@@ -226,7 +247,7 @@ BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conve
     EditionDesBulletins edition(owner, std::move(conversion));
     const SteadyReads steady;
     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1)) {
-        if (isCalculated(salarie) && !edition.prepare(dossierPdf))
+        if (isCalculated(salarie) && !edition.passeLeDejaPaye() && !edition.prepare(dossierPdf))
             break;
     }
     return edition.commit(true);

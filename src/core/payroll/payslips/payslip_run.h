@@ -26,6 +26,8 @@ struct BilanEdition {
     int pdf = 0;    // files written
     // One line for each employee who is left as he was: "0012 DUPONT Marie : why".
     QStringList refus;
+    // Ready to close without a page: their days are all paid.
+    QStringList dejaPayes;
 };
 
 class EditionDesBulletins {
@@ -36,6 +38,9 @@ public:
     // folder they are queued to become his own PDF file; otherwise they join the document. False
     // when no further payslip can be made either, which the user has been told.
     bool prepare(const QString& dossierPdf = {});
+    // Whether that employee was closed alone, and has earned nothing since: he has no other
+    // payslip.
+    bool passeLeDejaPaye();
 
     // The pages that are not for a PDF file of their own, as one spool; none when there are none.
     std::optional<SpoolFile> document();
@@ -58,7 +63,7 @@ private:
     // These answer why not.
     std::optional<QString> read(const RecordLock& lock);
     std::optional<QString> keepDuplicate(const Bulletin& bulletin, LotDeDuplicatas& duplicates);
-    bool mark(const Bulletin& bulletin);
+    bool mark(RecordNumber salarie);
     void issueTogether(std::span<const Bulletin* const> bulletins);
     void refuse(const QString& identite, const QString& reason);
 
@@ -67,6 +72,7 @@ private:
     QTemporaryDir folder_;
     FileDeConversion queue_;
     std::vector<Bulletin> bulletins_;
+    std::vector<std::pair<RecordNumber, QString>> dejaPayes_;
     BilanEdition bilan_;
 };
 

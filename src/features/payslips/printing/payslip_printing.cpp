@@ -74,13 +74,16 @@ BilanEdition deliver(EditionDesBulletins& edition, SortieBulletin sortie)
 
 void report(const BilanEdition& bilan, const QString& folder)
 {
-    if (bilan.edites == 0 && bilan.refus.isEmpty())
+    if (bilan.edites == 0 && bilan.refus.isEmpty() && bilan.dejaPayes.isEmpty())
         return;
+    QStringList details = bilan.refus;
+    if (!bilan.dejaPayes.isEmpty())
+        details.prepend(programText(u"BULDEJ").arg(listeAbregee(bilan.dejaPayes, ", ")));
     const QString count = bilan.edites > 1 ? programText(u"BULFIN").arg(bilan.edites)
                                            : programText(bilan.edites ? u"BULFI1" : u"BULFI0");
     MAIN_AfficheBoite(Boite::Information, count,
                       bilan.pdf > 0 ? programText(u"BULFID").arg(folder) : QString(),
-                      listeAbregee(bilan.refus));
+                      listeAbregee(details));
 }
 
 class EcranEditionBulletins : public ContexteEdition {
@@ -164,6 +167,7 @@ private:
             [&] {
                 whole = parcourt([&] {
                     return perimes->ecartes.contains(salarie->SA_No_Salarie) ||
+                           edition.passeLeDejaPaye() ||
                            edition.prepare(folderFor(*this, sortie_, folder()));
                 });
                 edition.attendLesPdf([&, label = programText(u"BULCON")](int done, int total) {
@@ -174,7 +178,7 @@ private:
         // After a stop nothing is printed, but the files that were written count.
         const BilanEdition bilan = whole ? deliver(edition, sortie_) : edition.commit(false);
         report(bilan, folder());
-        return whole && bilan.edites > 0 && bilan.refus.isEmpty();
+        return whole && bilan.edites + bilan.dejaPayes.size() > 0 && bilan.refus.isEmpty();
     }
 
     // A run on several companies would wait at the preview of each.
