@@ -6,6 +6,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
@@ -17,6 +19,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -203,6 +206,23 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;
+}
+
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire ||
+        !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                        DonneLundiDeLaSemaine(jours.debut)))
+        return 0;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
+    // Overtime may have been settled up to a later day, or wait since an earlier one.
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
+        semaines.debut = DonneLundiDeLaSemaine(jours.debut);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    return ArrondiDecimales(2, heuresNonPayees(contexte, groupe, semaines).auDelaDuPlanning.heures);
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

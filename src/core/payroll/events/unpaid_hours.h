@@ -30,6 +30,10 @@ struct HeuresNonPayees {
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range);
 
+// HeuresNonPayees::auDelaDuPlanning of the weeks that end on the days that the payslip pays, and of
+// that of his departure. Who is paid by the hour types all his hours.
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
+
 // Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
 // leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
 // weeks that end on these days.

@@ -313,14 +313,12 @@ Travail travailDuPoste(const Poste& poste, const Travail& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
-double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
+// `poids` says what an hour of a day counts for, by the band of that day.
+template <typename Poids>
+double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& postes, Periode jours,
+                    const Poids& poids)
 {
-    F_PARFOR_GHR_TCOEF fiche;
-    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
-    if (postes.empty() || !Get_PARFOR(table, fiche))
-        return 0;
     const HeuresPrevues prevues(contexte, jours);
-    const Ponderation ponderation(contexte, fiche, jours, Ponderation::DansLeurJour);
     double heures = 0;
     for (const Poste& poste : postes) {
         const THorairesJour horaires = horairesDe(prevues, poste.jour);
@@ -331,15 +329,25 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
         const double minutes =
             minutesPesees(journee, travail.debut, travail.fin,
                           [](int, Bande bande) { return bande == Pause ? 0 : 1; });
-        const auto poids = [&](int minute, Bande bande) {
-            return ponderation(addDays(poste.jour, minute / MinutesInADay), bande);
+        const auto ofMinute = [&](int minute, Bande bande) {
+            return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
         heures +=
             poste.heures *
-            (minutes == 0 ? poids(0, Matin)
-                          : minutesPesees(journee, travail.debut, travail.fin, poids) / minutes);
+            (minutes == 0 ? ofMinute(0, Matin)
+                          : minutesPesees(journee, travail.debut, travail.fin, ofMinute) / minutes);
     }
     return heures;
+}
+
+double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
+{
+    F_PARFOR_GHR_TCOEF fiche;
+    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    if (postes.empty() || !Get_PARFOR(table, fiche))
+        return 0;
+    return heuresPesees(contexte, postes, jours,
+                        Ponderation(contexte, fiche, jours, Ponderation::DansLeurJour));
 }
 
 } // namespace
@@ -398,6 +406,23 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
     return ArrondiDecimales(
         HourDecimals, heuresPesees(contexte, ponderation, jours, PostesConnus::Aujourdhui) -
                           heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
+}
+
+double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
+{
+    const bool connues = heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
+                                      PostesConnus::QuandPayes) != 0;
+    return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
+}
+
+double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode jours{addDays(jour, -1), jour};
+    return ArrondiDecimales(HourDecimals,
+                            heuresPesees(contexte, postesTravailles(contexte, jours), jours,
+                                         [=](DayNumber autre, Bande bande) {
+                                             return autre == jour && bande != Pause ? 1 : 0;
+                                         }));
 }
 
 double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours)

@@ -174,6 +174,15 @@ Periode joursApprisTard(ContexteEvaluation& contexte)
     return jours;
 }
 
+Periode joursDejaPayes(ContexteEvaluation& contexte)
+{
+    const DayNumber premier = joursApprisTard(contexte).debut;
+    if (premier == 0)
+        return {};
+    return {std::max(DonneDebutDeMois(premier), premierJourRegleIci(*contexte.fiche)),
+            addDays(joursDuBulletin(contexte).debut, -1)};
+}
+
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;

@@ -325,15 +325,17 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
 }
 
 // The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
-// other days is owed them. No run pays them below the legal hours, and who is paid by the hour
-// types all his hours.
+// other days is owed them. No run pays them below the legal hours, but a line of the payslip does
+// where the plan has it. Who is paid by the hour types all his hours.
 void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const F_RUB* sienne = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
     if (semaines.heures <= negligible ||
-        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel ||
+        (sienne && LigneBulletin(*contexte.bulletin, *sienne).estActive()))
         return;
     const int decimals = contexte.decimales.montant;
     const double price = valueOf(contexte, "HSC_PRIX")
@@ -345,7 +347,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
                               : 0;
     if (paid < due)
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
-                     FormateDate(semaines.jours.fin), formatAmount(due, decimals),
+                     FormateDate(semaines.jours.fin), formatAmount(due - paid, decimals),
                      rappel->RU_Intitule.text());
 }
 

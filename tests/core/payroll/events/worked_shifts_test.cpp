@@ -29,6 +29,7 @@ struct Horaire {
     int fin = 0;
 
     int heures() const { return fin - debut + (fin < debut ? 24 : 0); }
+    bool operator==(const Horaire&) const = default;
 };
 // From Monday to Sunday.
 using Semaine = std::array<Horaire, 7>;
@@ -83,6 +84,37 @@ protected:
         hirePaid(QString::number(numero), 2400);
         fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
         save();
+    }
+
+    // As a time clock tells it.
+    Geste clocks(int jour, Horaire horaire)
+    {
+        return [=, this](const QString& matricule) {
+            select(matricule);
+            ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+                F_GHRSAL heures;
+                giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
+                heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(jour);
+                heures.EV_HeureDebut = Int16(60 * horaire.debut);
+                heures.EV_HeureFin = Int16(60 * horaire.fin);
+                heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
+                std::vector<F_GHRSAL> saisis;
+                return enregistreLesPointages(c, {&heures, 1}, saisis) && finishSaisie(c, saisis);
+            }));
+        };
+    }
+
+    // In Heures de la semaine.
+    static Geste works(int jour, double heures)
+    {
+        return [=](const QString& matricule) {
+            onTime(matricule, [=](ContexteEvaluation& contexte) {
+                GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+                grille.load(contexte, nov(jour));
+                grille.enter(contexte, 1, daysBetween(grille.semaine().debut, nov(jour)), heures);
+                return grille.save(contexte);
+            });
+        };
     }
 
     Compte counted()
@@ -167,27 +199,29 @@ TEST_F(Shifts, AShiftHasItsOwnBreak)
 
 // What is known in time stands on the payslip of the month; what is learnt late comes with the
 // next.
-TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
+TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
 {
-    const Horaire off, night{20, 8};
-    const Semaine nights{night, off, off, night, off, night, night};
+    const Horaire off, day{9, 16}, night{20, 8};
+    const Semaine nights{night, off, off, night, off, night, night}, office{day, day, day, day, day};
+    const auto away = [](const char* nature, Periode jours) -> Geste {
+        return [=](const QString& m) { isAbsent(m, nature, jours, {}); };
+    };
     const struct {
         const char* name;
-        Geste absence;
-    } absences[] = {
-        {"ill over a weekend",
-         [](const QString& m) {
-             isAbsent(m, "0110", {nov(14), nov(16)}, {});
-         }},
-        {"on leave",
-         [](const QString& m) {
-             isAbsent(m, "0200", {nov(19), nov(22)}, {});
-         }},
+        Semaine semaine;
+        std::vector<Geste> facts;
+    } lives[] = {
+        {"ill over a weekend", nights, {away("0110", {nov(14), nov(16)})}},
+        {"on leave", nights, {away("0200", {nov(19), nov(22)})}},
         {"ill, then there after all",
-         [](const QString& m) {
-             isAbsent(m, "0100", {nov(7), nov(7)}, {});
-             isAbsent(m, "0100", {nov(7), nov(7)}, -12);
-         }},
+         nights,
+         {away("0100", {nov(7), nov(7)}),
+          [](const QString& m) { isAbsent(m, "0100", {nov(7), nov(7)}, -12); }}},
+        {"a first Sunday", office, {works(15, 6)}},
+        {"a first Sunday, which was another day", office, {works(15, 6), works(15, 0)}},
+        {"a first public holiday", office, {works(11, 7)}},
+        {"a first night", office, {clocks(17, {21, 4})}},
+        {"the first days of an extra", {}, {clocks(14, {9, 16}), clocks(15, {9, 16})}},
     };
     const std::array lines{306, 307, 308, 8650};
     std::map<QString, std::array<double, 4>> paid; // by employee, over two months
@@ -199,55 +233,48 @@ TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
                 sums[line] += value(lines[line], Element::Nombre);
         }
     };
-    int numero = 40;
-    std::vector<std::pair<QString, QString>> pairs; // who learnt it in time, and who didn't
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank) {
+    const auto learn = [&](std::size_t rank, const QString& matricule) {
+        for (const Geste& fact : lives[rank].facts)
+            fact(matricule);
+    };
+    int numero = 30;
+    std::vector<std::pair<QString, QString>> pairs; // who told it in time, and who didn't
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
         QString both[2];
         for (QString& matricule : both) {
-            hire(++numero, nights, true);
+            hire(++numero, lives[rank].semaine, lives[rank].semaine == nights);
             matricule = QString::number(numero);
             paid[matricule] = {};
         }
-        absences[rank].absence(both[0]);
+        learn(rank, both[0]);
         pairs.emplace_back(both[0], both[1]);
     }
     pay();
     runMonths(1);
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
-        absences[rank].absence(pairs[rank].second);
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        learn(rank, pairs[rank].second);
     pay();
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
-        EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << absences[rank].name;
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << lives[rank].name;
     EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
+    EXPECT_EQ(paid[pairs[3].first][0], 6);
+    EXPECT_EQ(paid[pairs[6].first][2], 7);
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.
 TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
 {
     const Horaire off, night{20, 8};
-    const auto clocks = [this](const QString& matricule, int jour, Horaire horaire) {
-        select(matricule);
-        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
-            F_GHRSAL heures;
-            giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
-            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(jour);
-            heures.EV_HeureDebut = Int16(60 * horaire.debut);
-            heures.EV_HeureFin = Int16(60 * horaire.fin);
-            heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
-            std::vector<F_GHRSAL> saisis;
-            return enregistreLesPointages(c, {&heures, 1}, saisis) && finishSaisie(c, saisis);
-        }));
-    };
     const QString inTime = "61", late = "62";
     for (const QString& matricule : {inTime, late}) {
         hire(matricule.toInt(), {night, night, night, night, night, off, off}, true);
         for (int jour = 9; jour <= 13; ++jour)
-            clocks(matricule, jour, night);
+            clocks(jour, night)(matricule);
     }
     const auto correct = [&](const QString& matricule) {
-        clocks(matricule, 10, {20, 11}); // by a first file, and by a second one
-        clocks(matricule, 10, {20, 10});
-        clocks(matricule, 12, {0, 8});
+        clocks(10, {20, 11})(matricule); // by a first file, and by a second one
+        clocks(10, {20, 10})(matricule);
+        clocks(12, {0, 8})(matricule);
     };
     std::map<QString, double> nuits;
     const auto pay = [&] {
@@ -265,6 +292,29 @@ TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
     EXPECT_NEAR(nuits[inTime], nuits[late], 0.02);
 }
 
+// The 11th is a public holiday, and he works an hour more on each of the other days: below 35 hours
+// they are no overtime (article L3133-2).
+TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, false);
+    for (const int jour : {9, 10, 12, 13})
+        works(jour, 8)("90");
+    const auto paid = [this] {
+        const QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
+        EXPECT_TRUE(remarks.filter("planning").isEmpty()) << remarks.join('\n').toStdString();
+        select("90");
+        return value(107);
+    };
+    const double due = std::round(4 * 2400 / 151.67 * 100) / 100;
+    EXPECT_EQ(paid(), due);
+    enter(107, Element::Nombre, 1);
+    save();
+    EXPECT_EQ(paid(), std::round(2400 / 151.67 * 100) / 100);
+    runMonths(1);
+    EXPECT_EQ(paid(), 0);
+}
+
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 {
     const Horaire off, night{20, 8};
@@ -279,6 +329,15 @@ TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
     ASSERT_TRUE(calculate());
     for (const int line : {306, 307, 308, 8650})
         EXPECT_EQ(value(line), 0) << line;
+    // Nor is the month before put right.
+    runMonths(1);
+    for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE"})
+        give(code, 1);
+    select("61");
+    const Compte december = counted();
+    clocks(17, {20, 8})("61");
+    select("61");
+    EXPECT_EQ(counted(), december);
 }
 
 // Article D1226-1: a part of all that he would have had. In November he misses 28 hours of Sundays
