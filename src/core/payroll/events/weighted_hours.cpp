@@ -39,7 +39,7 @@ Travail travailDe(const THorairesJour& h)
     const auto following = [](int time, int previous) {
         return time < previous ? time + MinutesInADay : time;
     };
-    const bool hasBreak = h.DebutDej != 0 && h.FinDej != 0;
+    const bool hasBreak = aUnePause(h);
     const int pause = following(hasBreak ? h.DebutDej : h.FinTrav, h.DebutTrav);
     const int reprise = hasBreak ? following(h.FinDej, pause) : pause;
     return {h.DebutTrav, pause, reprise, following(h.FinTrav, reprise)};
@@ -283,9 +283,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
 // --- The hours worked
 
 // An extra day has the times of the day before it that has some, in the same week.
-THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
+THorairesJour horairesDe(const HeuresPrevues::JourModele& modele, DayNumber jour)
 {
-    const HeuresPrevues::JourModele modele = prevues.jourModele(jour);
     F_PARFOR_GHR_PSEM semaine;
     if (minutesTravaillees(modele.horaires) != 0 || !Get_PARFOR(modele.modele, semaine))
         return modele.horaires;
@@ -296,6 +295,15 @@ THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
             return autre;
     }
     return modele.horaires;
+}
+
+// A model may count more hours than its times hold, as those of a night in the house: nobody knows
+// when they are.
+double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
+{
+    const double prevues = modele.pleinTemps != 0 ? modele.pleinTemps : modele.heures.HTrav.get();
+    const double connues = minutesTravaillees(modele.horaires) / 60.0;
+    return connues > 0 && prevues > connues ? connues / prevues : 1;
 }
 
 // The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
@@ -321,7 +329,8 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
     const HeuresPrevues prevues(contexte, jours);
     double heures = 0;
     for (const Poste& poste : postes) {
-        const THorairesJour horaires = horairesDe(prevues, poste.jour);
+        const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
+        const THorairesJour horaires = horairesDe(modele, poste.jour);
         const bool known = poste.debut != 0 || poste.fin != 0;
         const Travail prevu = travailDe(horaires);
         const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
@@ -333,7 +342,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
             return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
         heures +=
-            poste.heures *
+            poste.heures * (known ? 1 : partAUneHeureConnue(modele)) *
             (minutes == 0 ? ofMinute(0, Matin)
                           : minutesPesees(journee, travail.debut, travail.fin, ofMinute) / minutes);
     }

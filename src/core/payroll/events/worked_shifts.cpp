@@ -97,7 +97,7 @@ private:
     {
         const auto isTheSame = [&](const F_GHRSAL& autre) {
             return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
-                   autre.EV_PeriodeFin == e.EV_PeriodeFin && estDuMemeChantier(autre, e);
+                   autre.EV_PeriodeFin == e.EV_PeriodeFin && estLeMemePoste(autre, e);
         };
         const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
             return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&

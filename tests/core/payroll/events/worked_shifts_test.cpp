@@ -1,5 +1,6 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -87,19 +88,23 @@ protected:
     }
 
     // As a time clock tells it.
-    Geste clocks(int jour, Horaire horaire)
+    Geste clocks(int jour, Horaire horaire) { return clocks(jour, std::vector{horaire}); }
+    Geste clocks(int jour, const std::vector<Horaire>& horaires)
     {
         return [=, this](const QString& matricule) {
             select(matricule);
             ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
-                F_GHRSAL heures;
-                giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
-                heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(jour);
-                heures.EV_HeureDebut = Int16(60 * horaire.debut);
-                heures.EV_HeureFin = Int16(60 * horaire.fin);
-                heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
-                std::vector<F_GHRSAL> saisis;
-                return enregistreLesPointages(c, {&heures, 1}, saisis) && finishSaisie(c, saisis);
+                std::vector<F_GHRSAL> pointages, saisis;
+                for (const Horaire& horaire : horaires) {
+                    F_GHRSAL& heures = pointages.emplace_back();
+                    giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
+                    heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite =
+                        nov(jour);
+                    heures.EV_HeureDebut = Int16(60 * horaire.debut);
+                    heures.EV_HeureFin = Int16(60 * horaire.fin);
+                    heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
+                }
+                return enregistreLesPointages(c, pointages, saisis) && finishSaisie(c, saisis);
             }));
         };
     }
@@ -197,6 +202,36 @@ TEST_F(Shifts, AShiftHasItsOwnBreak)
     }
 }
 
+// From 20:00 to 5:00, with a break from midnight to 2:00; and from 14:00 to 23:00, with three hours
+// of the night that he sleeps there.
+TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
+{
+    const Horaire off, evening{14, 23}, night{20, 5};
+    const auto changes = [](int numero, const std::function<void(THorairesJour&, THeuresJour&)>& f) {
+        F_PARFOR_GHR_PSEM modele;
+        ASSERT_TRUE(Get_PARFOR(numero, modele));
+        f(modele.GS_.P_.JoursH_[Mardi], modele.GS_.P_.Jours_[Mardi]);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        PARFOR_PrepareCleGHRPSEM(*modeles, numero);
+        ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+        *modeles = modele;
+        ASSERT_TRUE(written(SMODIFIER(modeles)));
+    };
+    hire(18, {off, night}, true);
+    changes(18, [](THorairesJour& h, THeuresJour& heures) {
+        h.DebutDej = 0;
+        h.FinDej = 2 * 60;
+        heures = heuresDesHoraires(h);
+        EXPECT_EQ(heures.HTrav, 7);
+    });
+    select("18");
+    EXPECT_EQ(counted().nuits, 4 * 6);
+    hire(19, {off, evening}, true);
+    changes(19, [](THorairesJour&, THeuresJour& heures) { heures.HTrav = 12; });
+    select("19");
+    EXPECT_EQ(counted().nuits, 4 * 2);
+}
+
 // What is known in time stands on the payslip of the month; what is learnt late comes with the
 // next.
 TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
@@ -222,6 +257,7 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         {"a first public holiday", office, {works(11, 7)}},
         {"a first night", office, {clocks(17, {21, 4})}},
         {"the first days of an extra", {}, {clocks(14, {9, 16}), clocks(15, {9, 16})}},
+        {"the ends of two nights", {}, {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
     };
     const std::array lines{306, 307, 308, 8650};
     std::map<QString, std::array<double, 4>> paid; // by employee, over two months

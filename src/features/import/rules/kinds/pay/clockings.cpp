@@ -37,10 +37,16 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
             finDuPoste(seconde) <= premiere.EV_HeureDebut);
 }
 
-// Together, the end of one night and the start of the next would look like a day of work.
-bool finDUneAutreNuit(const F_GHRSAL& a, const F_GHRSAL& b)
+// Together, the end of one night and the start of the next would look like a day of work: they have
+// more time between them than work.
+bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
 {
-    return (isDeNuit(a) || isDeNuit(b)) && isAvantOuApres(a, b);
+    constexpr double minutes = 60;
+    const int duree = std::max(finDuPoste(a), finDuPoste(b)) -
+                      std::min(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
+    return isAvantOuApres(a, b) &&
+           (isDeNuit(a) || isDeNuit(b) ||
+            2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
 }
 
 double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
@@ -63,7 +69,7 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
         return seRecouvrent(each.heures, pointage) || (estDuMemeChantier(each.heures, pointage) &&
-                                                       !finDUneAutreNuit(pointage, each.heures));
+                                                       !estUnAutrePoste(pointage, each.heures));
     });
     if (premier == siens.end()) {
         siens.push_back({lu_.journal.ligne, pointage});
