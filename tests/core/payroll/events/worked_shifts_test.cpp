@@ -245,6 +245,7 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         const char* name;
         Semaine semaine;
         std::vector<Geste> facts;
+        std::vector<Geste> known = {}; // to both from the start
     } lives[] = {
         {"ill over a weekend", nights, {away("0110", {nov(14), nov(16)})}},
         {"on leave", nights, {away("0200", {nov(19), nov(22)})}},
@@ -257,10 +258,17 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         {"a first public holiday", office, {works(11, 7)}},
         {"a first night", office, {clocks(17, {21, 4})}},
         {"the first days of an extra", {}, {clocks(14, {9, 16}), clocks(15, {9, 16})}},
+        {"hours that make overtime",
+         office,
+         {works(16, 9), works(17, 9), clocks(18, {9, 17}), works(20, 12), works(17, 8)}},
+        {"fewer hours than made overtime",
+         office,
+         {works(17, 9), works(19, 7)},
+         {works(16, 11), works(17, 11), works(18, 11), works(19, 9)}},
         {"the ends of two nights", {}, {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
     };
-    const std::array lines{306, 307, 308, 8650};
-    std::map<QString, std::array<double, 4>> paid; // by employee, over two months
+    const std::array lines{200, 210, 306, 307, 308, 8650};
+    std::map<QString, std::array<double, 6>> paid; // by employee, over two months
     const auto pay = [&] {
         calculateAll();
         for (auto& [matricule, sums] : paid) {
@@ -281,6 +289,8 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
             hire(++numero, lives[rank].semaine, lives[rank].semaine == nights);
             matricule = QString::number(numero);
             paid[matricule] = {};
+            for (const Geste& fact : lives[rank].known)
+                fact(matricule);
         }
         learn(rank, both[0]);
         pairs.emplace_back(both[0], both[1]);
@@ -293,8 +303,10 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
     for (std::size_t rank = 0; rank < std::size(lives); ++rank)
         EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << lives[rank].name;
     EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
-    EXPECT_EQ(paid[pairs[3].first][0], 6);
-    EXPECT_EQ(paid[pairs[6].first][2], 7);
+    EXPECT_EQ(paid[pairs[3].first][2], 6);
+    EXPECT_EQ(paid[pairs[6].first][4], 7);
+    EXPECT_GT(paid[pairs[8].first][0], 0);
+    EXPECT_GT(paid[pairs[9].first][1], 0);
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.
