@@ -175,6 +175,7 @@ public:
                                         contexte_.evenements.evenement
                                             ? contexte_.evenements.evenement
                                             : &std::as_const(ceJour));
+        const QScopedValueRollback ofOtherDays(contexte_.evaluees, {});
         return CALCCST_CalculUneConstante(contexte_, poids[bande]);
     }
 

@@ -32,10 +32,13 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
     if (!rubrique)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
+    // An older plan counts them at the rate of the other holidays.
+    if (valueOrZero(contexte, "FER_COMPTE") != 0 && valueOf(contexte, "FER_POIDS"))
         return;
     const double heures = heuresDansLaJournee(contexte, jour);
-    if (heures <= 0)
+    const double due = heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    constexpr double rounding = 0.05;
+    if (heures <= 0 || (ligne && ligne.valeur(Element::MontantSalarial) > due - rounding))
         return;
     const std::vector<F_GHRSAL> evenements =
         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,

@@ -176,6 +176,8 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     hire(++numero, weeks[4].semaine, true);
     EXPECT_EQ(counted().dimanches, countByHour(weeks[4].semaine, true).dimanches + 8)
         << "a Sunday is one, though it is a holiday";
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
 }
 
 // His model stops at noon.
@@ -361,6 +363,23 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), std::round(2400 / 151.67 * 100) / 100);
     runMonths(1);
     EXPECT_EQ(paid(), 0);
+}
+
+// Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
+TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
+{
+    const RecordedInteraction user;
+    MonthCompany company(2026, 5);
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    constantIs("FER_COMPTE", 1);
+    constantIs("TX_FERIE", 50);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferie = Travailles;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    company.hirePaid("1", 1516.70);
+    ASSERT_TRUE(company.calculate());
+    EXPECT_EQ(company.value(307), 10 * 7 * (1 + 3 * 0.5));
 }
 
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
