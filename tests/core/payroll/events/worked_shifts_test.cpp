@@ -365,6 +365,28 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
+// Nobody generated his planning: only the week of the clocked day is stored.
+TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
+{
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
+    heuresSup.NbSemaines = 2;
+    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const Horaire day{9, 16};
+    hire(95, {day, day, day, day, day}, true);
+    for (const int jour : {16, 18, 19, 20})
+        clocks(jour, day)("95");
+    clocks(17, {9, 21})("95");
+    calculateAll();
+    select("95");
+    EXPECT_EQ(value(200, Element::Nombre), 5);
+}
+
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
 TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
 {
