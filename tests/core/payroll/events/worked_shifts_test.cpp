@@ -365,6 +365,23 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
+// Monday, 30 November: its week is December's. One of the two was paid for it in November.
+TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
+{
+    const Horaire morning{9, 13};
+    for (const int numero : {97, 98}) {
+        hire(numero, {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(QString::number(numero));
+        works(30, 10)(QString::number(numero));
+    }
+    select("97");
+    enterCumul(92, 6);
+    save();
+    runMonths(1);
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
+}
+
 // Nobody generated his planning: only the week of the clocked day is stored.
 TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
 {
