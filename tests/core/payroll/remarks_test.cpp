@@ -17,7 +17,6 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
-#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/time_tables.h"
@@ -607,14 +606,16 @@ const Remark remarks[] = {
      {lacks(beyondPlanning), worksAfterEaster(8)},
      {typed(110, amount, 65.93)},
      3},
-    {"(semaine d'un jour férié, d'une absence, d'une arrivée ou d'un départ), ne sont ni payées, ni "
+    {"(semaine d'un jour férié, d'une absence, d'une arrivée ou d'un départ), ne sont ni payées, "
+     "ni "
      "supplémentaires : ajoutez 45,93 sur",
      {lacks(beyondPlanning), worksAfterEaster(8), typed(110, amount, 20)},
      {typed(110, amount, 65.93)},
      3},
     // absent on Monday, and two hours more on each of the other days
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
-     {lacks(beyondPlanning), works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {lacks(beyondPlanning), works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0),
+      overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     // hired on Tuesday
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",

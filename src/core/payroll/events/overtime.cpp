@@ -8,6 +8,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
@@ -15,6 +17,7 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -273,8 +276,8 @@ std::vector<Periode> semainesCorrigees(ContexteEvaluation& contexte)
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     if (cloture == 0)
         return {};
-    std::vector<F_GHRSAL> tardifs = evenementsValides(
-        contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie, addDays(cloture, 1));
+    std::vector<F_GHRSAL> tardifs = evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                                      fiche.SA_No_Salarie, addDays(cloture, 1));
     std::erase_if(tardifs, [&](const F_GHRSAL& e) {
         return e.EV_PeriodeDebut == 0 || e.EV_PeriodeFin > fiche.FP_GHR_DateDerEnregHS ||
                isCancelled(e) || isPaidEvent(contexte, e) ||
@@ -296,6 +299,26 @@ std::vector<Periode> semainesCorrigees(ContexteEvaluation& contexte)
     }
     return semaines;
 }
+
+namespace {
+
+// The late hours of a week that no threshold reaches may have to be typed: these stay to be named.
+bool sontPayeesSeules(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                      Periode semaine)
+{
+    const HeuresNonPayees maintenant = heuresNonPayees(contexte, groupe, semaine);
+    const HeuresNonPayees alors =
+        heuresNonPayees(contexte, groupe, semaine, PostesConnus::QuandPayes);
+    const auto isSame = [](const HeuresAuDela& a, const HeuresAuDela& b) {
+        return std::abs(a.heures - b.heures) <= NegligibleHours;
+    };
+    const F_RUB* ligne = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
+    return isSame(maintenant.auDelaDuContrat, alors.auDelaDuContrat) &&
+           (isSame(maintenant.auDelaDuPlanning, alors.auDelaDuPlanning) ||
+            (ligne && LigneBulletin(*contexte.bulletin, *ligne).estActive()));
+}
+
+} // namespace
 
 void compteLesHeuresTardives(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                              std::span<const Periode> semaines)
@@ -323,16 +346,18 @@ void compteLesHeuresTardives(ContexteEvaluation& contexte, const ParametresHeure
                        ? HeuresDeLaPeriode()
                        : heuresDeLaPeriode(contexte, heuresSup, *worked, evenements);
         };
-        GHR_SommeBaseHS(contexte, base, *worked);
+        if (sontPayeesSeules(contexte, groupe, periode))
+            GHR_SommeBaseHS(contexte, base, *worked);
         const HeuresDeLaPeriode maintenant = heuresDe(base), alors = heuresDe(avant);
         for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
             if (seuil.NatureEvenement.isBlank())
                 continue;
-            const double ecart = heuresDuSeuil(contexte, seuil, maintenant) -
-                                 heuresDuSeuil(contexte, seuil, alors);
+            const double ecart =
+                heuresDuSeuil(contexte, seuil, maintenant) - heuresDuSeuil(contexte, seuil, alors);
             double faites = 0;
             for (const F_GHRSAL& e : faits)
-                faites += isOwn(e) && e.NE_CodeNature == seuil.NatureEvenement ? e.EV_Valeur.get() : 0;
+                faites +=
+                    isOwn(e) && e.NE_CodeNature == seuil.NatureEvenement ? e.EV_Valeur.get() : 0;
             if (std::abs(ecart - faites) <= NegligibleHours)
                 continue;
             for (const F_GHRSAL& e : faits) {

@@ -357,7 +357,8 @@ QString codeDuPlanning(int modele)
 THeuresJour heuresDesHoraires(const THorairesJour& horaires)
 {
     const double amplitude = DureeEnHeures(horaires.DebutTrav, horaires.FinTrav);
-    const double pause = aUnePause(horaires) ? DureeEnHeures(horaires.DebutDej, horaires.FinDej) : 0;
+    const double pause =
+        aUnePause(horaires) ? DureeEnHeures(horaires.DebutDej, horaires.FinDej) : 0;
     return {amplitude, pause, std::max(amplitude - pause, 0.0)};
 }
 

@@ -168,11 +168,16 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
 } // namespace
 
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode range)
+                                Periode range, PostesConnus connus)
 {
     const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all) {
+        if (connus == PostesConnus::QuandPayes) {
+            const auto tardifs = std::ranges::stable_partition(
+                all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
+            all = Events(all.begin(), tardifs.begin());
+        }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const Events base = worked ? upTo(all, worked->fin) : Events();
         if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
@@ -211,18 +216,30 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire ||
+    if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return 0;
+    const std::vector<Periode> corrigees = semainesCorrigees(contexte);
+    if (corrigees.empty() &&
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         DonneLundiDeLaSemaine(jours.debut)))
         return 0;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
+        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
+    };
     Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
     if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
         semaines.debut = DonneLundiDeLaSemaine(jours.debut);
-    const QScopedValueRollback known(contexte.evaluees, {});
-    return ArrondiDecimales(2, heuresNonPayees(contexte, groupe, semaines).auDelaDuPlanning.heures);
+    double heures = heuresDe(semaines, PostesConnus::Aujourdhui);
+    for (const Periode& semaine : corrigees) {
+        if (semaine.fin < semaines.debut)
+            heures += heuresDe(semaine, PostesConnus::Aujourdhui) -
+                      heuresDe(semaine, PostesConnus::QuandPayes);
+    }
+    return ArrondiDecimales(2, heures);
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -271,8 +271,8 @@ void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, doubl
         bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
 }
 
-// A week that the end of a month cuts counts in the next one, but the month before may have paid what
-// it had by then.
+// A week that the end of a month cuts counts in the next one, but the month before may have paid
+// what it had by then.
 double complementairesPayeesAvant(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;

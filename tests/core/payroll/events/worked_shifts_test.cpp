@@ -209,7 +209,8 @@ TEST_F(Shifts, AShiftHasItsOwnBreak)
 TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
 {
     const Horaire off, evening{14, 23}, night{20, 5};
-    const auto changes = [](int numero, const std::function<void(THorairesJour&, THeuresJour&)>& f) {
+    const auto changes = [](int numero,
+                            const std::function<void(THorairesJour&, THeuresJour&)>& f) {
         F_PARFOR_GHR_PSEM modele;
         ASSERT_TRUE(Get_PARFOR(numero, modele));
         f(modele.GS_.P_.JoursH_[Mardi], modele.GS_.P_.Jours_[Mardi]);
@@ -239,7 +240,8 @@ TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
 TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
 {
     const Horaire off, day{9, 16}, night{20, 8};
-    const Semaine nights{night, off, off, night, off, night, night}, office{day, day, day, day, day};
+    const Semaine nights{night, off, off, night, off, night, night},
+        office{day, day, day, day, day};
     const auto away = [](const char* nature, Periode jours) -> Geste {
         return [=](const QString& m) { isAbsent(m, nature, jours, {}); };
     };
@@ -254,7 +256,9 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         {"ill, then there after all",
          nights,
          {away("0100", {nov(7), nov(7)}),
-          [](const QString& m) { isAbsent(m, "0100", {nov(7), nov(7)}, -12); }}},
+          [](const QString& m) {
+              isAbsent(m, "0100", {nov(7), nov(7)}, -12);
+          }}},
         {"a first Sunday", office, {works(15, 6)}},
         {"a first Sunday, which was another day", office, {works(15, 6), works(15, 0)}},
         {"a first public holiday", office, {works(11, 7)}},
@@ -267,10 +271,13 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
          office,
          {works(17, 9), works(19, 7)},
          {works(16, 11), works(17, 11), works(18, 11), works(19, 9)}},
-        {"the ends of two nights", {}, {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
+        {"an hour more beside a public holiday", office, {works(10, 8), works(12, 8)}},
+        {"the ends of two nights",
+         {},
+         {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
     };
-    const std::array lines{200, 210, 306, 307, 308, 8650};
-    std::map<QString, std::array<double, 6>> paid; // by employee, over two months
+    const std::array lines{107, 200, 210, 306, 307, 308, 8650};
+    std::map<QString, std::array<double, 7>> paid; // by employee, over two months
     const auto pay = [&] {
         calculateAll();
         for (auto& [matricule, sums] : paid) {
@@ -305,10 +312,11 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
     for (std::size_t rank = 0; rank < std::size(lives); ++rank)
         EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << lives[rank].name;
     EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
-    EXPECT_EQ(paid[pairs[3].first][2], 6);
-    EXPECT_EQ(paid[pairs[6].first][4], 7);
-    EXPECT_GT(paid[pairs[8].first][0], 0);
-    EXPECT_GT(paid[pairs[9].first][1], 0);
+    EXPECT_EQ(paid[pairs[3].first][3], 6);
+    EXPECT_EQ(paid[pairs[6].first][5], 7);
+    EXPECT_GT(paid[pairs[8].first][1], 0);
+    EXPECT_GT(paid[pairs[9].first][2], 0);
+    EXPECT_EQ(paid[pairs[10].first][0], 2);
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.

@@ -351,8 +351,7 @@ TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
     EXPECT_THAT(said(nights + evening + last), Not(isGone));
     EXPECT_EQ(constant("NUI_ICI"), 2 * 6 + 2);
     // The clock was corrected; or a few of its lines are.
-    EXPECT_THAT(said(nights + last),
-                testing::AllOf(isGone, testing::HasSubstr("(08/01/2026)")));
+    EXPECT_THAT(said(nights + last), testing::AllOf(isGone, testing::HasSubstr("(08/01/2026)")));
     EXPECT_THAT(said(part("05/01/2026", "20:00", "23:00") + last), Not(isGone));
 }
 

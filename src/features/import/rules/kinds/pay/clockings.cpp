@@ -149,8 +149,8 @@ void PointagesLus::finish()
         if (jours.repetes == 0 || !found(ChercheSalarie(salaries, cle.first)))
             continue;
         std::set<DayNumber> disparus;
-        for (const F_GHRSAL& e : evenementsDeLaPeriode(openFile<F_GHRSAL>(),
-                                                       salaries->SA_No_Salarie, jours.periode)) {
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode)) {
             if (e.NE_CodeNature.text() == cle.second && estImporte(e) && e.EV_Valeur > 0 &&
                 !jours.donnes.contains(e.EV_PeriodeDebut))
                 disparus.insert(e.EV_PeriodeDebut);
