@@ -45,15 +45,16 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
 {
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
-    if (!aDesEvenements(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
-                        fiche.FP_GHR_DateDerEnregHS))
+    const std::vector<Periode> corrigees = semainesCorrigees(contexte);
+    if (corrigees.empty() && !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
+                                             fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS))
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
     const std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
-    if (semaines.empty())
+    if (semaines.empty() && corrigees.empty())
         return {};
     const bool hasOthers = hasOvertimeTyped(contexte);
     const bool areWanted = std::ranges::all_of(
@@ -61,7 +62,9 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     // A question would open within the transaction.
     if (areWanted && !hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
-        GHR_TraiteHSSalarie(contexte, groupe, range, semaines);
+        if (!semaines.empty())
+            GHR_TraiteHSSalarie(contexte, groupe, range, semaines);
+        compteLesHeuresTardives(contexte, groupe, corrigees);
         if (!contexte.ecritureRefusee && transaction.commit())
             return {};
     }
