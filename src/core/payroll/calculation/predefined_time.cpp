@@ -79,6 +79,7 @@ enum SubEvenement {
     MoisDAbsence, // of the leave year
     HeuresDeLAnneeDeCongesPassee,
     JoursDeLAbsence,
+    JoursSansPaie, // of them, those that lower the ceiling
     DateValeur = 50,
     DateValidite,
 };
@@ -205,6 +206,7 @@ double eventValue(const DemandePredefinie& demande)
     case HeuresDeLAnneeDeCongesPassee:
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
     case JoursDeLAbsence:   return joursDeLAbsence(demande.contexte, F_GHRSAL(e));
+    case JoursSansPaie:     return joursSansPaie(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
