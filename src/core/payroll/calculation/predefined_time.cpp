@@ -135,6 +135,7 @@ enum SubTempsDeTravail {
     RepasEnRetard,           // and what was learnt since of those that others have paid
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
+    MaintienPropose,         // maintienPropose()
 };
 
 // From the weekly model of the event's first day.
@@ -468,6 +469,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case MaintienPropose:       return maintienPropose(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
