@@ -122,6 +122,21 @@ Geste works(double hoursADay)
     };
 }
 
+void worksFromNineToFiveInTheNightOfMay(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        F_GHRSAL nuit;
+        nuit.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+        giveNatureTo(nuit, *contexte.donnees->nature("1000"));
+        nuit.EV_PeriodeDebut = nuit.EV_DateValidite = day(30, 4);
+        nuit.EV_PeriodeFin = day(1, 5);
+        nuit.EV_HeureDebut = 21 * 60;
+        nuit.EV_HeureFin = 5 * 60;
+        nuit.CT_Nombre = Operand::ofValue(8, Operand::Entered);
+        return createEvenementSaisi(contexte, nuit, false);
+    });
+}
+
 void knowsItsHolidays(const QString&)
 {
     ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
@@ -307,7 +322,7 @@ constexpr int absentHours = 100, overtime = 90, overtimeBeyond = 91, complementa
 constexpr int equivalentHours = 104;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
               profitShare = 557, meals = 604;
-constexpr int seizure = 8560, alimony = 8565, vouchers = 8650;
+constexpr int seizure = 8560, alimony = 8565, vouchers = 8650, beyondPlanning = 107;
 constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
               dismissal = 8050;
 
@@ -528,6 +543,10 @@ const Remark remarks[] = {
      {isAway("1000", {day(1, 5), day(1, 5)}, 7)},
      {typed(307, Element::Nombre, 7)},
      4},
+    {"Il a travaillé 5,00 h le 1er mai",
+     {knowsItsHolidays, worksFromNineToFiveInTheNightOfMay},
+     {typed(307, Element::Nombre, 5)},
+     4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {typed(307, Element::Nombre, 7)}, 4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {isClosedOnTheFirstOfMay}, 4},
     {"doivent comprendre celles des jours fériés de ce mois",
@@ -584,16 +603,24 @@ const Remark remarks[] = {
      {salaryIs(240), isPaidByTheDay},
      {isPaidByTheHour(151.67, 30), typed(Cumul::HeuresPeriode, 24)}},
     {"4,00 heures au-delà de son planning, du 06/04/2026 au 12/04/2026",
-     {worksAfterEaster(8)},
+     {lacks(beyondPlanning), worksAfterEaster(8)},
+     {typed(110, amount, 65.93)},
+     3},
+    {"(semaine d'un jour férié, d'une absence, d'une arrivée ou d'un départ), ne sont ni payées, "
+     "ni "
+     "supplémentaires : ajoutez 45,93 sur",
+     {lacks(beyondPlanning), worksAfterEaster(8), typed(110, amount, 20)},
      {typed(110, amount, 65.93)},
      3},
     // absent on Monday, and two hours more on each of the other days
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
-     {works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {lacks(beyondPlanning), works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0),
+      overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     // hired on Tuesday
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
-     {hireDateIs(day(6)), works(9), absent("1000", 5, 0), overtimeIsWorkedOut},
+     {lacks(beyondPlanning), hireDateIs(day(6)), works(9), absent("1000", 5, 0),
+      overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
     {"dépassent de 200,00 le salaire maintenu : tapez celui-ci sur « Maintien de salaire »",
      {absent("0110", 12, 7), typed(keptInPart, amount, 200), has(netOfIt)},

@@ -30,6 +30,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
@@ -133,6 +134,10 @@ enum SubTempsDeTravail {
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
     JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
     RepasEnRetard,           // and what was learnt since of those that others have paid
+    PremierMoisCorrige,      // of joursDejaPayes()
+    PremieresHeuresEnRetard, // premieresHeuresEnRetard(), by the weighting table CT_Operande2
+    PremiersRepasEnRetard,   // RepasEnRetard, if the payslips of these months knew of no meal
+    AuDelaDuPlanning,        // heuresAuDelaDuPlanning()
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
@@ -260,6 +265,13 @@ double mealsLearntLate(ContexteEvaluation& contexte)
                                   joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
 }
 
+double firstMealsLearntLate(ContexteEvaluation& contexte)
+{
+    const bool known =
+        joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
+    return known ? 0 : mealsLearntLate(contexte);
+}
+
 double workedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
@@ -269,6 +281,12 @@ double workedTime(const DemandePredefinie& demande)
             return heuresPeseesEnRetard(contexte, demande.second);
         case JoursAvecRepas:
             return joursAvecRepas(contexte, joursDuBulletin(contexte));
+        case PremieresHeuresEnRetard:
+            return premieresHeuresEnRetard(contexte, demande.second);
+        case PremiersRepasEnRetard:
+            return firstMealsLearntLate(contexte);
+        case AuDelaDuPlanning:
+            return heuresAuDelaDuPlanning(contexte);
         default:
             return mealsLearntLate(contexte);
         }
@@ -477,7 +495,12 @@ double workingTimeValue(const DemandePredefinie& demande)
     case JoursAPayer:           return plannedTime(demande);
     case HeuresEnRetard:
     case JoursAvecRepas:
-    case RepasEnRetard:         return workedTime(demande);
+    case RepasEnRetard:
+    case PremieresHeuresEnRetard:
+    case PremiersRepasEnRetard:
+    case AuDelaDuPlanning:      return workedTime(demande);
+    case PremierMoisCorrige:
+        return demande.date(joursDejaPayes(demande.contexte).debut);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

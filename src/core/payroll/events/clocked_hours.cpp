@@ -78,26 +78,33 @@ private:
     // What is paid stays.
     bool correct()
     {
-        std::vector<F_GHRSAL> chantiers;
+        std::vector<F_GHRSAL> postes;
+        const auto posteDe = [&](const F_GHRSAL& heures) {
+            return std::ranges::find_if(
+                postes, [&](const F_GHRSAL& poste) { return estLeMemePoste(poste, heures); });
+        };
         const auto addNew = [&](const F_GHRSAL& heures) {
-            if (std::ranges::none_of(
-                    chantiers, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, heures); }))
-                chantiers.push_back(heures);
+            if (posteDe(heures) == postes.end())
+                postes.push_back(heures);
         };
         std::ranges::for_each(pointages_, addNew);
         std::ranges::for_each(stockees_, addNew);
-        return std::ranges::all_of(chantiers,
-                                   [&](const F_GHRSAL& chantier) { return correct(chantier); });
+        for (auto poste = postes.begin(); poste != postes.end(); ++poste) {
+            if (!correct(*poste, [&](const F_GHRSAL& e) { return posteDe(e) == poste; }))
+                return false;
+        }
+        return true;
     }
 
-    bool correct(const F_GHRSAL& chantier)
+    template <typename Belongs>
+    bool correct(const F_GHRSAL& poste, const Belongs& belongs)
     {
         double ecart = 0;
         for (const F_GHRSAL& pointage : pointages_)
-            ecart += estDuMemeChantier(pointage, chantier) ? valueOf(pointage) : 0;
+            ecart += belongs(pointage) ? valueOf(pointage) : 0;
         std::optional<F_GHRSAL> ouverte; // an earlier difference
         for (const F_GHRSAL& stockee : stockees_) {
-            if (!estDuMemeChantier(stockee, chantier))
+            if (!belongs(stockee))
                 continue;
             ecart -= stockee.EV_Valeur;
             if (!isFrozen(stockee, &nature_, *contexte_.fiche))
@@ -106,15 +113,15 @@ private:
         if (std::abs(ecart) < negligible)
             return true;
         if (!ouverte)
-            return create(chantier, ecart);
+            return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
         if (std::abs(valeur) < negligible) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
-            ouverte->EV_HeureDebut = chantier.EV_HeureDebut;
-            ouverte->EV_HeureFin = chantier.EV_HeureFin;
+            ouverte->EV_HeureDebut = poste.EV_HeureDebut;
+            ouverte->EV_HeureFin = poste.EV_HeureFin;
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
@@ -186,6 +193,14 @@ bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
                           e.EV_NoAffectation3.get(), e.EV_NoAffectation4.get());
     };
     return affectations(a) == affectations(b);
+}
+
+bool estLeMemePoste(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto hasTimes = [](const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; };
+    return estDuMemeChantier(a, b) &&
+           (!hasTimes(a) || !hasTimes(b) ||
+            (a.EV_HeureDebut < finEnMinutes(b) && b.EV_HeureDebut < finEnMinutes(a)));
 }
 
 bool enregistreLesPointages(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,

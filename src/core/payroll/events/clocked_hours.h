@@ -25,5 +25,7 @@ int finEnMinutes(const F_GHRSAL& evenement);
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
+// Of one day, and at the same time. Hours without times may be any.
+bool estLeMemePoste(const F_GHRSAL& a, const F_GHRSAL& b);
 
 } // namespace ravo

@@ -294,10 +294,16 @@ std::array<int, 6> horairesDuJour(const THorairesJour& h)
     return {h.Debut, h.DebutTrav, h.DebutDej, h.FinDej, h.FinTrav, h.Fin};
 }
 
+bool aUnePause(const THorairesJour& h)
+{
+    const bool isNight = h.FinTrav < h.DebutTrav;
+    return isNight ? h.DebutDej != h.FinDej : h.DebutDej != 0 && h.FinDej != 0;
+}
+
 int minutesTravaillees(const THorairesJour& h)
 {
     const auto span = [](int from, int to) { return to - from + (to < from ? MinutesInADay : 0); };
-    if (h.DebutDej == 0 || h.FinDej == 0)
+    if (!aUnePause(h))
         return span(h.DebutTrav, h.FinTrav);
     return span(h.DebutTrav, h.DebutDej) + span(h.FinDej, h.FinTrav);
 }

@@ -67,6 +67,8 @@ int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 // In minutes after midnight, from the start of the day to its end.
 std::array<int, 6> horairesDuJour(const THorairesJour& horaires);
 int minutesTravaillees(const THorairesJour& horaires);
+// A time of 0 is none, but for a night, whose break may start or end at midnight.
+bool aUnePause(const THorairesJour& horaires);
 
 // These take the company's calendar alone for the functions of the company.
 int CALCCST_CompteJours(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode);

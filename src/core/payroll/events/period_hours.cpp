@@ -136,15 +136,19 @@ bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 namespace {
 
 // The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
-// month that nobody generated. Hours that were imported are all that he worked.
+// month that nobody generated. Hours that were imported are all that he worked in their week.
 std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
                                          Periode periode)
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
-    if (std::ranges::none_of(travail, isGenerated) ||
-        std::ranges::any_of(travail,
-                            [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Importe}); }))
+    if (std::ranges::none_of(travail, isGenerated))
         return tous;
+    const auto estPointe = [&](DayNumber jour) {
+        return std::ranges::any_of(travail, [=](const F_GHRSAL& e) {
+            return hasAny(e, {EtatEvenement::Importe}) &&
+                   DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == DonneLundiDeLaSemaine(jour);
+        });
+    };
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
@@ -152,7 +156,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
                    countsAsWork(contexte, e);
         });
-        if (!connu && prevues.employe(jour) != 0)
+        if (!connu && prevues.employe(jour) != 0 && !estPointe(jour))
             manquants.push_back(jour);
     }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;

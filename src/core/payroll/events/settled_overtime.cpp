@@ -37,36 +37,6 @@ Periode settledPeriod(const DescripteurPeriodicite& periodicite, DayNumber settl
     return {addDays(fin, 1 - length), fin};
 }
 
-// Those with events that the open payslip takes: what was learnt since, and the differences that an
-// earlier run made of it.
-std::vector<Periode> changedPeriods(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber settled = fiche.FP_GHR_DateDerEnregHS;
-    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    if (settled == 0 || periodicite.periodicite == Periodicite::Autre)
-        return {};
-    const DayNumber here = premierJourRegleIci(fiche);
-    std::set<std::pair<DayNumber, DayNumber>> periods;
-    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
-                                               fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
-        if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
-            !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e)))
-            continue;
-        for (DayNumber jour = e.EV_PeriodeDebut;
-             jour <= std::min(settled, e.EV_PeriodeFin.get());) {
-            const Periode periode = settledPeriod(periodicite, settled, jour);
-            if (periode.debut >= here && periode.fin <= settled)
-                periods.emplace(periode.debut, periode.fin);
-            jour = addDays(periode.fin, 1);
-        }
-    }
-    std::vector<Periode> changed;
-    for (const auto& [debut, fin] : periods)
-        changed.push_back({debut, fin});
-    return changed;
-}
-
 // What was typed for the month of that payslip has no week.
 bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
 {
@@ -132,7 +102,7 @@ template <typename Settle>
 void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                    const Settle& settle)
 {
-    for (const Periode& changed : changedPeriods(contexte, groupe)) {
+    for (const Periode& changed : periodesCorrigees(contexte, groupe)) {
         if (isTypedByMonth(contexte, changed.fin))
             continue;
         forEachPeriod(
@@ -153,6 +123,35 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
 }
 
 } // namespace
+
+std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber settled = fiche.FP_GHR_DateDerEnregHS;
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (settled == 0 || periodicite.periodicite == Periodicite::Autre)
+        return {};
+    const DayNumber here = premierJourRegleIci(fiche);
+    std::set<std::pair<DayNumber, DayNumber>> periods;
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
+        if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
+            !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e)))
+            continue;
+        for (DayNumber jour = e.EV_PeriodeDebut;
+             jour <= std::min(settled, e.EV_PeriodeFin.get());) {
+            const Periode periode = settledPeriod(periodicite, settled, jour);
+            if (periode.debut >= here && periode.fin <= settled)
+                periods.emplace(periode.debut, periode.fin);
+            jour = addDays(periode.fin, 1);
+        }
+    }
+    std::vector<Periode> changed;
+    for (const auto& [debut, fin] : periods)
+        changed.push_back({debut, fin});
+    return changed;
+}
 
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe)

@@ -7,7 +7,11 @@
 
 namespace ravo {
 
-// The periods that owe a difference which no event has yet, or has no more. Those whose overtime
+// The periods of which something was learnt since a payslip paid them, or that an earlier run
+// settled on the open one; none usually.
+std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe);
+// Those of them that owe a difference which no event has yet, or has no more. Those whose overtime
 // was typed as a total of the month are left to the user.
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe);

@@ -18,6 +18,7 @@
 #include "core/forms/input_masks.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/day_table.h"
 
 #include <algorithm>
 
@@ -356,8 +357,8 @@ QString codeDuPlanning(int modele)
 THeuresJour heuresDesHoraires(const THorairesJour& horaires)
 {
     const double amplitude = DureeEnHeures(horaires.DebutTrav, horaires.FinTrav);
-    const bool hasBreak = horaires.DebutDej != 0 && horaires.FinDej != 0;
-    const double pause = hasBreak ? DureeEnHeures(horaires.DebutDej, horaires.FinDej) : 0;
+    const double pause =
+        aUnePause(horaires) ? DureeEnHeures(horaires.DebutDej, horaires.FinDej) : 0;
     return {amplitude, pause, std::max(amplitude - pause, 0.0)};
 }
 

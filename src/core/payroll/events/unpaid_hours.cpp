@@ -6,17 +6,21 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -165,11 +169,16 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
 } // namespace
 
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode range)
+                                Periode range, PostesConnus connus)
 {
     const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all) {
+        if (connus == PostesConnus::QuandPayes) {
+            const auto tardifs = std::ranges::stable_partition(
+                all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
+            all = Events(all.begin(), tardifs.begin());
+        }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const Events base = worked ? upTo(all, worked->fin) : Events();
         if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
@@ -203,6 +212,35 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;
+}
+
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return 0;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
+    if (corrigees.empty() &&
+        !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                        DonneLundiDeLaSemaine(jours.debut)))
+        return 0;
+    const QScopedValueRollback known(contexte.evaluees, {});
+    const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
+        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
+    };
+    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
+    // Overtime may have been settled up to a later day, or wait since an earlier one.
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
+        semaines.debut = DonneLundiDeLaSemaine(jours.debut);
+    double heures = heuresDe(semaines, PostesConnus::Aujourdhui);
+    for (const Periode& semaine : corrigees) {
+        if (semaine.fin < semaines.debut)
+            heures += heuresDe(semaine, PostesConnus::Aujourdhui) -
+                      heuresDe(semaine, PostesConnus::QuandPayes);
+    }
+    return ArrondiDecimales(2, heures);
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/worked_shifts.h"
 
 namespace ravo {
 
@@ -28,7 +29,12 @@ struct HeuresNonPayees {
     Periode semaines = {}; // from the first to the last of which hours were typed
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode range);
+                                Periode range, PostesConnus connus = PostesConnus::Aujourdhui);
+
+// HeuresNonPayees::auDelaDuPlanning of the weeks that end on the days that the payslip pays, and of
+// that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types
+// all his hours.
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
 
 // Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
 // leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the

@@ -39,7 +39,7 @@ Travail travailDe(const THorairesJour& h)
     const auto following = [](int time, int previous) {
         return time < previous ? time + MinutesInADay : time;
     };
-    const bool hasBreak = h.DebutDej != 0 && h.FinDej != 0;
+    const bool hasBreak = aUnePause(h);
     const int pause = following(hasBreak ? h.DebutDej : h.FinTrav, h.DebutTrav);
     const int reprise = hasBreak ? following(h.FinDej, pause) : pause;
     return {h.DebutTrav, pause, reprise, following(h.FinTrav, reprise)};
@@ -175,6 +175,7 @@ public:
                                         contexte_.evenements.evenement
                                             ? contexte_.evenements.evenement
                                             : &std::as_const(ceJour));
+        const QScopedValueRollback ofOtherDays(contexte_.evaluees, {});
         return CALCCST_CalculUneConstante(contexte_, poids[bande]);
     }
 
@@ -283,9 +284,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
 // --- The hours worked
 
 // An extra day has the times of the day before it that has some, in the same week.
-THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
+THorairesJour horairesDe(const HeuresPrevues::JourModele& modele, DayNumber jour)
 {
-    const HeuresPrevues::JourModele modele = prevues.jourModele(jour);
     F_PARFOR_GHR_PSEM semaine;
     if (minutesTravaillees(modele.horaires) != 0 || !Get_PARFOR(modele.modele, semaine))
         return modele.horaires;
@@ -296,6 +296,15 @@ THorairesJour horairesDe(const HeuresPrevues& prevues, DayNumber jour)
             return autre;
     }
     return modele.horaires;
+}
+
+// A model may count more hours than its times hold, as those of a night in the house: nobody knows
+// when they are.
+double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
+{
+    const double prevues = modele.pleinTemps != 0 ? modele.pleinTemps : modele.heures.HTrav.get();
+    const double connues = minutesTravaillees(modele.horaires) / 60.0;
+    return connues > 0 && prevues > connues ? connues / prevues : 1;
 }
 
 // The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
@@ -313,17 +322,16 @@ Travail travailDuPoste(const Poste& poste, const Travail& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
-double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
+// `poids` says what an hour of a day counts for, by the band of that day.
+template <typename Poids>
+double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& postes, Periode jours,
+                    const Poids& poids)
 {
-    F_PARFOR_GHR_TCOEF fiche;
-    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
-    if (postes.empty() || !Get_PARFOR(table, fiche))
-        return 0;
     const HeuresPrevues prevues(contexte, jours);
-    const Ponderation ponderation(contexte, fiche, jours, Ponderation::DansLeurJour);
     double heures = 0;
     for (const Poste& poste : postes) {
-        const THorairesJour horaires = horairesDe(prevues, poste.jour);
+        const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
+        const THorairesJour horaires = horairesDe(modele, poste.jour);
         const bool known = poste.debut != 0 || poste.fin != 0;
         const Travail prevu = travailDe(horaires);
         const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
@@ -331,15 +339,25 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
         const double minutes =
             minutesPesees(journee, travail.debut, travail.fin,
                           [](int, Bande bande) { return bande == Pause ? 0 : 1; });
-        const auto poids = [&](int minute, Bande bande) {
-            return ponderation(addDays(poste.jour, minute / MinutesInADay), bande);
+        const auto ofMinute = [&](int minute, Bande bande) {
+            return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
         heures +=
-            poste.heures *
-            (minutes == 0 ? poids(0, Matin)
-                          : minutesPesees(journee, travail.debut, travail.fin, poids) / minutes);
+            poste.heures * (known ? 1 : partAUneHeureConnue(modele)) *
+            (minutes == 0 ? ofMinute(0, Matin)
+                          : minutesPesees(journee, travail.debut, travail.fin, ofMinute) / minutes);
     }
     return heures;
+}
+
+double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
+{
+    F_PARFOR_GHR_TCOEF fiche;
+    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    if (postes.empty() || !Get_PARFOR(table, fiche))
+        return 0;
+    return heuresPesees(contexte, postes, jours,
+                        Ponderation(contexte, fiche, jours, Ponderation::DansLeurJour));
 }
 
 } // namespace
@@ -398,6 +416,23 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
     return ArrondiDecimales(
         HourDecimals, heuresPesees(contexte, ponderation, jours, PostesConnus::Aujourdhui) -
                           heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
+}
+
+double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
+{
+    const bool connues = heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
+                                      PostesConnus::QuandPayes) != 0;
+    return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
+}
+
+double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode jours{addDays(jour, -1), jour};
+    return ArrondiDecimales(HourDecimals,
+                            heuresPesees(contexte, postesTravailles(contexte, jours), jours,
+                                         [=](DayNumber autre, Bande bande) {
+                                             return autre == jour && bande != Pause ? 1 : 0;
+                                         }));
 }
 
 double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours)

@@ -17,6 +17,10 @@ double heuresDeSesJours(ContexteEvaluation& contexte);
 double heuresPesees(ContexteEvaluation& contexte, int ponderation);
 // Of the days that closed payslips paid, what was learnt since: less than 0 when he was away.
 double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation);
+// The same, if the closed payslips of these months knew of no such hours; else 0.
+double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation);
+// Those that he worked between the two midnights of a day: nights belong to two days.
+double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour);
 // Those that he was to work on these days, away or not.
 double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours);
 

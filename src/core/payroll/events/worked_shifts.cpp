@@ -97,7 +97,7 @@ private:
     {
         const auto isTheSame = [&](const F_GHRSAL& autre) {
             return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
-                   autre.EV_PeriodeFin == e.EV_PeriodeFin && estDuMemeChantier(autre, e);
+                   autre.EV_PeriodeFin == e.EV_PeriodeFin && estLeMemePoste(autre, e);
         };
         const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
             return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&
@@ -172,6 +172,15 @@ Periode joursApprisTard(ContexteEvaluation& contexte)
                      std::max(jours.fin, siens.fin)};
     }
     return jours;
+}
+
+Periode joursDejaPayes(ContexteEvaluation& contexte)
+{
+    const DayNumber premier = joursApprisTard(contexte).debut;
+    if (premier == 0)
+        return {};
+    return {std::max(DonneDebutDeMois(premier), premierJourRegleIci(*contexte.fiche)),
+            addDays(joursDuBulletin(contexte).debut, -1)};
 }
 
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)

@@ -33,6 +33,9 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
 // from the first to the last; none usually.
 Periode joursApprisTard(ContexteEvaluation& contexte);
 
+// All days of the closed payslips that these change, and of those after them; none usually.
+Periode joursDejaPayes(ContexteEvaluation& contexte);
+
 // The days on which he worked more than half of what was planned, and so had a meal in between.
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours,
                    PostesConnus connus = PostesConnus::Aujourdhui);

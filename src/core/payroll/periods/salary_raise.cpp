@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
@@ -83,25 +84,40 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (after < 0) // as his record would refuse it
         return {Augmentation::Negatif, before, before};
     const double former = beforeThisMonth(genre);
-    const bool again = after > before && former > 0 && former < before;
+    constexpr double rounding = 0.001;
+    const bool again = after > before && former > 0 && former < before * (1 - rounding);
     if (!options_.simulation && after != before && !store(*cumul, after, genre))
         return {Augmentation::Echec};
     return {Augmentation::Augmente, before, after, again ? std::optional(former) : std::nullopt};
 }
 
-// What his last closed payslip was worked out with, whoever changed it since; without any, his
-// histories may have it.
-double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
+// 0 without a closed payslip that has it.
+double AugmentationDesSalaires::ofLastPayslip(int cumul) const
 {
     const auto clos = donnees_->file<F_HCUM>();
-    PrepareCleHistoConstante(*clos, salarie_.fiche.SA_No_Salarie,
-                             cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type),
+    PrepareCleHistoConstante(*clos, salarie_.fiche.SA_No_Salarie, cumul,
                              salarie_.fiche.FP_Salaire_.DateDeCloture, 0);
     const F_HCUM cle = *clos;
-    if (cle.HU_Date != 0 && hasRecord(SCHERCHER(clos, 1)) &&
-        clos->SA_No_Salarie == cle.SA_No_Salarie && clos->HU_Constante == cle.HU_Constante &&
-        clos->HU_Date == cle.HU_Date && clos->HU_ValeurCumul != 0)
-        return clos->HU_ValeurCumul;
+    const bool known = cle.HU_Date != 0 && hasRecord(SCHERCHER(clos, 1)) &&
+                       clos->SA_No_Salarie == cle.SA_No_Salarie &&
+                       clos->HU_Constante == cle.HU_Constante && clos->HU_Date == cle.HU_Date;
+    return known ? clos->HU_ValeurCumul.get() : 0;
+}
+
+// What his last closed payslip was worked out with, whoever changed it since; without any, his
+// histories may have it. For other hours, a monthly salary is another one at the same price.
+double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
+{
+    if (const double paye = ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type));
+        paye != 0) {
+        const double avant = ofLastPayslip(Cumul::HoraireContrat);
+        const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::HoraireContrat);
+        const double heures =
+            contrat && !contrat->VB_.ElementCum.isCode() ? contrat->VB_.ElementCum.value() : 0;
+        if (genre == GenreSalaire::Horaire || avant <= 0 || heures <= 0 || avant == heures)
+            return paye;
+        return ArrondiDecimales(2, paye * heures / avant);
+    }
 
     F_RENSSAL fiche = salarie_.fiche;
     ValeursSalaire salaire = valeursSalaire();

@@ -56,6 +56,7 @@ private:
     Augmentation raise(GenreSalaire genre);
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
+    double ofLastPayslip(int cumul) const;
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
@@ -270,6 +271,31 @@ void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, doubl
         bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
 }
 
+// A week that the end of a month cuts counts in the next one, but the month before may have paid
+// what it had by then.
+double complementairesPayeesAvant(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const DayNumber debut = DonneDebutDeMois(bulletin.periode.debut);
+    const DayNumber lundi = DonneLundiDeLaSemaine(debut);
+    const Periode avant{DonneDebutDeMois(addDays(debut, -1)), addDays(debut, -1)};
+    if (!complementaires || lundi == debut)
+        return 0;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, avant);
+    const double payees = paie.cumul(complementaires->VB_Numero, avant);
+    if (payees <= 0)
+        return 0;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const auto dues = [&](Periode semaines) {
+        return heuresNonPayees(contexte, groupe, semaines).auDelaDuContrat.heures;
+    };
+    const Periode coupee{lundi, DonneDimancheDeLaSemaine(lundi)};
+    return std::clamp(payees - dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}), 0.0,
+                      dues(coupee));
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -289,7 +315,9 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
                      FormateDate(semaines.tempsPlein.fin));
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
-    const double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    double reste = semaines.heures - payees.Mois - payees.Intermediaire;
+    if (reste > negligible && semaines.jours.debut < bulletin.periode.debut)
+        reste -= complementairesPayeesAvant(bulletin);
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
@@ -325,15 +353,17 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
 }
 
 // The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
-// other days is owed them. No run pays them below the legal hours, and who is paid by the hour
-// types all his hours.
+// other days is owed them. No run pays them below the legal hours, but a line of the payslip does
+// where the plan has it. Who is paid by the hour types all his hours.
 void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const F_RUB* sienne = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
     if (semaines.heures <= negligible ||
-        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel)
+        bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire || !rappel ||
+        (sienne && LigneBulletin(*contexte.bulletin, *sienne).estActive()))
         return;
     const int decimals = contexte.decimales.montant;
     const double price = valueOf(contexte, "HSC_PRIX")
@@ -345,7 +375,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
                               : 0;
     if (paid < due)
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
-                     FormateDate(semaines.jours.fin), formatAmount(due, decimals),
+                     FormateDate(semaines.jours.fin), formatAmount(due - paid, decimals),
                      rappel->RU_Intitule.text());
 }
 

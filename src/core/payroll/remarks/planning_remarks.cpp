@@ -9,8 +9,10 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -30,30 +32,31 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
     if (!rubrique)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
+    // An older plan counts them at the rate of the other holidays.
+    if (valueOrZero(contexte, "FER_COMPTE") != 0 && valueOf(contexte, "FER_POIDS"))
         return;
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
-    const bool away = !joursDAbsence(contexte, evenements, {jour, jour}).empty();
-    double heures = 0;
-    bool noted = false;
-    for (const F_GHRSAL& e : evenements) {
+    const double heures = heuresDansLaJournee(contexte, jour);
+    const double due = heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    constexpr double rounding = 0.05;
+    if (heures <= 0 || (ligne && ligne.valeur(Element::MontantSalarial) > due - rounding))
+        return;
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(jour, -1), jour});
+    const bool noted = std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+        constexpr int minutesInADay = 24 * 60;
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) || isCancelled(e))
-            continue;
-        noted = true;
-        if (!(away && estCommePrevu(e)))
-            heures += valeurDuJour(*contexte.donnees, e, jour);
-    }
-    if (heures > 0)
-        bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
-    if (noted || away || !ligne)
-        return;
+        const DayNumber fin = addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / minutesInADay);
+        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+               !isCancelled(e) && fin >= jour;
+    });
+    if (noted)
+        return bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
     // A week that has its public holidays counts before its hours are generated.
     const TableJours calendrier = CALCCST_ConstruitTableJours(
         contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
-    if (const double prevues = heuresPrevues(contexte, jour); prevues > 0 && calendrier[jour].ferie)
-        bulletin.say(u"CAL1EP", formatAmount(prevues), rubrique->RU_Intitule.text());
+    if (ligne && calendrier[jour].ferie)
+        bulletin.say(u"CAL1EP", formatAmount(heures), rubrique->RU_Intitule.text());
 }
 
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles

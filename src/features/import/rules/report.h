@@ -167,6 +167,7 @@ enum : int {
     ValeurRemplacee = 934,
     EvenementRemplace = 935,
     EvenementDisparu = 936,
+    PointageDisparu = 937,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

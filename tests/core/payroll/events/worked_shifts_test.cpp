@@ -1,5 +1,6 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -29,6 +30,7 @@ struct Horaire {
     int fin = 0;
 
     int heures() const { return fin - debut + (fin < debut ? 24 : 0); }
+    bool operator==(const Horaire&) const = default;
 };
 // From Monday to Sunday.
 using Semaine = std::array<Horaire, 7>;
@@ -85,6 +87,41 @@ protected:
         save();
     }
 
+    // As a time clock tells it.
+    Geste clocks(int jour, Horaire horaire) { return clocks(jour, std::vector{horaire}); }
+    Geste clocks(int jour, const std::vector<Horaire>& horaires)
+    {
+        return [=, this](const QString& matricule) {
+            select(matricule);
+            ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+                std::vector<F_GHRSAL> pointages, saisis;
+                for (const Horaire& horaire : horaires) {
+                    F_GHRSAL& heures = pointages.emplace_back();
+                    giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
+                    heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite =
+                        nov(jour);
+                    heures.EV_HeureDebut = Int16(60 * horaire.debut);
+                    heures.EV_HeureFin = Int16(60 * horaire.fin);
+                    heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
+                }
+                return enregistreLesPointages(c, pointages, saisis) && finishSaisie(c, saisis);
+            }));
+        };
+    }
+
+    // In Heures de la semaine.
+    static Geste works(int jour, double heures)
+    {
+        return [=](const QString& matricule) {
+            onTime(matricule, [=](ContexteEvaluation& contexte) {
+                GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+                grille.load(contexte, nov(jour));
+                grille.enter(contexte, 1, daysBetween(grille.semaine().debut, nov(jour)), heures);
+                return grille.save(contexte);
+            });
+        };
+    }
+
     Compte counted()
     {
         return {int(constant("DIM_NOMBRE")), int(constant("FER_NOMBRE")),
@@ -139,6 +176,8 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     hire(++numero, weeks[4].semaine, true);
     EXPECT_EQ(counted().dimanches, countByHour(weeks[4].semaine, true).dimanches + 8)
         << "a Sunday is one, though it is a holiday";
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
 }
 
 // His model stops at noon.
@@ -165,32 +204,80 @@ TEST_F(Shifts, AShiftHasItsOwnBreak)
     }
 }
 
+// From 20:00 to 5:00, with a break from midnight to 2:00; and from 14:00 to 23:00, with three hours
+// of the night that he sleeps there.
+TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
+{
+    const Horaire off, evening{14, 23}, night{20, 5};
+    const auto changes = [](int numero,
+                            const std::function<void(THorairesJour&, THeuresJour&)>& f) {
+        F_PARFOR_GHR_PSEM modele;
+        ASSERT_TRUE(Get_PARFOR(numero, modele));
+        f(modele.GS_.P_.JoursH_[Mardi], modele.GS_.P_.Jours_[Mardi]);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        PARFOR_PrepareCleGHRPSEM(*modeles, numero);
+        ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+        *modeles = modele;
+        ASSERT_TRUE(written(SMODIFIER(modeles)));
+    };
+    hire(18, {off, night}, true);
+    changes(18, [](THorairesJour& h, THeuresJour& heures) {
+        h.DebutDej = 0;
+        h.FinDej = 2 * 60;
+        heures = heuresDesHoraires(h);
+        EXPECT_EQ(heures.HTrav, 7);
+    });
+    select("18");
+    EXPECT_EQ(counted().nuits, 4 * 6);
+    hire(19, {off, evening}, true);
+    changes(19, [](THorairesJour&, THeuresJour& heures) { heures.HTrav = 12; });
+    select("19");
+    EXPECT_EQ(counted().nuits, 4 * 2);
+}
+
 // What is known in time stands on the payslip of the month; what is learnt late comes with the
 // next.
-TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
+TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
 {
-    const Horaire off, night{20, 8};
-    const Semaine nights{night, off, off, night, off, night, night};
+    const Horaire off, day{9, 16}, night{20, 8};
+    const Semaine nights{night, off, off, night, off, night, night},
+        office{day, day, day, day, day};
+    const auto away = [](const char* nature, Periode jours) -> Geste {
+        return [=](const QString& m) { isAbsent(m, nature, jours, {}); };
+    };
     const struct {
         const char* name;
-        Geste absence;
-    } absences[] = {
-        {"ill over a weekend",
-         [](const QString& m) {
-             isAbsent(m, "0110", {nov(14), nov(16)}, {});
-         }},
-        {"on leave",
-         [](const QString& m) {
-             isAbsent(m, "0200", {nov(19), nov(22)}, {});
-         }},
+        Semaine semaine;
+        std::vector<Geste> facts;
+        std::vector<Geste> known = {}; // to both from the start
+    } lives[] = {
+        {"ill over a weekend", nights, {away("0110", {nov(14), nov(16)})}},
+        {"on leave", nights, {away("0200", {nov(19), nov(22)})}},
         {"ill, then there after all",
-         [](const QString& m) {
-             isAbsent(m, "0100", {nov(7), nov(7)}, {});
-             isAbsent(m, "0100", {nov(7), nov(7)}, -12);
-         }},
+         nights,
+         {away("0100", {nov(7), nov(7)}),
+          [](const QString& m) {
+              isAbsent(m, "0100", {nov(7), nov(7)}, -12);
+          }}},
+        {"a first Sunday", office, {works(15, 6)}},
+        {"a first Sunday, which was another day", office, {works(15, 6), works(15, 0)}},
+        {"a first public holiday", office, {works(11, 7)}},
+        {"a first night", office, {clocks(17, {21, 4})}},
+        {"the first days of an extra", {}, {clocks(14, {9, 16}), clocks(15, {9, 16})}},
+        {"hours that make overtime",
+         office,
+         {works(16, 9), works(17, 9), clocks(18, {9, 17}), works(20, 12), works(17, 8)}},
+        {"fewer hours than made overtime",
+         office,
+         {works(17, 9), works(19, 7)},
+         {works(16, 11), works(17, 11), works(18, 11), works(19, 9)}},
+        {"an hour more beside a public holiday", office, {works(10, 8), works(12, 8)}},
+        {"the ends of two nights",
+         {},
+         {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
     };
-    const std::array lines{306, 307, 308, 8650};
-    std::map<QString, std::array<double, 4>> paid; // by employee, over two months
+    const std::array lines{107, 200, 210, 306, 307, 308, 8650};
+    std::map<QString, std::array<double, 7>> paid; // by employee, over two months
     const auto pay = [&] {
         calculateAll();
         for (auto& [matricule, sums] : paid) {
@@ -199,55 +286,53 @@ TEST_F(Shifts, AnAbsenceLearntLateTakesBackWhatTheFirstPayslipCounted)
                 sums[line] += value(lines[line], Element::Nombre);
         }
     };
-    int numero = 40;
-    std::vector<std::pair<QString, QString>> pairs; // who learnt it in time, and who didn't
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank) {
+    const auto learn = [&](std::size_t rank, const QString& matricule) {
+        for (const Geste& fact : lives[rank].facts)
+            fact(matricule);
+    };
+    int numero = 30;
+    std::vector<std::pair<QString, QString>> pairs; // who told it in time, and who didn't
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
         QString both[2];
         for (QString& matricule : both) {
-            hire(++numero, nights, true);
+            hire(++numero, lives[rank].semaine, lives[rank].semaine == nights);
             matricule = QString::number(numero);
             paid[matricule] = {};
+            for (const Geste& fact : lives[rank].known)
+                fact(matricule);
         }
-        absences[rank].absence(both[0]);
+        learn(rank, both[0]);
         pairs.emplace_back(both[0], both[1]);
     }
     pay();
     runMonths(1);
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
-        absences[rank].absence(pairs[rank].second);
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        learn(rank, pairs[rank].second);
     pay();
-    for (std::size_t rank = 0; rank < std::size(absences); ++rank)
-        EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << absences[rank].name;
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        EXPECT_EQ(paid[pairs[rank].first], paid[pairs[rank].second]) << lives[rank].name;
     EXPECT_NE(paid[pairs[0].first], paid[pairs[2].first]);
+    EXPECT_EQ(paid[pairs[3].first][3], 6);
+    EXPECT_EQ(paid[pairs[6].first][5], 7);
+    EXPECT_GT(paid[pairs[8].first][1], 0);
+    EXPECT_GT(paid[pairs[9].first][2], 0);
+    EXPECT_EQ(paid[pairs[10].first][0], 2);
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.
 TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
 {
     const Horaire off, night{20, 8};
-    const auto clocks = [this](const QString& matricule, int jour, Horaire horaire) {
-        select(matricule);
-        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
-            F_GHRSAL heures;
-            giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
-            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite = nov(jour);
-            heures.EV_HeureDebut = Int16(60 * horaire.debut);
-            heures.EV_HeureFin = Int16(60 * horaire.fin);
-            heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
-            std::vector<F_GHRSAL> saisis;
-            return enregistreLesPointages(c, {&heures, 1}, saisis) && finishSaisie(c, saisis);
-        }));
-    };
     const QString inTime = "61", late = "62";
     for (const QString& matricule : {inTime, late}) {
         hire(matricule.toInt(), {night, night, night, night, night, off, off}, true);
         for (int jour = 9; jour <= 13; ++jour)
-            clocks(matricule, jour, night);
+            clocks(jour, night)(matricule);
     }
     const auto correct = [&](const QString& matricule) {
-        clocks(matricule, 10, {20, 11}); // by a first file, and by a second one
-        clocks(matricule, 10, {20, 10});
-        clocks(matricule, 12, {0, 8});
+        clocks(10, {20, 11})(matricule); // by a first file, and by a second one
+        clocks(10, {20, 10})(matricule);
+        clocks(12, {0, 8})(matricule);
     };
     std::map<QString, double> nuits;
     const auto pay = [&] {
@@ -265,6 +350,85 @@ TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
     EXPECT_NEAR(nuits[inTime], nuits[late], 0.02);
 }
 
+// The 11th is a public holiday, and he works an hour more on each of the other days: below 35 hours
+// they are no overtime (article L3133-2).
+TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, false);
+    for (const int jour : {9, 10, 12, 13})
+        works(jour, 8)("90");
+    const auto paid = [this] {
+        const QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
+        EXPECT_TRUE(remarks.filter("planning").isEmpty()) << remarks.join('\n').toStdString();
+        select("90");
+        return value(107);
+    };
+    const double due = std::round(4 * 2400 / 151.67 * 100) / 100;
+    EXPECT_EQ(paid(), due);
+    enter(107, Element::Nombre, 1);
+    save();
+    EXPECT_EQ(paid(), std::round(2400 / 151.67 * 100) / 100);
+    runMonths(1);
+    EXPECT_EQ(paid(), 0);
+}
+
+// Monday, 30 November: its week is December's. One of the two was paid for it in November.
+TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
+{
+    const Horaire morning{9, 13};
+    for (const int numero : {97, 98}) {
+        hire(numero, {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(QString::number(numero));
+        works(30, 10)(QString::number(numero));
+    }
+    select("97");
+    enterCumul(92, 6);
+    save();
+    runMonths(1);
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
+}
+
+// Nobody generated his planning: only the week of the clocked day is stored.
+TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
+{
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
+    heuresSup.NbSemaines = 2;
+    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const Horaire day{9, 16};
+    hire(95, {day, day, day, day, day}, true);
+    for (const int jour : {16, 18, 19, 20})
+        clocks(jour, day)("95");
+    clocks(17, {9, 21})("95");
+    calculateAll();
+    select("95");
+    EXPECT_EQ(value(200, Element::Nombre), 5);
+}
+
+// Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
+TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
+{
+    const RecordedInteraction user;
+    MonthCompany company(2026, 5);
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    constantIs("FER_COMPTE", 1);
+    constantIs("TX_FERIE", 50);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferie = Travailles;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    company.hirePaid("1", 1516.70);
+    ASSERT_TRUE(company.calculate());
+    EXPECT_EQ(company.value(307), 10 * 7 * (1 + 3 * 0.5));
+}
+
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 {
     const Horaire off, night{20, 8};
@@ -279,6 +443,15 @@ TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
     ASSERT_TRUE(calculate());
     for (const int line : {306, 307, 308, 8650})
         EXPECT_EQ(value(line), 0) << line;
+    // Nor is the month before put right.
+    runMonths(1);
+    for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE"})
+        give(code, 1);
+    select("61");
+    const Compte december = counted();
+    clocks(17, {20, 8})("61");
+    select("61");
+    EXPECT_EQ(counted(), december);
 }
 
 // Article D1226-1: a part of all that he would have had. In November he misses 28 hours of Sundays

@@ -21,6 +21,7 @@
 #include "core/payroll/periods/salary_raise.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -144,6 +145,11 @@ TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhe
     }
     ASSERT_TRUE(raise(tenPercent));
     EXPECT_EQ(raised[1].avantLaPremiere, 2000);
+
+    // More hours at the same price are no raise.
+    hoursAre(160, 2109.84)("0002");
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[1].avantLaPremiere, std::nullopt);
 }
 
 TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)

@@ -320,6 +320,41 @@ TEST_F(WorkedHours, ANightIsOfTheDayThatItBegins)
     }
 }
 
+// Before and after its break, each with its own date: no day of work from 1:00 to 23:00.
+TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
+{
+    const auto part = [](const char* day, const char* from, const char* to) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Nature", "1000"},
+                                 {"Du", day},
+                                 {"Au", day},
+                                 {"De", from},
+                                 {"À", to}});
+    };
+    const QByteArray nights =
+        part("05/01/2026", "20:00", "23:00") + part("06/01/2026", "01:00", "05:00") +
+        part("06/01/2026", "20:00", "23:00") + part("07/01/2026", "01:00", "05:00");
+    const QByteArray evening = part("08/01/2026", "21:00", "23:00");
+    const QByteArray last = part("09/01/2026", "09:00", "16:00");
+    const auto said = [this](const QByteArray& lines) {
+        QStringList report;
+        parametres.valeurConfirmation = &report;
+        parametres.procRapport = [](void* to, const LigneImportation& line) {
+            *static_cast<QStringList*>(to) << line.message;
+        };
+        writeFile("heures.txt", lines);
+        EXPECT_EQ(importeDonnees(parametres), 0);
+        select("0001");
+        return report.join('\n').toStdString();
+    };
+    const auto isGone = testing::HasSubstr("ne sont plus dans ce fichier");
+    EXPECT_THAT(said(nights + evening + last), Not(isGone));
+    EXPECT_EQ(constant("NUI_ICI"), 2 * 6 + 2);
+    // The clock was corrected; or a few of its lines are.
+    EXPECT_THAT(said(nights + last), testing::AllOf(isGone, testing::HasSubstr("(08/01/2026)")));
+    EXPECT_THAT(said(part("05/01/2026", "20:00", "23:00") + last), Not(isGone));
+}
+
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
 {
     punch("05/01/2026", "", "12:00");

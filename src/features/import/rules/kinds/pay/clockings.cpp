@@ -1,9 +1,13 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
+#include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/runtime/dates.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -37,20 +41,35 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
             finDuPoste(seconde) <= premiere.EV_HeureDebut);
 }
 
-// Together, the end of one night and the start of the next would look like a day of work.
-bool finDUneAutreNuit(const F_GHRSAL& a, const F_GHRSAL& b)
+// Together, the end of one night and the start of the next would look like a day of work: they have
+// more time between them than work.
+bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
 {
-    return (isDeNuit(a) || isDeNuit(b)) && isAvantOuApres(a, b);
+    constexpr double minutes = 60;
+    const int duree = std::max(finDuPoste(a), finDuPoste(b)) -
+                      std::min(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
+    return isAvantOuApres(a, b) &&
+           (isDeNuit(a) || isDeNuit(b) ||
+            2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
 }
 
-double heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
+std::vector<F_GHRSAL> heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
+{
+    return evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                            pointage.NE_CodeNature, pointage.EV_PeriodeDebut);
+}
+
+double sommeDe(const std::vector<F_GHRSAL>& evenements)
 {
     double heures = 0;
-    for (const F_GHRSAL& e :
-         evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                          pointage.NE_CodeNature, pointage.EV_PeriodeDebut))
+    for (const F_GHRSAL& e : evenements)
         heures += e.CT_Nombre.value();
     return heures;
+}
+
+bool estImporte(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Importe);
 }
 
 } // namespace
@@ -63,7 +82,7 @@ void PointagesLus::take(const F_GHRSAL& pointage)
     std::vector<Pointage>& siens = journees_[journee];
     const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
         return seRecouvrent(each.heures, pointage) || (estDuMemeChantier(each.heures, pointage) &&
-                                                       !finDUneAutreNuit(pointage, each.heures));
+                                                       !estUnAutrePoste(pointage, each.heures));
     });
     if (premier == siens.end()) {
         siens.push_back({lu_.journal.ligne, pointage});
@@ -92,10 +111,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             lu_.journal.ligne = each.ligne;
             heures.push_back(each.heures);
         }
-        const double avant = heuresDuJour(contexte, heures.front());
+        const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
+        if (std::ranges::any_of(connues, estImporte))
+            repetees_.insert(journee);
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
-        if (heuresDuJour(contexte, heures.front()) == avant)
+        if (sommeDe(heuresDuJour(contexte, heures.front())) == sommeDe(connues))
             return true;
         if (estHorsDuContrat(contexte, heures.front()))
             lu_.journal.avertit(ErreurImportation::HorsDuContrat);
@@ -103,6 +124,47 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             lu_.journal.avertit(ErreurImportation::DepartDejaPaye);
         return true;
     });
+}
+
+// Another file may have given them: so they are named, and stay.
+void PointagesLus::finish()
+{
+    struct Jours {
+        Periode periode;
+        std::set<DayNumber> donnes;
+        int repetes = 0;
+        int ligne = 0;
+    };
+    std::map<std::pair<QString, QString>, Jours> parSalarie;
+    for (const auto& [journee, pointages] : journees_) {
+        const auto& [matricule, nature, debut, fin] = journee;
+        Jours& jours = parSalarie[{matricule, nature}];
+        jours.periode = {jours.donnes.empty() ? debut : jours.periode.debut, debut};
+        jours.donnes.insert(debut);
+        jours.repetes += int(repetees_.count(journee));
+        jours.ligne = pointages.back().ligne;
+    }
+    const auto salaries = openFile<F_SAL>();
+    for (const auto& [cle, jours] : parSalarie) {
+        if (jours.repetes == 0 || !found(ChercheSalarie(salaries, cle.first)))
+            continue;
+        std::set<DayNumber> disparus;
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode)) {
+            if (e.NE_CodeNature.text() == cle.second && estImporte(e) && e.EV_Valeur > 0 &&
+                !jours.donnes.contains(e.EV_PeriodeDebut))
+                disparus.insert(e.EV_PeriodeDebut);
+        }
+        // A few lines are a correction of these days alone.
+        if (disparus.empty() || int(disparus.size()) > jours.repetes)
+            continue;
+        QStringList dates;
+        for (const DayNumber jour : disparus)
+            dates << FormateDate(jour);
+        const QScopedValueRollback line(lu_.journal.ligne, jours.ligne);
+        const QScopedValueRollback key(lu_.journal.cle, cle.first.trimmed());
+        lu_.journal.avertit(texteErreur(ErreurImportation::PointageDisparu).arg(dates.join(", ")));
+    }
 }
 
 } // namespace ravo

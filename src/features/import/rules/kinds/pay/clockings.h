@@ -19,6 +19,9 @@ public:
     // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
     void clear() { aEcrire_.clear(); }
+    // Names the days that an earlier file gave, and that this one leaves out among others that it
+    // gives again.
+    void finish();
 
 private:
     struct Pointage {
@@ -33,6 +36,7 @@ private:
     // whole.
     std::map<Journee, std::vector<Pointage>> journees_;
     std::set<Journee> aEcrire_;
+    std::set<Journee> repetees_; // that an earlier file had given
 };
 
 } // namespace ravo

@@ -27,7 +27,11 @@ public:
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte);
     void clear();
-    void finish() { absences_.finish(); }
+    void finish()
+    {
+        absences_.finish();
+        pointages_.finish();
+    }
 
 private:
     void prendLesHeuresTravaillees();

@@ -84,21 +84,13 @@ void prepareSemaine(RecordBytes fiche)
 
 int totalSemaine(FicheLue& ligne)
 {
-    constexpr int minutesParJour = 24 * 60;
-    constexpr double minutesParHeure = 60;
     auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
     // A model may have hours a day and no times.
     const auto sansHoraire = [](const THorairesJour& times) { return times == THorairesJour(); };
-    const auto hours = [](int from, int to) {
-        return (to - from + (to < from ? minutesParJour : 0)) / minutesParHeure;
-    };
     for (std::size_t i = 0; i < semaine.JoursH_.size(); ++i) {
         const THorairesJour& times = semaine.JoursH_[i];
-        if (sansHoraire(times))
-            continue;
-        semaine.Jours_[i].Pause = hours(times.DebutDej, times.FinDej);
-        semaine.Jours_[i].Amplitude = hours(times.DebutTrav, times.FinTrav);
-        semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
+        if (!sansHoraire(times))
+            semaine.Jours_[i] = heuresDesHoraires(times);
     }
     chomeSelonSesHeures(ligne.lue<F_PARFOR_GHR_PSEM>());
     return 0;
