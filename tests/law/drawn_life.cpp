@@ -213,6 +213,9 @@ private:
         }
         absence.days.last = std::min(ended, absence.days.first + days(length - 1));
         const Month month = monthOf(absence.days.first);
+        if (kind == Away::UnpaidAbsence && absence.days.first < absence.days.last &&
+            monthOf(absence.days.last) == month)
+            absence.halfDay = dice_.percent(20);
         if (month < monthOf(ended) && dice_.percent(15))
             absence.told = month + 1;
         const auto overlaps = [&](const Absence& other) {

@@ -60,7 +60,7 @@ enum class Away { UnpaidAbsence, Illness, WorkAccident, PaidLeave };
 struct Absence {
     Away kind = Away::UnpaidAbsence;
     Days days;
-    bool halfDay = false; // half of its only day
+    bool halfDay = false; // half of its only day or, unpaid, of each of its days
     Month told = 0;       // in which the user types it; 0: that of its first day
 };
 

@@ -422,7 +422,8 @@ private:
                 *number += hundredths(hoursOn(contractOn(day), day)) / (absence.halfDay ? 2 : 1);
         }
         isAway(absence.told != 0 ? absence.told : monthOf(absence.days.first),
-               natures[int(absence.kind)], absence.days, number, absence.halfDay);
+               natures[int(absence.kind)], absence.days, number,
+               absence.halfDay && absence.days.first == absence.days.last);
     }
 
     void tell(const Payment& payment)

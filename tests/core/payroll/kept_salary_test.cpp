@@ -108,6 +108,27 @@ TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
     });
 }
 
+// The days after the first week, at 90 % (article D1226-1). The lines of a whole salary may have
+// stayed.
+TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
+{
+    constexpr int benefitsOfAPart = 435;
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
+        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
+    })(him);
+    for (const int item : {kept, benefits, benefitsOfAPart})
+        adds(item);
+    EXPECT_NEAR(paid(kept), 5 * 7 * wage * 0.9, 0.01);
+    const double received = value(benefitsOfAPart);
+    EXPECT_GT(received, 0);
+    EXPECT_EQ(value(benefits), 0);
+    typed(kept, amount, 500)(him);
+    paid(kept);
+    EXPECT_EQ(value(benefitsOfAPart), received);
+    EXPECT_EQ(value(benefits), 0);
+}
+
 // The payslip is calculated twice, to hold its net.
 TEST_F(KeptSalary, SaysOnceWhatItsPayslipCannotWithhold)
 {

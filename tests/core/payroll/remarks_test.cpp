@@ -1871,6 +1871,32 @@ TEST_F(CompanyRemarks, ALoanThatNobodyReleasedIsNamedOnceItIsDue)
     EXPECT_EQ(pretsADebloquer(day(28, 2)), "");
 }
 
+// Until a further payslip pays it.
+TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
+{
+    constexpr auto transferred = "0002", inTime = "0003";
+    for (const char* matricule : {transferred, inTime})
+        hired(day(1))(matricule);
+    leavesOn(day(20))(inTime);
+    runMonths(1);
+    const auto named = [&] {
+        const auto donnees = donneesDePaie(owner());
+        return departsASolder(*donnees);
+    };
+    EXPECT_EQ(named(), "");
+    leavesOn(day(31), "TRA")(transferred);
+    EXPECT_EQ(named(), "") << "his new employer has it";
+    leavesOn(day(20))(him);
+    EXPECT_THAT(named().toStdString(), HasSubstr("2,50 jours"));
+    runMonths(1);
+    EXPECT_NE(named(), "");
+    furtherPayslip(true)(him);
+    EXPECT_EQ(named(), "");
+    runMonths(1);
+    furtherPayslip(false)(him);
+    EXPECT_EQ(named(), "");
+}
+
 // Without one of them, the remark that reads it is never made.
 TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
 {

@@ -230,6 +230,17 @@ TEST_F(UsualCases, GiveWhatIsDue)
              addEvent("0110", {day(1, 1), day(31, 1)}, 77);
          },
          net, 2356.90},
+        // R242-2 of the social security code: whole days alone lower the ceiling
+        {"ten hours of rain on two days", 2000, ModeleNonCadre,
+         [&] {
+             addEvent("0100", {day(12, 1), day(13, 1)}, 10);
+         },
+         plafond, 4005},
+        {"back for one day of two weeks", 2000, ModeleNonCadre,
+         [&] {
+             addEvent("0100", {day(5, 1), day(18, 1)}, 63);
+         },
+         plafond, 2454.68},
         {"ill, paid by the hour", 0, ModeleNonCadre,
          [&] {
              isPaidByTheHour(15, 60.67);
@@ -824,6 +835,34 @@ TEST_F(UsualCases, AllowancesAboveHerPayAreHerOwn)
     ASSERT_TRUE(calculate());
     EXPECT_LT(cumul(Cumul::Brut), -2000);
     EXPECT_NEAR(cumul(Cumul::NetAPayer), usual, 0.011);
+}
+
+// Suspended without pay until he is dismissed: salary and deductions are rounded one by one.
+TEST_F(UsualCases, WhoIsAwayAllTheTimeIsLeftWithNothing)
+{
+    const DayNumber middle = day(12, 1), depart = day(16, 1);
+    QStringList away;
+    for (int rank = 1; rank <= 12; ++rank) {
+        const QString matricule = QString::number(rank).rightJustified(4, '0');
+        away << matricule;
+        const double hours[] = {151.67, 169, 104, 78};
+        hired(day(1, 1), 5, 1900 + 137.13 * rank)(matricule);
+        hoursAre(hours[rank % 4], 1900 + 137.13 * rank)(matricule);
+        leavesOn(depart, "LIC")(matricule);
+        if (rank % 3 == 0) {
+            isAbsent(matricule, "0100", {day(1, 1), depart}, {});
+            continue;
+        }
+        isAbsent(matricule, "0100", {day(1, 1), addDays(middle, -1)}, {});
+        isAbsent(matricule, rank % 3 == 1 ? "0100" : "0110", {middle, depart}, {});
+    }
+    calculateAll();
+    for (const QString& matricule : away) {
+        select(matricule);
+        EXPECT_GT(value(100), 0);
+        EXPECT_NEAR(value(100) + value(415) - value(400) - value(410), 0, 1e-6)
+            << matricule.toStdString();
+    }
 }
 
 // He missed only the morning: that takes nothing off the ceiling.

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/known_stoppages.h"
@@ -210,6 +211,31 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
     return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
 }
 
+namespace {
+
+DelaiDeMaintien attenteDuBulletin(ContexteEvaluation& contexte)
+{
+    return valueOrZero(contexte, "H_ACCIDENT") > 0 ? DelaiDeMaintien::Aucune
+                                                   : DelaiDeMaintien::UneSemaine;
+}
+
+MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
+{
+    return maintienLegal(contexte, {contexte.debutPeriode, contexte.finPeriode},
+                         attenteDuBulletin(contexte));
+}
+
+} // namespace
+
+double maintienPropose(ContexteEvaluation& contexte)
+{
+    const F_RUB* enPartie = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    if (!enPartie || !LigneBulletin(*contexte.bulletin, *enPartie).estActive())
+        return valueOrZero(contexte, "MAINT_PERD");
+    const MaintienLegal du = maintienDuBulletin(contexte);
+    return du.complement() > 0 ? du.salaire : 0;
+}
+
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
 {
     const F_RUB* salaire = rubriqueDuMaintien(*contexte.donnees);
@@ -219,13 +245,14 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!ligne.estActive())
         return 0;
     const Operand& tape = ligne.operande(Element::MontantSalarial);
+    if (tape.isEntered() && tape.isCode()) {
+        const MaintienLegal du = maintienDuBulletin(contexte);
+        return du.complement() > 0 ? du.indemnites.value_or(0) : 0;
+    }
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
-    const DelaiDeMaintien attente = valueOrZero(contexte, "H_ACCIDENT") > 0
-                                        ? DelaiDeMaintien::Aucune
-                                        : DelaiDeMaintien::UneSemaine;
-    const std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, {contexte.debutPeriode, contexte.finPeriode}, attente);
+    const std::vector<JoursMaintenus> maintenus = joursMaintenus(
+        contexte, {contexte.debutPeriode, contexte.finPeriode}, attenteDuBulletin(contexte));
     return maintenus.empty() ? indemnitesEstimees(contexte, rubrique)
                              : indemnitesDe(contexte, maintenus).value_or(0);
 }

@@ -35,8 +35,12 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
 // The first day of that stoppage for which it is due; 0 when it never is.
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
+// What payslip entry proposes for the line of that item: all that the stoppage took, or what the
+// law has the employer keep when the payslip has the line of allowances that go with a part of it.
+double maintienPropose(ContexteEvaluation& contexte);
+
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when
-// it does not, once a salary was typed there: it may be kept for other reasons.
+// it does not, once a salary was typed or proposed there: it may be kept for other reasons.
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique);
 
 } // namespace ravo

@@ -80,6 +80,7 @@ enum SubEvenement {
     MoisDAbsence, // of the leave year
     HeuresDeLAnneeDeCongesPassee,
     JoursDeLAbsence,
+    JoursSansPaie, // of them, those that lower the ceiling
     DateValeur = 50,
     DateValidite,
 };
@@ -139,6 +140,7 @@ enum SubTempsDeTravail {
     AuDelaDuPlanning,        // heuresAuDelaDuPlanning()
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
+    MaintienPropose,         // maintienPropose()
 };
 
 // From the weekly model of the event's first day.
@@ -210,6 +212,7 @@ double eventValue(const DemandePredefinie& demande)
     case HeuresDeLAnneeDeCongesPassee:
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
     case JoursDeLAbsence:   return joursDeLAbsence(demande.contexte, F_GHRSAL(e));
+    case JoursSansPaie:     return joursSansPaie(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;
@@ -484,6 +487,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case MaintienPropose:       return maintienPropose(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:

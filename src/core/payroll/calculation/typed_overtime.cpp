@@ -2,12 +2,14 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -45,16 +47,17 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
 {
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
-    const std::vector<Periode> corrigees = semainesCorrigees(contexte);
-    if (corrigees.empty() && !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
-                                             fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS))
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    if (!aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
+        evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty())
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
     const std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
-    if (semaines.empty() && corrigees.empty())
+    const std::vector<Periode> passees = heuresSupARegler(contexte, groupe);
+    if (semaines.empty() && passees.empty())
         return {};
     const bool hasOthers = hasOvertimeTyped(contexte);
     const bool areWanted = std::ranges::all_of(
@@ -62,16 +65,19 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     // A question would open within the transaction.
     if (areWanted && !hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
+        if (!passees.empty())
+            regleLesHeuresSupPassees(contexte, groupe);
         if (!semaines.empty())
             GHR_TraiteHSSalarie(contexte, groupe, range, semaines);
-        compteLesHeuresTardives(contexte, groupe, corrigees);
         if (!contexte.ecritureRefusee && transaction.commit())
             return {};
     }
     QStringList remarques;
-    for (const Periode& semaine : semaines)
-        remarques << programText(hasOthers ? u"CALHSD" : u"CAL61")
-                         .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
+    for (const std::vector<Periode>* aCompter : {&passees, &semaines}) {
+        for (const Periode& semaine : *aCompter)
+            remarques << programText(hasOthers ? u"CALHSD" : u"CAL61")
+                             .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
+    }
     return remarques;
 }
 

@@ -533,21 +533,26 @@ bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
     return attendSonComplementaire(avant) || (isHere && isBefore(cloture, depart));
 }
 
-double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls, DayNumber embauche)
+double congesNonSoldes(const F_RENSSAL& fiche, Class_CumulSalarie& cumuls)
 {
     constexpr double negligible = 0.005;
+    if (!departDejaPaye(fiche))
+        return 0;
     const auto duMois = [&](int numero) -> double {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
         return cumul ? cumul->VB_.ValeurCum_.Mois.get() : 0;
     };
-    const auto& conges = avant.FP_Conges_;
+    const auto& conges = fiche.FP_Conges_;
     const double restent = conges.ResteAPrendre + conges.AcquisEnCours +
                            duMois(Cumul::CongesAcquis) + duMois(Cumul::CongesSupplementaires) -
                            duMois(Cumul::CongesPris);
-    return restent > negligible && departDejaPaye(avant) &&
-                   isBefore(avant.FP_Societe_.DateDepart, embauche) &&
-                   !poursuitSonContrat(avant, embauche)
-               ? restent
+    return restent > negligible ? restent : 0;
+}
+
+double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls, DayNumber embauche)
+{
+    return isBefore(avant.FP_Societe_.DateDepart, embauche) && !poursuitSonContrat(avant, embauche)
+               ? congesNonSoldes(avant, cumuls)
                : 0;
 }
 

@@ -97,7 +97,9 @@ bool attendSonComplementaire(const F_RENSSAL& fiche);
 // that stay, and what its end gives right to, would be lost.
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);
 // The days of leave that nobody paid him, with those of his closed payslips of the month: his last
-// one didn't know his departure. 0 when his next contract keeps them.
+// one didn't know his departure.
+double congesNonSoldes(const F_RENSSAL& fiche, Class_CumulSalarie& cumuls);
+// The same when he comes back; 0 when his next contract keeps them.
 double congesDUnDepartTardif(const F_RENSSAL& avant, Class_CumulSalarie& cumuls,
                              DayNumber embauche);
 // Somebody with closed payslips whose hiring date, given or taken away, keeps him from being paid

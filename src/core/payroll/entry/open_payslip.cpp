@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
@@ -263,7 +264,8 @@ bool BulletinEnSaisie::addRubrique(const F_RUB& rubrique)
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
-    if (added && isIn(*plan_, maintienDeSalaire, rubrique))
+    if (added && (isIn(*plan_, maintienDeSalaire, rubrique) ||
+                  rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie))
         changes_ += proposeMaintien(*plan_, lignes, true);
     return added;
 }

@@ -4,9 +4,12 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/calendar.h"
 
+#include <cmath>
 #include <ranges>
 
 namespace ravo {
@@ -16,10 +19,24 @@ constexpr double negligible = 0.005;
 
 struct Absence {
     Periode jours;
+    bool arret = false;
     double heures = 0;
     double rendues = 0; // of them, before
     bool entiere = false;
 };
+
+bool estUnArret(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && nature->NE_ArretsDeTravail;
+}
+
+// Of an absence of several days that takes only a part of their hours.
+double joursEnPartie(bool arret, double jours, double part)
+{
+    constexpr double almostAll = 0.9;
+    return arret ? jours * part : part < almostAll ? 0 : std::floor(jours * part);
+}
 
 // The events of the stoppage that `rendu` regularises, else those of its nature, by date.
 std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
@@ -67,7 +84,8 @@ std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
                                 evenement.EV_TypeDeLaFicheDOrigine != 0;
             if (absences.empty() || jours.debut > addDays(absences.back().jours.fin, 1) ||
                 !(isPart || (entiere && absences.back().entiere)))
-                absences.push_back({.jours = jours, .entiere = entiere});
+                absences.push_back(
+                    {.jours = jours, .arret = estUnArret(contexte, evenement), .entiere = entiere});
             absences.back().jours.fin = std::max(absences.back().jours.fin, jours.fin);
             absences.back().heures += heures;
         } else if (!absences.empty()) {
@@ -77,8 +95,7 @@ std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
     return absences;
 }
 
-// The days that it takes with those hours of it. Of somebody who is absent for a part of each day,
-// each counts for that part; a single day counts only when he was absent for all of it.
+// The days that it takes with those hours of it.
 double joursPour(ContexteEvaluation& contexte, const Absence& absence, double heures)
 {
     if (heures < negligible)
@@ -94,7 +111,7 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
     if (tous == 1)
         return heures < prevues - negligible ? 0 : 1;
     if (absence.heures < prevues - negligible)
-        return tous * heures / prevues;
+        return joursEnPartie(absence.arret, tous, heures / prevues);
     return heures > absence.heures - negligible ? tous : jours;
 }
 
@@ -103,7 +120,9 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
 Absence absenceInconnue(ContexteEvaluation& contexte, const F_GHRSAL& rendu, double heures)
 {
     constexpr int longest = 366;
-    Absence absence{{rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin}, heures};
+    Absence absence{.jours = {rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin},
+                    .arret = estUnArret(contexte, rendu),
+                    .heures = heures};
     double prevues = 0;
     for (int rang = 0; rang < longest && prevues < heures - negligible; ++rang) {
         const DayNumber jour = addDays(absence.jours.debut, rang);
@@ -137,6 +156,26 @@ double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
                    joursPour(contexte, absence, restantes);
     }
     return -joursPour(contexte, absenceInconnue(contexte, rendu, heures), heures);
+}
+
+double joursSansPaie(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const double heures = absence.EV_Valeur;
+    if (heures < 0)
+        return joursRendus(contexte, absence);
+    const int jours = joursDeLAbsence(contexte, absence);
+    const double prevues = heuresDeSesJours(contexte);
+    if (heures > prevues - negligible)
+        return jours;
+    if (jours <= 1)
+        return 0;
+    // He went at noon on the first day, or came back at noon on the last.
+    const int demis = (absence.EV_ApresMidi != 0) + (absence.EV_Matin != 0);
+    const bool arret = estUnArret(contexte, absence);
+    constexpr int unweighted = 0;
+    if (demis != 0 && !arret && heures > CALCCST_HeuresEvenement(contexte, unweighted) - negligible)
+        return jours - demis;
+    return joursEnPartie(arret, jours, heures / prevues);
 }
 
 Periode joursComptes(const F_GHRSAL& evenement)

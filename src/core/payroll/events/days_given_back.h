@@ -1,4 +1,4 @@
-// The days of an absence that was taken off too long, or for nothing.
+// The days of an absence, also of one that was taken off too long, or for nothing.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -17,6 +17,12 @@ int arretRegularise(const F_GHRSAL& evenement);
 // the hours of the event. Negative, as its hours are; 0 when they made no whole day, as an hour's
 // lateness.
 double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu);
+
+// The calendar days that an absence leaves without pay, or that are so no more: they lower the
+// ceiling (social security code, R242-2). A part of a day leaves none, nor do hours here and there,
+// unless they are almost all that were planned. Of somebody who is ill for a part of each day, as
+// when he works half his time, each day counts for that part.
+double joursSansPaie(ContexteEvaluation& contexte, const F_GHRSAL& absence);
 
 // The days that the event is paid for: its own, or those that a regularisation gives back, which
 // are the last ones that earlier payslips withheld for its stoppage.

@@ -10,7 +10,6 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/period_hours.h"
@@ -268,109 +267,6 @@ void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
                              : heuresDuContingent(contexte, groupe.heuresSup, evenements));
         });
     contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
-}
-
-std::vector<Periode> semainesCorrigees(ContexteEvaluation& contexte)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    if (cloture == 0)
-        return {};
-    std::vector<F_GHRSAL> tardifs = evenementsValides(contexte.donnees->file<F_GHRSAL>(),
-                                                      fiche.SA_No_Salarie, addDays(cloture, 1));
-    std::erase_if(tardifs, [&](const F_GHRSAL& e) {
-        return e.EV_PeriodeDebut == 0 || e.EV_PeriodeFin > fiche.FP_GHR_DateDerEnregHS ||
-               isCancelled(e) || isPaidEvent(contexte, e) ||
-               !(countsAsWork(contexte, e) || hasAny(e, {EtatEvenement::Impose}));
-    });
-    if (tardifs.empty())
-        return {};
-    const DescripteurPeriodicite periodicite =
-        periodiciteDe(parametresHeuresSup(*contexte.donnees, fiche).heuresSup);
-    if (periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines > 1)
-        return {};
-    const DayNumber regle = premierJourRegleIci(fiche);
-    std::vector<Periode> semaines;
-    for (const F_GHRSAL& e : tardifs) {
-        const DayNumber lundi = EVT_DebutDePeriode(periodicite.periodicite, e.EV_PeriodeFin);
-        const Periode semaine{lundi, endOfPeriod(lundi, periodicite, e.EV_PeriodeFin)};
-        if (lundi >= regle && !std::ranges::count(semaines, semaine))
-            semaines.push_back(semaine);
-    }
-    return semaines;
-}
-
-namespace {
-
-// The late hours of a week that no threshold reaches may have to be typed: these stay to be named.
-bool sontPayeesSeules(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                      Periode semaine)
-{
-    const HeuresNonPayees maintenant = heuresNonPayees(contexte, groupe, semaine);
-    const HeuresNonPayees alors =
-        heuresNonPayees(contexte, groupe, semaine, PostesConnus::QuandPayes);
-    const auto isSame = [](const HeuresAuDela& a, const HeuresAuDela& b) {
-        return std::abs(a.heures - b.heures) <= NegligibleHours;
-    };
-    const F_RUB* ligne = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
-    return isSame(maintenant.auDelaDuContrat, alors.auDelaDuContrat) &&
-           (isSame(maintenant.auDelaDuPlanning, alors.auDelaDuPlanning) ||
-            (ligne && LigneBulletin(*contexte.bulletin, *ligne).estActive()));
-}
-
-} // namespace
-
-void compteLesHeuresTardives(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                             std::span<const Periode> semaines)
-{
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
-    const auto isOwn = [&](const F_GHRSAL& e) {
-        return hasAny(e, {EtatEvenement::Impose}) && !isPaidEvent(contexte, e);
-    };
-    const auto isTyped = [&](const F_GHRSAL& e) {
-        return isOfThresholds(heuresSup, e) && !hasAny(e, {EtatEvenement::Impose}) &&
-               !isPaidEvent(contexte, e);
-    };
-    const auto visit = [&](Periode periode, Events all) {
-        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-        if (!worked || std::ranges::any_of(all, isTyped))
-            return;
-        const std::vector<F_GHRSAL> faits(all.begin(), all.end());
-        std::vector<F_GHRSAL> connus = faits, tous = faits;
-        std::erase_if(connus, [&](const F_GHRSAL& e) { return !isPaidEvent(contexte, e); });
-        const Events base = upTo(tous, worked->fin), avant = upTo(connus, worked->fin);
-        const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
-        const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-        const auto heuresDe = [&](Events evenements) {
-            return sumOf(contexte, evenements, OptionNature::BaseHeuresSup) == 0
-                       ? HeuresDeLaPeriode()
-                       : heuresDeLaPeriode(contexte, heuresSup, *worked, evenements);
-        };
-        if (sontPayeesSeules(contexte, groupe, periode))
-            GHR_SommeBaseHS(contexte, base, *worked);
-        const HeuresDeLaPeriode maintenant = heuresDe(base), alors = heuresDe(avant);
-        for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-            if (seuil.NatureEvenement.isBlank())
-                continue;
-            const double ecart =
-                heuresDuSeuil(contexte, seuil, maintenant) - heuresDuSeuil(contexte, seuil, alors);
-            double faites = 0;
-            for (const F_GHRSAL& e : faits)
-                faites +=
-                    isOwn(e) && e.NE_CodeNature == seuil.NatureEvenement ? e.EV_Valeur.get() : 0;
-            if (std::abs(ecart - faites) <= NegligibleHours)
-                continue;
-            for (const F_GHRSAL& e : faits) {
-                if (isOwn(e) && e.NE_CodeNature == seuil.NatureEvenement)
-                    removeEvenement(contexte, e);
-            }
-            if (std::abs(ecart) > NegligibleHours)
-                createComputed(contexte, seuil.NatureEvenement, periode, ecart,
-                               EtatEvenement::Impose);
-        }
-    };
-    for (const Periode& semaine : semaines)
-        forEachPeriod(contexte, semaine, periodiciteDe(heuresSup), visit);
 }
 
 void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

@@ -46,12 +46,6 @@ void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, 
 // weeks are worked out, and the others are counted as they are.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode, std::span<const Periode> dues = {});
-// The weeks that are settled, and of which hours were learnt, or corrected, since a payslip paid
-// them; none usually.
-std::vector<Periode> semainesCorrigees(ContexteEvaluation& contexte);
-// Makes of these the overtime that such hours add, or take back, for the open payslip.
-void compteLesHeuresTardives(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                             std::span<const Periode> semaines);
 void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                          Periode periode);
 

@@ -292,20 +292,37 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
     }
 }
 
-// Overtime of a week in which he was away: the hours that were typed for those days made it.
+void reportTravailEnAbsence(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                            Periode jours)
+{
+    for (const TravailEnAbsence& travail : travailEnAbsence(contexte, evenements, jours))
+        contexte.report(programText(u"CAL72").arg(
+            FormateDate(travail.jours.debut), FormateDate(travail.jours.fin),
+            CALCCST_FormateReel(0, 2, travail.heures).trimmed(),
+            travail.nature->NE_Intitule.text()));
+}
+
+// Overtime of a week in which he was away: the hours that were typed for those days made it. A
+// closed payslip may have paid it before the absence was known.
 void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                               Periode periode)
 {
-    for (const F_GHRSAL& heures : evenements) {
-        if (!heures.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(heures) ||
-            heures.EV_Valeur <= 0 || !contient(periode, heures.EV_DateValidite))
+    const auto isOvertime = [](const F_GHRSAL& e) {
+        return e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e) && e.EV_Valeur > 0;
+    };
+    for (const F_GHRSAL& e : evenements) {
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        if (!contient(periode, e.EV_DateValidite))
             continue;
-        for (const TravailEnAbsence& travail :
-             travailEnAbsence(contexte, evenements, {heures.EV_PeriodeDebut, heures.EV_PeriodeFin}))
-            contexte.report(programText(u"CAL72").arg(
-                FormateDate(travail.jours.debut), FormateDate(travail.jours.fin),
-                CALCCST_FormateReel(0, 2, travail.heures).trimmed(),
-                travail.nature->NE_Intitule.text()));
+        if (isOvertime(e)) {
+            reportTravailEnAbsence(contexte, evenements, jours);
+        } else if (jours.fin <= contexte.fiche->FP_GHR_DateDerEnregHS && !isCancelled(e) &&
+                   estUneAbsence(*contexte.donnees, e)) {
+            const std::vector<F_GHRSAL> alors = evenementsDeLaPeriode(
+                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+            if (std::ranges::any_of(alors, isOvertime))
+                reportTravailEnAbsence(contexte, alors, jours);
+        }
     }
 }
 

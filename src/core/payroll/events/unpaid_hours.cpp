@@ -14,6 +14,7 @@
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -218,12 +219,12 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
     const Periode jours = joursDuBulletin(contexte);
     if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return 0;
-    const std::vector<Periode> corrigees = semainesCorrigees(contexte);
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
     if (corrigees.empty() &&
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         DonneLundiDeLaSemaine(jours.debut)))
         return 0;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
         return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;

@@ -294,10 +294,11 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
     for (const F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
         const auto absence = away.find(jour);
-        if (absence != away.end() && e.EV_Valeur > 0 &&
-            !compteCommeTravail(*contexte.donnees, *absence->second) && e.CT_Nombre.isEntered())
+        if (absence != away.end() && !compteCommeTravail(*contexte.donnees, *absence->second) &&
+            e.CT_Nombre.isEntered())
             worked[jour] += e.EV_Valeur;
     }
+    std::erase_if(worked, [](const auto& day) { return day.second <= 0; });
     std::vector<TravailEnAbsence> found;
     for (const auto& [jour, heures] : worked) {
         const F_GHR* nature = away.at(jour);

@@ -27,6 +27,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/plan_values.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/runtime/amounts.h"
@@ -428,6 +429,32 @@ QString embauchesOubliees(DayNumber jusquAu)
             noms << nomComplet(*fiche);
     }
     return noms.isEmpty() ? QString() : programText(u"CALEMB").arg(noms.join(", "));
+}
+
+QString departsASolder(DonneesDePaie& donnees)
+{
+    constexpr int claimable = 36; // months (article L3245-1)
+    const DayNumber debut =
+        AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -claimable);
+    // A leave fund pays it, or the new employer of a contract that is transferred.
+    const auto isPaidByOthers = [&](const F_RENSSAL& fiche) {
+        constexpr int transferred = 2;
+        const F_TAB* motif =
+            donnees.entreeDeTable(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart);
+        return fiche.FP_CodeCaisseDeCongesPayes != 0 ||
+               (motif && motif->TA_CodeBilanSocial.text().trimmed().toInt() == transferred);
+    };
+    QStringList noms;
+    FileOwner apart;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Societe_.DateDepart < debut || !departDejaPaye(fiche) ||
+            isPaidByOthers(fiche) || !LIRE_SAL(apart.files(), fiche.SA_No_Salarie, LireSal::Cumuls))
+            continue;
+        if (const double jours = congesNonSoldes(fiche, Get_PCumulSalarie(apart.files()));
+            jours != 0)
+            noms << programText(u"CALDSJ").arg(nomComplet(fiche), formatAmount(jours));
+    }
+    return noms.isEmpty() ? QString() : programText(u"CALDSO").arg(noms.join(", "));
 }
 
 QString pretsADebloquer(DayNumber jusquAu)

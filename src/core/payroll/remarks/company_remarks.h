@@ -53,4 +53,7 @@ QString pretsADebloquer(DayNumber jusquAu);
 // Who is ready to be paid, but for a hiring date that is missing or years away.
 QString embauchesOubliees(DayNumber jusquAu);
 
+// Who left in a month that was closed before anybody knew, and still has leave to be paid.
+QString departsASolder(DonneesDePaie& donnees);
+
 } // namespace ravo

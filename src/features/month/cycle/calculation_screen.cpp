@@ -258,7 +258,8 @@ private:
                           bilan.taxe};
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin);
+            lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin)
+                  << departsASolder(*donnees);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');

@@ -3,6 +3,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/settled_overtime.h"
 #include "core/runtime/dates.h"
 #include "features/month/time/time_batch_screen.h"
 #include "features/month/time/time_batches.h"
@@ -66,6 +67,8 @@ private:
         const DayNumber jour = individuel_ ? jusquAu_.get() : DayNumber(0);
         const Periode periode =
             repos_ ? periodeDuRepos(fiche, groupe, jour) : periodeDesHeuresSup(fiche, groupe, jour);
+        if (!repos_)
+            regleLesHeuresSupPassees(contexte, groupe);
         if (periode.fin < periode.debut) {
             const DayNumber dernier = addDays(periode.debut, -1);
             return !isBefore(dernier,

@@ -523,5 +523,86 @@ TEST_F(Shifts, OvertimeHasThePremiumsOfItsTrade)
     }
 }
 
+// Of a week that is paid: the same hours and absences give the same overtime, whenever they are
+// known.
+TEST_F(Shifts, OvertimeThatWasPaidFollowsWhatIsLearntOfItsWeek)
+{
+    const Horaire off, usual{9, 16}, longDay{8, 19};
+    const auto clocks = [this](const QString& matricule, int jour, double heures) {
+        select(matricule);
+        ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
+            F_GHRSAL pointage;
+            giveNatureTo(pointage, *c.donnees->nature(ShortString<4>("1000")));
+            pointage.EV_PeriodeDebut = pointage.EV_PeriodeFin = pointage.EV_DateValidite =
+                nov(jour);
+            pointage.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+            std::vector<F_GHRSAL> saisis;
+            return enregistreLesPointages(c, {&pointage, 1}, saisis) && finishSaisie(c, saisis);
+        }));
+    };
+    const struct {
+        const char* name;
+        Geste learnt;
+        double overtime; // 4 days of 11 hours make 16 with the usual Friday
+    } cases[] = {
+        {"away on Friday",
+         [](const QString& m) {
+             isAbsent(m, "0100", {nov(20), nov(20)}, {});
+         },
+         9},
+        {"ill from Friday on",
+         [](const QString& m) {
+             isAbsent(m, "0110", {nov(20), nov(24)}, {});
+         },
+         9},
+        {"away for two hours",
+         [](const QString& m) {
+             isAbsent(m, "0100", {nov(20), nov(20)}, 2);
+         },
+         14},
+        {"there for four hours more", [&](const QString& m) { clocks(m, 20, 11); }, 20},
+        {"away, then there after all",
+         [](const QString& m) {
+             isAbsent(m, "0100", {nov(20), nov(20)}, {});
+             isAbsent(m, "0100", {nov(20), nov(20)}, -7);
+         },
+         16},
+    };
+    int numero = 70;
+    std::vector<std::pair<QString, QString>> pairs; // who learnt it in time, and who didn't
+    std::map<QString, double> paid;
+    for (const auto& c : cases) {
+        QString both[2];
+        for (QString& matricule : both) {
+            hire(++numero, {usual, usual, usual, usual, usual, off, off}, true);
+            matricule = QString::number(numero);
+            for (int jour = 16; jour <= 19; ++jour)
+                clocks(matricule, jour, longDay.heures());
+            paid[matricule] = 0;
+        }
+        c.learnt(both[0]);
+        pairs.emplace_back(both[0], both[1]);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        calculateAll(); // which changes nothing
+        for (auto& [matricule, hours] : paid) {
+            select(matricule);
+            hours += value(200, Element::Nombre) + value(210, Element::Nombre);
+        }
+    };
+    pay();
+    runMonths(1);
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank)
+        cases[rank].learnt(pairs[rank].second);
+    pay();
+    runMonths(1);
+    pay();
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+        EXPECT_NEAR(paid[pairs[rank].first], cases[rank].overtime, 0.01) << cases[rank].name;
+        EXPECT_NEAR(paid[pairs[rank].second], cases[rank].overtime, 0.01) << cases[rank].name;
+    }
+}
+
 } // namespace
 } // namespace ravo::test

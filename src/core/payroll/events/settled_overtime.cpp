@@ -1,0 +1,194 @@
+#include "core/payroll/events/settled_overtime.h"
+
+#include "core/datamodel/events/open_days.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+bool isOfARun(const F_GHRSAL& e)
+{
+    return hasAny(e, {EtatEvenement::Impose});
+}
+
+// Of the periods that follow each other up to the last settled day, the one that holds `jour`.
+Periode settledPeriod(const DescripteurPeriodicite& periodicite, DayNumber settled, DayNumber jour)
+{
+    constexpr int daysInAWeek = 7;
+    if (periodicite.periodicite != Periodicite::Semaine) {
+        const DayNumber debut = EVT_DebutDePeriode(periodicite.periodicite, jour);
+        return {debut, endOfPeriod(debut, periodicite, settled)};
+    }
+    const int length = daysInAWeek * std::max(periodicite.nbSemaines, 1);
+    const DayNumber fin = addDays(settled, -(daysBetween(jour, settled) / length * length));
+    return {addDays(fin, 1 - length), fin};
+}
+
+// What was typed for the month of that payslip has no week.
+bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
+{
+    constexpr double negligible = 0.01;
+    const Periode mois{DonneDebutDeMois(fin), DonneFinDeMois(fin)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    double total = 0;
+    for (const char* code : cumulsDHeuresSup) {
+        if (const F_CUMSAL* cumul = cumulNomme(contexte, code))
+            total += paie.cumul(cumul->VB_Numero, mois);
+    }
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           mois.debut, mois.fin)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires && !isCancelled(e))
+            total -= e.EV_Valeur;
+    }
+    return std::abs(total) > negligible;
+}
+
+// A planning may have more hours than the contract: without a run it takes hours that were typed.
+bool canBeSettled(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Events all)
+{
+    const auto isTypedOvertime = [&](const F_GHRSAL& e) {
+        return !isOfARun(e) && isOfThresholds(heuresSup, e);
+    };
+    const auto isLateWork = [&](const F_GHRSAL& e) {
+        return countsAsWork(contexte, e) && !estCommePrevu(e) && !isPaidEvent(contexte, e);
+    };
+    return std::ranges::none_of(all, isTypedOvertime) &&
+           (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isLateWork));
+}
+
+struct Difference {
+    ShortString<4> nature;
+    double heures = 0; // due, less those that were paid
+};
+
+std::vector<Difference> differences(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                                    Periode worked, Events base, Events paid)
+{
+    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    std::vector<Difference> found;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        if (seuil.NatureEvenement.isBlank())
+            continue;
+        double due = heuresDuSeuil(contexte, seuil, heures);
+        for (const F_GHRSAL& e : paid)
+            due -= e.NE_CodeNature == seuil.NatureEvenement ? e.EV_Valeur.get() : 0;
+        if (std::abs(due) > heures.arrondi + NegligibleHours)
+            found.push_back({seuil.NatureEvenement, due});
+    }
+    return found;
+}
+
+// Calls `settle` on each period that changed, with its events, the differences that open events
+// make of it, and those that it owes.
+template <typename Settle>
+void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                   const Settle& settle)
+{
+    for (const Periode& changed : periodesCorrigees(contexte, groupe)) {
+        if (isTypedByMonth(contexte, changed.fin))
+            continue;
+        forEachPeriod(
+            contexte, changed, periodiciteDe(groupe.heuresSup), [&](Periode periode, Events all) {
+                const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+                if (!worked || !canBeSettled(contexte, groupe.heuresSup, all))
+                    return;
+                const auto own = std::ranges::stable_partition(all, std::not_fn(isOfARun));
+                const Events others(all.begin(), own.begin());
+                const auto open = std::ranges::stable_partition(
+                    own, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
+                const Events base = upTo(others, worked->fin);
+                settle(*worked, base, Events(open.begin(), open.end()),
+                       differences(contexte, groupe.heuresSup, *worked, base,
+                                   Events(own.begin(), open.begin())));
+            });
+    }
+}
+
+} // namespace
+
+std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
+                                       const ParametresHeuresSup& groupe)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber settled = fiche.FP_GHR_DateDerEnregHS;
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (settled == 0 || periodicite.periodicite == Periodicite::Autre)
+        return {};
+    const DayNumber here = premierJourRegleIci(fiche);
+    std::set<std::pair<DayNumber, DayNumber>> periods;
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
+        if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
+            !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e)))
+            continue;
+        for (DayNumber jour = e.EV_PeriodeDebut;
+             jour <= std::min(settled, e.EV_PeriodeFin.get());) {
+            const Periode periode = settledPeriod(periodicite, settled, jour);
+            if (periode.debut >= here && periode.fin <= settled)
+                periods.emplace(periode.debut, periode.fin);
+            jour = addDays(periode.fin, 1);
+        }
+    }
+    std::vector<Periode> changed;
+    for (const auto& [debut, fin] : periods)
+        changed.push_back({debut, fin});
+    return changed;
+}
+
+std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
+                                      const ParametresHeuresSup& groupe)
+{
+    std::vector<Periode> periods;
+    forEachChange(contexte, groupe,
+                  [&](Periode worked, Events, Events open, const std::vector<Difference>& due) {
+                      const bool isSettled =
+                          open.size() == due.size() &&
+                          std::ranges::all_of(due, [&](const Difference& difference) {
+                              return std::ranges::any_of(open, [&](const F_GHRSAL& e) {
+                                  return e.NE_CodeNature == difference.nature &&
+                                         std::abs(e.EV_Valeur - difference.heures) < 0.005;
+                              });
+                          });
+                      if (!isSettled)
+                          periods.push_back(worked);
+                  });
+    return periods;
+}
+
+void regleLesHeuresSupPassees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe)
+{
+    forEachChange(
+        contexte, groupe,
+        [&](Periode worked, Events base, Events open, const std::vector<Difference>& due) {
+            for (const F_GHRSAL& e : open)
+                removeEvenement(contexte, e);
+            const EvenementsACompter aCompter(contexte, worked);
+            for (F_GHRSAL& e : base) {
+                if (countsAsWork(contexte, e))
+                    setFlag(contexte, e, EtatEvenement::CompteEnHeuresSup, aCompter.contains(e));
+            }
+            for (const Difference& difference : due)
+                createComputed(contexte, difference.nature, worked, difference.heures,
+                               EtatEvenement::Impose);
+        });
+}
+
+} // namespace ravo
