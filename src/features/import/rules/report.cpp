@@ -15,6 +15,16 @@ void JournalImportation::note(LigneImportation::Genre genre, const QString& mess
     lignes.push_back({genre, ligne, colonne, cle, message});
     if (genre == LigneImportation::Refus)
         refusees.insert(ligne);
+    if (genre == LigneImportation::Connue)
+        connues.insert(ligne);
+}
+
+void JournalImportation::refuse(int erreur)
+{
+    using namespace ErreurImportation;
+    constexpr std::array deja{int(EvenementEnregistre), int(FicheEnregistree), int(AcompteRetenu)};
+    note(std::ranges::count(deja, erreur) != 0 ? LigneImportation::Connue : LigneImportation::Refus,
+         texteErreur(erreur));
 }
 
 void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules)

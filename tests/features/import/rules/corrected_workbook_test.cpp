@@ -83,7 +83,7 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
     const QString roux = "0001;0100;12/01/2026;12/01/2026;7";
     const QString petit = "0002;0100;13/01/2026;13/01/2026;7";
     EXPECT_THAT(absences({roux, petit}), Not(HasSubstr("absences")));
-    EXPECT_THAT(absences({roux}, " 1 refusée"), HasSubstr("répète des absences"));
+    EXPECT_THAT(absences({roux}, " 1 déjà connue"), HasSubstr("répète des absences"));
     EXPECT_THAT(absences({"0003;0100;14/01/2026;14/01/2026;7"}), Not(HasSubstr("répète")));
 }
 

@@ -127,10 +127,12 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         for (const F_GHRSAL& partie : dite.connue)
             redits_.insert(partie.IdGHrSal);
         repete_ |= dite.issue != AbsenceDite::Saisie;
-        journal.refuse(dite.issue == AbsenceDite::DejaEnregistree
-                           ? texteErreur(EvenementEnregistre)
-                           : entre(dite.issue == AbsenceDite::Saisie ? AbsenceSaisie : AbsencePayee,
-                                   premier, dernier));
+        if (dite.issue == AbsenceDite::Saisie)
+            journal.refuse(entre(AbsenceSaisie, premier, dernier));
+        else
+            journal.connait(dite.issue == AbsenceDite::DejaPayee
+                                ? entre(AbsencePayee, premier, dernier)
+                                : texteErreur(EvenementEnregistre));
         return true;
     }
     if (!retireLesRemplacees(contexte, dite))
