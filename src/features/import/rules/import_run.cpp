@@ -369,9 +369,10 @@ private:
         std::ranges::stable_sort(journal_.lignes, {},
                                  [](const LigneImportation& line) { return line.numero.get(); });
         for (LigneImportation& line : journal_.lignes) {
-            if (journal_.refusees.contains(line.numero))
+            const bool ofItsLine = line.genre != LigneImportation::Autres;
+            if (ofItsLine && journal_.refusees.contains(line.numero))
                 line.genre = LigneImportation::Refus;
-            else if (journal_.connues.contains(line.numero))
+            else if (ofItsLine && journal_.connues.contains(line.numero))
                 line.genre = LigneImportation::Connue;
             send(line);
         }

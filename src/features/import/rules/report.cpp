@@ -27,7 +27,8 @@ void JournalImportation::refuse(int erreur)
          texteErreur(erreur));
 }
 
-void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules)
+void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules,
+                                      LigneImportation::Genre genre)
 {
     constexpr int shown = 5;
     const auto others = matricules.size() - shown;
@@ -38,7 +39,7 @@ void JournalImportation::noteEnsemble(const QString& texte, int line, const QStr
         message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
     if (others > 0)
         message += programText(u"IMDPAU").arg(others);
-    note(LigneImportation::Avertissement, message);
+    note(genre, message);
 }
 
 } // namespace ravo

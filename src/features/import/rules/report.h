@@ -233,7 +233,8 @@ struct JournalImportation {
 
     void note(LigneImportation::Genre genre, const QString& message, const QString& colonne = {});
     // What several employees have in common, on the line of the first.
-    void noteEnsemble(const QString& texte, int line, const QStringList& matricules);
+    void noteEnsemble(const QString& texte, int line, const QStringList& matricules,
+                      LigneImportation::Genre genre = LigneImportation::Avertissement);
     void avertit(const QString& message) { note(LigneImportation::Avertissement, message); }
     void refuse(const QString& message) { note(LigneImportation::Refus, message); }
     void avertit(int erreur) { avertit(texteErreur(erreur)); }

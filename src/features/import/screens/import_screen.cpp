@@ -288,10 +288,12 @@ private:
         const auto read = lectureDuTableau(lignes_, [&](const Ligne& each) {
             line = each;
             // A remark on the sheet itself has no record.
+            const bool isWritten =
+                each.genre == LigneImportation::Avertissement && !each.cle.isEmpty();
             outcome = each.refus()                             ? programText(u"IMDREF")
                       : each.genre == LigneImportation::Connue ? programText(u"IMDCON")
-                      : each.cle.isEmpty()                     ? QString()
-                                                               : programText(u"IMDAVE");
+                      : isWritten                              ? programText(u"IMDAVE")
+                                                               : QString();
         });
         return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values), {.levels = {{0, {read}}}}) !=
                ResultatEdition::NonLancee;
