@@ -77,9 +77,12 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
                                     {"--merge-to=absences.xlsx", "Février.csv", "Janvier.csv"}),
                   0);
     };
-    user.command("Importer des données");
-    user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
-    user.choose("Contenu du classeur", "Absences");
+    const auto open = [this] {
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath("absences.xlsx"));
+        user.choose("Contenu du classeur", "Absences");
+    };
+    open();
     const auto importAgain = [this] { // the screen stays open while lines are refused
         user.click("OK");
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
@@ -102,9 +105,10 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     EXPECT_EQ(gross("0004"), before4);
 
     workbook("'0002,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,3.5\n");
-    for (const char* refused : {"1 refusée(s)", "3 refusée(s)"}) {
-        EXPECT_THAT(importAgain(), Says(refused));
-        EXPECT_THAT(pdf.text(), Says("déjà enregistré"));
+    for (const char* known : {"1 déjà connue(s), 0 refusée(s)", "3 déjà connue(s), 0 refusée(s)"}) {
+        EXPECT_THAT(importAgain(), Says(known));
+        EXPECT_THAT(pdf.text(), AllOf(Says("Déjà connue"), Says("déjà enregistré")));
+        open();
         EXPECT_EQ(gross("0009"), after9);
         EXPECT_LT(gross("0002"), before2);
         EXPECT_LT(gross("0004"), before4);

@@ -1,5 +1,6 @@
 // The papers of a departure: the certificate for the unemployment insurance, the work certificate
 // and the receipt for the final settlement.
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
@@ -356,9 +357,8 @@ private:
     {
         constexpr int questionNumero = 6212;
         const int next = document_.numeroSuivant();
-        if (next != 0 && nouveau_ &&
-            MAIN_AfficheMessage(Boite::Question, questionNumero, QString::number(next)) ==
-                Reponse::Oui)
+        if (next != 0 && MAIN_AfficheMessage(Boite::Question, questionNumero,
+                                             QString::number(next)) == Reponse::Oui)
             document_.image.FA_.NoOrdre = next;
         return true;
     }
@@ -558,10 +558,7 @@ void EcranSolde::prepareMasque()
     nom_ = societe.PS_Raison;
     adresse_ = address(societe.PS_Adr);
     siret_ = societe.PS_Siret;
-    const auto activity = [](const auto& current, const auto& former) {
-        return current.isBlank() ? former.text() : current.text();
-    };
-    ape_ = activity(societe.PS_CodeNAF2008, societe.PS_Ape);
+    ape_ = codeAPE(societe);
     if (employeur_ == EtablissementPrincipal || employeur_ == EtablissementDuSalarie) {
         const auto site = openFile<F_ETA>();
         if (employeur_ == EtablissementDuSalarie ||
@@ -570,7 +567,7 @@ void EcranSolde::prepareMasque()
         nom_ = site->ET_Intitule;
         adresse_ = address(site->ET_Adr);
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
-        ape_ = activity(site->ET_CodeNAF2008, site->ET_APE);
+        ape_ = codeAPE(*site);
     }
     keepLignes(document_.image.SC_.SomPercues_, percues_,
                [](const auto& line) { return line.Montant == 0; });

@@ -126,7 +126,7 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         document().followFiche();
 
     const Sablier busy;
-    const bool fresh = nouveau_ = !kept || choice == Nouveau;
+    const bool fresh = !kept || choice == Nouveau;
     aConserver_ = fresh || choice == Recalculer;
     if (aConserver_)
         document().compute(fresh);
@@ -274,6 +274,10 @@ Check EcranDocument::prepareImpression(CommandCall& call)
         const int answer = MAIN_AfficheMessage(Boite::Question, questionConserver);
         if (answer == Reponse::Oui && !save())
             return call.stay();
+    }
+    if (!document().noteSortie()) {
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        return call.stay();
     }
     chooseMasque();
     return Check::GoOn;

@@ -89,7 +89,6 @@ protected:
 
     DossierSalarie dossier_;
     TObjetEdition edition_{*this};
-    bool nouveau_ = false; // it does not come from the one that was kept
 
 private:
     // Whether the document names whoever signs it; otherwise the user is asked for him.

@@ -32,4 +32,9 @@ void montreValeurConnue(const DescripteurChamp& champ, double valeur)
     montreALaPlaceDuCode(champ, valeur == 0 ? QString() : displayText(champ, valeur));
 }
 
+void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre)
+{
+    montreALaPlaceDuCode(champ, titre);
+}
+
 } // namespace ravo

@@ -1,6 +1,8 @@
 // Fields and columns that take a number or the code of a constant: a clerk expects a number there.
 #pragma once
 
+class QString;
+
 namespace ravo {
 
 struct DescripteurChamp;
@@ -11,5 +13,7 @@ struct DescripteurChamp;
 void montreValeurDuCode(const DescripteurChamp& champ, double valeur);
 // The same, with nothing for 0: what a payslip works out is not known before it is calculated.
 void montreValeurConnue(const DescripteurChamp& champ, double valeur);
+// Where it comes to something else each day, or for each employee: its title.
+void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre);
 
 } // namespace ravo

@@ -579,6 +579,57 @@ TEST_F(Transfer, WhatAClientHasSwitchedOffStaysOffUnlessTheUserSaysSo)
     EXPECT_LT(netIn(path), without);
 }
 
+// It may have the number of one of the office's by chance.
+TEST_F(Transfer, AClientsOwnContributionIsReplacedOnlyWhenTheUserSaysSo)
+{
+    constexpr int number = 6250;
+    const auto define = [this](const char* title, double amount) {
+        defineItem(number, RubriqueCotisation, FormuleMontant, [=](F_RUB& r) {
+            r.RU_Intitule = title;
+            r.RU_CompteCharge = "6458";
+            r.RU_Elements_.MontantSal = Operand::ofValue(amount);
+        });
+        place(number, {ModeleNonCadre});
+    };
+    const QString path = target("CLIENT.RVB", [&] { define("Mutuelle du club", 30); });
+    const double before = netIn(path);
+    define("Prévoyance du bureau", 50);
+    markItem(number);
+    markModels();
+    const ResultatTransfert attempt = transfer(path, {.essai = true});
+    const std::vector<ValeurRemplacee> offered = offeredBy(attempt);
+    EXPECT_EQ(offered.size(), 2) << "its title and its amount";
+    EXPECT_EQ(offered.size(), attempt.remplacements.size());
+
+    EXPECT_THAT(errorsOf(transfer(path)), ElementsAre(Says("« Mutuelle du club »")));
+    EXPECT_EQ(itemIn(path, number).RU_Intitule.text(), "Mutuelle du club");
+    EXPECT_EQ(netIn(path), before);
+    // Nor do the office's models touch it.
+    demande.marques(GenreTransfert::Rubriques) = {};
+    EXPECT_THAT(transfer(path, {.essai = true}).remplacements, testing::IsEmpty());
+
+    markItem(number);
+    EXPECT_THAT(errorsOf(transfer(path, {.demandees = {offered.at(0).fiche}})), testing::IsEmpty());
+    EXPECT_EQ(netIn(path), before - 20);
+}
+
+// The accounts of a client are none of another's.
+TEST_F(Transfer, AnItemThatComesFromACompanyBringsNoneOfItsAccounts)
+{
+    const QString path = target(
+        "CLIENT.RVB", [this] { changeItem(6200, [](F_RUB& r) { r.RU_CompteCharge = "6453"; }); });
+    const auto accounts = [](F_RUB& r) { r.RU_CompteCharge = r.RU_CompteCaisse = "4399"; };
+    changeItem(6200, accounts);
+    defineItem(6250, RubriqueCotisation, FormuleMontant, accounts);
+    for (const int item : {6200, 6250})
+        markItem(item);
+    EXPECT_TRUE(transfer(path).fait);
+    EXPECT_EQ(itemIn(path, 6200).RU_CompteCharge.text(), "6453");
+    for (const int item : {6200, 6250})
+        EXPECT_EQ(itemIn(path, item).RU_CompteCaisse.text(), "");
+    EXPECT_EQ(itemIn(path, 6250).RU_CompteCharge.text(), "");
+}
+
 // A plan has no contract with an insurer, and often no funds.
 TEST_F(Transfer, AnItemKeepsWhatThePlanCannotKnow)
 {
@@ -1176,7 +1227,7 @@ TEST_F(Transfer, WhatIsLeftOutKeepsEveryValueOfEveryCategory)
                         name.section(' ', 2).toStdString());
     }
     EXPECT_THAT(lost, testing::IsEmpty());
-    EXPECT_TRUE(transfer(path).fait);
+    EXPECT_TRUE(transfer(path, {.demandees = options.ecartees}).fait);
     EXPECT_TRUE(transfer(path, {.essai = true}).remplacements.empty());
 }
 

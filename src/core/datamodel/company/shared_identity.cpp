@@ -95,6 +95,17 @@ void takeOnlyConvention(F_ETA& etablissement)
 
 } // namespace
 
+QString codeAPE(const F_ETA& etablissement)
+{
+    const auto& actuel = etablissement.ET_CodeNAF2008;
+    return actuel.isBlank() ? etablissement.ET_APE.text() : actuel.text();
+}
+
+QString codeAPE(const F_PSC& societe)
+{
+    return societe.PS_CodeNAF2008.isBlank() ? societe.PS_Ape.text() : societe.PS_CodeNAF2008.text();
+}
+
 void completeEtablissement(F_ETA& etablissement, const F_PSC& societe)
 {
     follow(etablissement, {}, societe);

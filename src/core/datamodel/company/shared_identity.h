@@ -2,6 +2,8 @@
 // with all of it.
 #pragma once
 
+#include <QString>
+
 namespace ravo {
 
 struct F_ETA;
@@ -10,6 +12,11 @@ struct F_RIB;
 
 // Fills what the establishment leaves empty.
 void completeEtablissement(F_ETA& etablissement, const F_PSC& societe);
+
+// The activity code that screens and papers show: the former one of four characters only where no
+// other is known.
+QString codeAPE(const F_ETA& etablissement);
+QString codeAPE(const F_PSC& societe);
 
 // After the parameters are saved: the stored establishments are completed, and what they had from
 // the parameters before follows the correction.

@@ -78,6 +78,8 @@ public:
     virtual void compacte() {}
     // In the caller's transaction, if any. False when nothing was written.
     [[nodiscard]] virtual bool save() { return true; }
+    // It is handed out, whether it is kept or not. False when a write failed.
+    [[nodiscard]] virtual bool noteSortie() { return true; }
     virtual DayNumber date() const = 0;
     // The last day whose pay it needs.
     virtual DayNumber jusquAu() const { return 0; }

@@ -1,5 +1,6 @@
 #include "core/payroll/documents/hiring_declaration.h"
 
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -138,8 +139,7 @@ void DeclarationEmbauche::declareEmployer()
     zones.DUE_IdentifiantEmetteur = issuer();
     zones.DUE_CodeEtablissement = site.ET_Code;
     zones.DUE_SiretEtab = site.ET_SIREN.text() + site.ET_NIC.text();
-    zones.DUE_CodeNAF2008 =
-        site.ET_CodeNAF2008.isBlank() ? site.ET_APE.text() : site.ET_CodeNAF2008.text();
+    zones.DUE_CodeNAF2008 = codeAPE(site);
     zones.DUE_NomEtab = capitals(site.ET_Intitule, 32);
     copyAddress(zones.DUE_Etab_, site.ET_Adr);
     zones.DUE_TelephoneEtab = digits(site.ET_Adr.Telephone1);

@@ -736,26 +736,43 @@ int AttestationChomage::numeroSuivant() const
 {
     SocieteCourante->DonnePAI().Charge();
     const int last = parametresPaie().PP_DerNoOrdreAssedic;
-    return last >= image.FA_.NoOrdre ? last + 1 : 0;
+    return last >= image.FA_.NoOrdre && image.FA_.NoOrdre != numeroPris_ ? last + 1 : 0;
+}
+
+bool AttestationChomage::load()
+{
+    if (!DocumentConserve::load())
+        return false;
+    numeroPris_ = image.FA_.NoOrdre;
+    return true;
 }
 
 bool AttestationChomage::save()
 {
+    const int before = numeroPris_;
     Transaction transaction;
-    if (!DocumentConserve::save())
-        return false;
+    if (DocumentConserve::save() && noteSortie() && transaction.commit())
+        return true;
+    transaction.rollback();
+    SocieteCourante->DonnePAI().Charge();
+    numeroPris_ = before;
+    return false;
+}
+
+bool AttestationChomage::noteSortie()
+{
     Class_PAI& pai = SocieteCourante->DonnePAI();
     pai.Charge();
     const int before = pai->PP_DerNoOrdreAssedic;
     if (before < image.FA_.NoOrdre) {
         pai->PP_DerNoOrdreAssedic = image.FA_.NoOrdre;
-        if (!pai.Sauve() || !transaction.commit()) {
+        if (!pai.Sauve()) {
             pai->PP_DerNoOrdreAssedic = before;
             return false;
         }
-        return true;
     }
-    return transaction.commit();
+    numeroPris_ = image.FA_.NoOrdre;
+    return true;
 }
 
 } // namespace ravo

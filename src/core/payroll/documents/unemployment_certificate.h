@@ -26,8 +26,10 @@ public:
     void followFiche() override;
     void compute(bool nouveau) override;
     void compacte() override;
-    // Its number becomes the company's last one, unless that is beyond it already.
+    bool load() override;
     bool save() override;
+    // Its number becomes the company's last one, unless that is beyond it already.
+    bool noteSortie() override;
     // The end of the contract, months later when he was ill until then, pays its indemnities.
     DayNumber jusquAu() const override;
     DayNumber jourDemande() const override { return image.FA_.DernierJour; }
@@ -42,7 +44,7 @@ public:
     // The reason why his hours aren't the establishment's follows them, unless the user chose it.
     void motiveHoraire();
 
-    // The company's next number when this one is taken; 0 when it is free.
+    // The company's next number when another certificate has this one; 0 when none has.
     int numeroSuivant() const;
 
 protected:
@@ -79,6 +81,7 @@ private:
     Day incompletAvant_;
     Day sansHeuresJusquAu_;
     PayeEnsuite payeEnsuite_;
+    int numeroPris_ = 0; // with which it was kept or printed
 };
 
 } // namespace ravo

@@ -1,6 +1,7 @@
 #include "core/payroll/payslips/payslip_content.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/code_lookups.h"
@@ -71,8 +72,7 @@ void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
         return first.trimmed().isEmpty() ? second : first;
     };
     const QString siret = either(own.ET_SIREN.text() + own.ET_NIC.text(), societe.PS_Siret);
-    const QString activity = either(either(own.ET_CodeNAF2008, own.ET_APE),
-                                    either(societe.PS_CodeNAF2008, societe.PS_Ape));
+    const QString activity = either(codeAPE(own), codeAPE(societe));
 
     contenu.employeur = societe.PS_Raison;
     const bool named = own.ET_Intitule.text().compare(societe.PS_Raison, Qt::CaseInsensitive) != 0;

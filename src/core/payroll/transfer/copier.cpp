@@ -3,8 +3,10 @@
 
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
@@ -51,7 +53,8 @@ QString libelle(LibelleTransfert numero)
 Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
                  const DemandeTransfert& demande, const OptionsTransfert& options,
                  bool depuisLePlan, ResultatTransfert& resultat)
-    : source(source), cible(cible), options(options), depuisLePlan(depuisLePlan),
+    : source(source), cible(cible), options(options),
+      dUneSociete(GSOC_TypeBases(source) == int(FileType::Company)), depuisLePlan(depuisLePlan),
       codesStandard(isPlanStandard(source) && !isPlanStandard(cible)),
       moisDeLaCible(moisDePaie(cible)), demande_(demande), resultat_(resultat),
       calcules_(bulletinsCalcules()), constantesSource_(openFile<F_CST>(source)),
@@ -346,6 +349,16 @@ bool estLaMemeRubrique(const F_RUB& source, const F_RUB& cible)
         return foldText(rubrique.RU_Intitule.text().trimmed());
     };
     return source.RU_type == cible.RU_type && intitule(source) == intitule(cible);
+}
+
+bool estUneAutreRubrique(const F_RUB& source, const F_RUB& cible)
+{
+    if (estLaMemeRubrique(source, cible))
+        return false;
+    const bool autreCaisse = source.RU_Caisse != 0 && source.RU_Caisse != cible.RU_Caisse;
+    return autreCaisse || std::ranges::any_of(elementsDUneRubrique, [&](Element element) {
+               return operandeDeRubrique(source, element) != operandeDeRubrique(cible, element);
+           });
 }
 
 QString colonneDuCode(int code, int contrepartie)

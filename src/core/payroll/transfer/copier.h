@@ -81,11 +81,17 @@ enum class LibelleTransfert {
     CaisseGardee = 8216,
     RubriqueLaisseeArretee = 8217,
     ModeleSans = 8218,
+    FichePropre = 8219,
 };
 QString libelle(LibelleTransfert numero);
 
 class Class_BulletinModele;
 struct ChangementModele;
+
+// Whether the target's item of that number is the source's, and not one that its users made.
+bool estLaMemeRubrique(const F_RUB& source, const F_RUB& cible);
+// Whether it is one that its users made: one that was only given another title is paid the same.
+bool estUneAutreRubrique(const F_RUB& source, const F_RUB& cible);
 
 class Copieur {
 public:
@@ -93,6 +99,8 @@ public:
     const TDescripteurBase* const source;
     const TDescripteurBase* const cible;
     const OptionsTransfert options;
+    // What the source knows of itself is none of the target's: its numbers, banks and accounts.
+    const bool dUneSociete;
     // From a plan to the open company.
     const bool depuisLePlan;
     // From the standard plan: the target finds the items and funds again by their counterpart code,
@@ -136,6 +144,16 @@ public:
     // then becomes of it.
     bool surDemande(const QString& valeur, const QString& ancienne, const QString& nouvelle,
                     const QString& sinon = {}, const QString& fait = {});
+    // `propre`: the target has given this number to a record of its own. For as long as the answer
+    // lives, what would be replaced there waits for the user to say so.
+    [[nodiscard]] auto respecte(bool propre)
+    {
+        const bool avant = std::exchange(surDemande_, surDemande_ || propre);
+        return qScopeGuard([this, avant] { surDemande_ = avant; });
+    }
+    bool attendLAccord() const { return surDemande_ && !options.demandees.contains(fiche_); }
+    // With the item, the target keeps what its models say of it.
+    void garde(int rubrique) { rubriquesEcartees_.insert(rubrique); }
     // The record being copied is that line of a model that only the target has.
     [[nodiscard]] auto surLeModele(int modele, int rubrique)
     {
@@ -192,6 +210,8 @@ public:
             R avant = *ancien;
             ((avant.*nonComparees = copie.*nonComparees), ...);
             compareFiches(R::notes(), bytesOf(avant), bytesOf(copie));
+            if (attendLAccord())
+                return *ancien;
         }
         std::optional<RecordLock> verrou;
         if (ancien) {
@@ -342,6 +362,7 @@ private:
     QString code_;
     QString titre_;
     std::set<int> rubriquesEcartees_;
+    bool surDemande_ = false; // what is replaced now
     std::set<int> caissesMontrees_;
     struct RubriqueCopiee {
         F_RUB copie;
@@ -376,9 +397,6 @@ int contrepartie(const R& record, Int16 R::*codeStandard, Int16 R::*code)
 
 // "  57(1234)"
 QString colonneDuCode(int code, int contrepartie);
-
-// Whether the target's item of that number is the source's, and not one that its users made.
-bool estLaMemeRubrique(const F_RUB& source, const F_RUB& cible);
 
 void TRANSFERT_CopieCaisses(Copieur& copieur);
 void TRANSFERT_CopieRubriques(Copieur& copieur);

@@ -11,6 +11,7 @@
 #include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -129,17 +130,17 @@ void keepReglages(F_RUB& copie, const F_RUB& ancienne)
         garde(&F_RUB::RU_CodeMemo);
 }
 
-// A plan knows nothing of the company's own contracts and accounts.
-void keepPropres(F_RUB& copie, const F_RUB& ancienne)
+// A plan knows nothing of the company's own contracts and accounts, and the accounts of another
+// company are none of this one's.
+void keepPropres(F_RUB& copie, const F_RUB& ancienne, bool dUneSociete)
 {
-    const auto garde = [&](auto champ) {
-        if ((copie.*champ).isEmpty())
-            copie.*champ = ancienne.*champ;
-    };
-    garde(&F_RUB::RU_ContratPrevoyance);
-    garde(&F_RUB::RU_CompteRemuneration);
-    garde(&F_RUB::RU_CompteCharge);
-    garde(&F_RUB::RU_CompteCaisse);
+    if (copie.RU_ContratPrevoyance.isEmpty())
+        copie.RU_ContratPrevoyance = ancienne.RU_ContratPrevoyance;
+    for (const auto compte :
+         {&F_RUB::RU_CompteRemuneration, &F_RUB::RU_CompteCharge, &F_RUB::RU_CompteCaisse}) {
+        if (dUneSociete || (copie.*compte).isEmpty())
+            copie.*compte = ancienne.*compte;
+    }
 }
 
 // How a fund knows one company: its numbers, contacts and accounts. A plan leaves them empty, and
@@ -158,6 +159,16 @@ void keepCoordonnees(F_KES& caisse, const F_KES& ancienne, bool dUneSociete)
           &F_KES::KE_OrganismeGestionnaire, &F_KES::KE_Mel, &F_KES::KE_Adr);
     if (dUneSociete || caisse.KE_.RIB_.NoCompte.isEmpty())
         caisse.KE_ = ancienne.KE_;
+}
+
+// Whether the target's users made the fund that has this number there.
+bool estUneAutreCaisse(const F_KES& source, const F_KES& cible)
+{
+    const auto differe = [&](auto champ) {
+        return foldText((source.*champ).text().trimmed()) !=
+               foldText((cible.*champ).text().trimmed());
+    };
+    return differe(&F_KES::KE_Intitule1) && differe(&F_KES::KE_Intitule2);
 }
 
 // The source has switched the item off.
@@ -298,8 +309,10 @@ void copyRubrique(Copieur& copieur, const File<F_RUB>& cible, const File<F_TAB>&
     removeMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
     rubrique.RU_CodeProvenance.clear();
     const F_RUB voulue = rubrique;
+    const auto respect = copieur.respecte(ancienne && estUneAutreRubrique(rubrique, *ancienne));
+    if (ancienne || copieur.dUneSociete)
+        keepPropres(rubrique, ancienne.value_or(F_RUB()), copieur.dUneSociete);
     if (ancienne) {
-        keepPropres(rubrique, *ancienne);
         if (emporteDesMoisClos(copieur, rubrique, *ancienne))
             prendsLaCaisse(rubrique, *ancienne);
         rubrique.RU_activite = ancienne->RU_activite;
@@ -318,6 +331,10 @@ void copyRubrique(Copieur& copieur, const File<F_RUB>& cible, const File<F_TAB>&
                       &F_RUB::RU_DateDeDebutDApplication, &F_RUB::RU_DateDeFinDApplication);
     if (copieur.estEcartee())
         return;
+    if (copieur.attendLAccord()) {
+        copieur.erreur(libelle(LibelleTransfert::FichePropre).arg(ancienne->RU_Intitule.text()));
+        return copieur.garde(source);
+    }
     if (rubrique.RU_Caisse != voulue.RU_Caisse)
         changeDeCaisse(copieur, cible, rubrique, voulue);
     if (rubrique.RU_activite == 0)
@@ -333,7 +350,6 @@ void copyRubrique(Copieur& copieur, const File<F_RUB>& cible, const File<F_TAB>&
 void TRANSFERT_CopieCaisses(Copieur& copieur)
 {
     const File<F_KES> cible = copieur.openCible<F_KES>();
-    const bool dUneSociete = GSOC_TypeBases(copieur.source) == int(FileType::Company);
     copieur.parcourt<F_KES>({GenreTransfert::Caisses}, 1, [&](F_KES caisse) {
         const int source = caisse.KE_Code;
         copieur.name(QString::number(source), caisse.KE_Intitule1);
@@ -347,13 +363,17 @@ void TRANSFERT_CopieCaisses(Copieur& copieur)
         if (copieur.codesStandard)
             number(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
         removeMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
-        if (ancienne || dUneSociete)
-            keepCoordonnees(caisse, ancienne.value_or(F_KES()), dUneSociete);
+        if (ancienne || copieur.dUneSociete)
+            keepCoordonnees(caisse, ancienne.value_or(F_KES()), copieur.dUneSociete);
+        const auto respect = copieur.respecte(ancienne && estUneAutreCaisse(caisse, *ancienne));
         caisse.KE_CodeProvenance.clear();
         caisse.KE_DateModification = DonneDateDuJour();
         copieur.write(cible, caisse, ancienne, &F_KES::KE_DateEffet, &F_KES::KE_CodeKELM,
                       &F_KES::KE_CodeProvenance, &F_KES::KE_DateModification,
                       &F_KES::KE_ModiFiche_);
+        if (copieur.attendLAccord())
+            copieur.erreur(
+                libelle(LibelleTransfert::FichePropre).arg(ancienne->KE_Intitule1.text()));
         if (!ancienne && copieur.options.cibles == CiblesTransfert::Societes &&
             !copieur.estEcartee())
             copieur.exige(attachSitesTo(caisse, copieur.cible));

@@ -78,6 +78,11 @@ private:
             complet = false;
             return;
         }
+        const auto respect = copieur_.respecte(estUneAutreRubrique(rubrique, *cible));
+        if (nouveau_ && copieur_.attendLAccord()) {
+            copieur_.erreur(libelle(LibelleTransfert::FichePropre).arg(cible->RU_Intitule.text()));
+            return;
+        }
         R* place = lignes.LigneLibre<R>(cible->RU_Rubrique);
         if (!place) {
             refuse(rubrique, LibelleTransfert::SansPlace);
@@ -88,9 +93,11 @@ private:
             BMOD_X_Ecr_rub_Mod(lignes, *place);
             return;
         }
-        changement.ajoutees.insert(cible->RU_Rubrique);
         if (!nouveau_)
             copieur_.remplace(designation(rubrique, *cible), {}, {programText(u"TRFAJO")});
+        if (copieur_.attendLAccord())
+            return;
+        changement.ajoutees.insert(cible->RU_Rubrique);
         R copie = *ligne;
         copie.*numero = cible->RU_Rubrique;
         BMOD_X_Ecr_rub_Mod(lignes, copie);
@@ -130,7 +137,8 @@ private:
                 designation(rubrique, cible) + " : " +
                     LibelleCodeTable(TableConstante::Elements, int(element) + 1).trimmed(),
                 {texte(*ours)}, {texte(*theirs)});
-            *ours = *theirs;
+            if (!copieur_.attendLAccord())
+                *ours = *theirs;
         }
     }
 

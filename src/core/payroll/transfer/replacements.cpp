@@ -52,7 +52,7 @@ void Copieur::remplace(const QString& valeur, const QStringList& anciennes,
     const QString nouvelle = sans(nouvelles, anciennes).join(" ; ");
     if (ancienne != nouvelle && !estEcartee())
         resultat_.remplacements.push_back(
-            {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle});
+            {fiche_, code_.trimmed(), titre_, valeur, ancienne, nouvelle, surDemande_});
 }
 
 bool Copieur::surDemande(const QString& valeur, const QString& ancienne, const QString& nouvelle,

@@ -1,6 +1,7 @@
 #include "features/ducs/screens/ducs_fields.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
@@ -35,6 +36,13 @@ QString nomEtablissement(const QString& code)
     const auto etablissements = openFile<F_ETA>();
     return ChercheEtablissement(etablissements, code) ? etablissements->ET_Intitule.text()
                                                       : QString();
+}
+
+QString codeAPEDe(const F_DUCS1& entete)
+{
+    const auto etablissements = openFile<F_ETA>();
+    return ChercheEtablissement(etablissements, entete.ET_Etablissement) ? codeAPE(*etablissements)
+                                                                         : entete.ET_CodeAPE.text();
 }
 
 void ditPlusLongues(const DeclarationsPlusLongues& longues)

@@ -24,6 +24,8 @@ enum : int { ChangeesApresEnvoi = 6439, ChangeesApresImpression = 6440 };
 } // namespace MessageDUCS
 
 QString nomEtablissement(const QString& code);
+// The establishment's own, since the declaration keeps only the former one.
+QString codeAPEDe(const F_DUCS1& entete);
 
 // An annual recapitulation takes the place of the period that was chosen. When it is no longer
 // asked for, that period is back.

@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/pushed_end.h"
@@ -380,8 +381,7 @@ private:
             addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
         page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
-        page_.ape =
-            site.ET_CodeNAF2008.isBlank() ? entete.ET_CodeAPE.text() : site.ET_CodeNAF2008.text();
+        page_.ape = codeAPE(site);
         page_.identite = identityOf(declaration);
         page_.monnaie = entete.D1_UniteMonetaire.text().trimmed();
         const Periode periode = PeriodeDUCS(entete);

@@ -177,7 +177,7 @@ struct Filtres {
 
     int periode = ToutesPeriodes;
     int selection = Aucun;
-    ShortString<4> codeAPE;
+    ShortString<5> codeAPE;
     ShortString<5> etablissement;
     int caisse = 0;
     ShortString<28> groupe;
@@ -189,7 +189,7 @@ struct Filtres {
             return false;
         switch (selection) {
         case CodeAPE:
-            return entete.ET_CodeAPE == codeAPE;
+            return codeAPE == codeAPEDe(entete);
         case Etablissement:
             return entete.ET_Etablissement == etablissement;
         case Caisse:
@@ -210,6 +210,7 @@ public:
         bind("periode", periode_);
         bind("caisse", caisse_);
         bind("etablissement", etablissement_);
+        bind("ape", ape_);
         bind("forme", forme_);
         bind("neant", neant_);
         bind("regroupee", regroupee_);
@@ -383,6 +384,7 @@ private:
         periode_ = libellePeriodeDUCS(*declaration_);
         caisse_ = nomDeLaCaisse(declaration_->EC_Caisse);
         etablissement_ = nomEtablissement(declaration_->ET_Etablissement);
+        ape_ = codeAPEDe(declaration_);
         forme_ = LibelleCodeTable(tableFormes, isPaper(declaration_->D1_TypeDUCS) ? 1 : 2);
         const QString type = typeDeDeclaration(declaration_->D1_TypeDUCSSpecifique);
         if (!type.isEmpty())
@@ -417,6 +419,7 @@ private:
     QString periode_;
     QString caisse_;
     QString etablissement_;
+    QString ape_;
     QString forme_;
     QString neant_;
     Real aPayer_;

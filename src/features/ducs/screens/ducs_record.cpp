@@ -115,6 +115,8 @@ private:
                 .EC_EDI_.NoAffilRegroup;
         case 10:
             return typeDeDeclaration(fiche.D1_TypeDUCSSpecifique);
+        case 11:
+            return codeAPEDe(fiche);
         default:
             return numero < 200 ? bothOf(fiche.D1_EffAss_, fiche.D1_EffCT_, numero % 100)
                                 : bothOf(effectif_.D1E_EffAss_, effectif_.D1E_EffCT_, numero % 100);

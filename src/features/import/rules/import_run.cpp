@@ -304,7 +304,7 @@ private:
             journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
         badge_ = {};
-        if (journal_.refusees.contains(journal_.ligne))
+        if (!journal_.estEcrite(journal_.ligne))
             fiches_->noteRefus();
         fiches_->reset();
         if (parametres_.procProgression && !collecting_)
@@ -369,16 +369,23 @@ private:
         std::ranges::stable_sort(journal_.lignes, {},
                                  [](const LigneImportation& line) { return line.numero.get(); });
         for (LigneImportation& line : journal_.lignes) {
-            if (journal_.refusees.contains(line.numero))
+            const bool ofItsLine = line.genre != LigneImportation::Autres;
+            if (ofItsLine && journal_.refusees.contains(line.numero))
                 line.genre = LigneImportation::Refus;
+            else if (ofItsLine && journal_.connues.contains(line.numero))
+                line.genre = LigneImportation::Connue;
             send(line);
         }
         LigneImportation summary;
         const int refused = int(journal_.refusees.size());
+        std::erase_if(journal_.connues,
+                      [this](int line) { return journal_.refusees.contains(line); });
+        const int known = int(journal_.connues.size());
         summary.message = code == 0 ? programText(u"IMDBIL")
                                           .arg(journal_.lues)
                                           .arg(journal_.crees)
-                                          .arg(journal_.lues - journal_.crees - refused)
+                                          .arg(journal_.lues - journal_.crees - known - refused)
+                                          .arg(known ? programText(u"IMDDEJ").arg(known) : "")
                                           .arg(refused)
                                     : programText(textKey(u"IMDC", code, 2));
         send(summary);

@@ -7,8 +7,9 @@ namespace ravo {
 
 // The module is gone when the report is printed: who keeps a line copies its characters.
 struct LigneImportation {
-    // A warning leaves the line imported. The last line of a report is its summary.
-    enum Genre : Byte { Avertissement = 1, Refus = 2, Bilan = 3 };
+    // A warning leaves the line imported; what is known stood there before, and changes nothing.
+    // Others are about employees whom no line names. The last line of a report is its summary.
+    enum Genre : Byte { Avertissement = 1, Refus = 2, Bilan = 3, Connue = 4, Autres = 5 };
 
     Genre genre = Bilan;
     Int32 numero = 0; // of the line of the file, from 1

@@ -15,9 +15,20 @@ void JournalImportation::note(LigneImportation::Genre genre, const QString& mess
     lignes.push_back({genre, ligne, colonne, cle, message});
     if (genre == LigneImportation::Refus)
         refusees.insert(ligne);
+    if (genre == LigneImportation::Connue)
+        connues.insert(ligne);
 }
 
-void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules)
+void JournalImportation::refuse(int erreur)
+{
+    using namespace ErreurImportation;
+    constexpr std::array deja{int(EvenementEnregistre), int(FicheEnregistree), int(AcompteRetenu)};
+    note(std::ranges::count(deja, erreur) != 0 ? LigneImportation::Connue : LigneImportation::Refus,
+         texteErreur(erreur));
+}
+
+void JournalImportation::noteEnsemble(const QString& texte, int line, const QStringList& matricules,
+                                      LigneImportation::Genre genre)
 {
     constexpr int shown = 5;
     const auto others = matricules.size() - shown;
@@ -28,7 +39,7 @@ void JournalImportation::noteEnsemble(const QString& texte, int line, const QStr
         message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
     if (others > 0)
         message += programText(u"IMDPAU").arg(others);
-    note(LigneImportation::Avertissement, message);
+    note(genre, message);
 }
 
 } // namespace ravo

@@ -228,16 +228,21 @@ struct JournalImportation {
     int lues = 0;
     int crees = 0;
     std::set<int> refusees;
+    std::set<int> connues; // that were there already
     std::vector<LigneImportation> lignes;
     bool echec = false; // a write failed: everything must be undone
 
     void note(LigneImportation::Genre genre, const QString& message, const QString& colonne = {});
     // What several employees have in common, on the line of the first.
-    void noteEnsemble(const QString& texte, int line, const QStringList& matricules);
+    void noteEnsemble(const QString& texte, int line, const QStringList& matricules,
+                      LigneImportation::Genre genre = LigneImportation::Avertissement);
     void avertit(const QString& message) { note(LigneImportation::Avertissement, message); }
     void refuse(const QString& message) { note(LigneImportation::Refus, message); }
     void avertit(int erreur) { avertit(texteErreur(erreur)); }
-    void refuse(int erreur) { refuse(texteErreur(erreur)); }
+    // One that says again what is there is none that was refused.
+    void refuse(int erreur);
+    void connait(const QString& message) { note(LigneImportation::Connue, message); }
+    bool estEcrite(int line) const { return !refusees.contains(line) && !connues.contains(line); }
 };
 
 } // namespace ravo

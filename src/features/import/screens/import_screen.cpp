@@ -47,7 +47,9 @@ struct Ligne {
     QString cle;
     QString colonne;
     QString message;
-    bool refus = false;
+    LigneImportation::Genre genre = LigneImportation::Avertissement;
+
+    bool refus() const { return genre == LigneImportation::Refus; }
 };
 
 // From which day the employees whose situation a file changes have the new one.
@@ -265,8 +267,7 @@ private:
             return;
         }
         QStringList parts = enLignes(message, longest);
-        lignes_.push_back({line.numero, line.cle, line.colonne, parts.takeFirst(),
-                           line.genre == LigneImportation::Refus});
+        lignes_.push_back({line.numero, line.cle, line.colonne, parts.takeFirst(), line.genre});
         for (const QString& part : parts)
             lignes_.push_back({.message = part});
     }
@@ -287,9 +288,12 @@ private:
         const auto read = lectureDuTableau(lignes_, [&](const Ligne& each) {
             line = each;
             // A remark on the sheet itself has no record.
-            outcome = each.refus           ? programText(u"IMDREF")
-                      : each.cle.isEmpty() ? QString()
-                                           : programText(u"IMDAVE");
+            const bool isWritten =
+                each.genre == LigneImportation::Avertissement && !each.cle.isEmpty();
+            outcome = each.refus()                             ? programText(u"IMDREF")
+                      : each.genre == LigneImportation::Connue ? programText(u"IMDCON")
+                      : isWritten                              ? programText(u"IMDAVE")
+                                                               : QString();
         });
         return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values), {.levels = {{0, {read}}}}) !=
                ResultatEdition::NonLancee;

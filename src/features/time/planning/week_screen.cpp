@@ -21,6 +21,7 @@
 #include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/fields/constant_values.h"
 #include "toolkit/fields/grids/list_grid.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -89,12 +90,19 @@ public:
                                         return controlCode(call, NatureCode::CodeTable,
                                                            tableMotifs);
                                     }});
-        onValidate(demande.nombre, [](FieldCall& call) {
-            const Operand& typed = *call.value.operand();
-            if (!call.zoom() && !typed.isCode() && !isTimeOfADay(typed.value()))
-                return refuseAvec(call, programText(u"TPS24H"));
-            return CST_ControleCodeConstante(call);
-        });
+        onField(demande.nombre,
+                {.display =
+                     [this](FieldCall& call) {
+                         montreTitreDuCode(call.field, intituleConstante(demande.nombre));
+                         return Answer::Yes;
+                     },
+                 .validate =
+                     [](FieldCall& call) {
+                         const Operand& typed = *call.value.operand();
+                         if (!call.zoom() && !typed.isCode() && !isTimeOfADay(typed.value()))
+                             return refuseAvec(call, programText(u"TPS24H"));
+                         return CST_ControleCodeConstante(call);
+                     }});
         onValidate(debut_, [this](FieldCall& call) { return saisieDebut(call, fin_, poussee_); });
         onValidate(fin_, [this](FieldCall& call) { return saisieFin(call, debut_); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {

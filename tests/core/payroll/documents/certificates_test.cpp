@@ -44,6 +44,33 @@ TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
     EXPECT_EQ(stored().first, 1);
 }
 
+TEST_F(Certificates, ANumberIsGivenOnceWhetherItsCertificateIsKeptOrOnlyPrinted)
+{
+    hire("0001");
+    hire("0002");
+    const auto begin = [this](const char* matricule) {
+        select(matricule);
+        auto dossier = std::make_unique<DossierSalarie>(*files().file<F_SAL>());
+        auto certificate = std::make_unique<AttestationChomage>(*dossier);
+        certificate->propose();
+        certificate->compute(true);
+        return std::pair(std::move(dossier), std::move(certificate));
+    };
+    const auto [first, kept] = begin("0001");
+    const auto [second, printed] = begin("0002");
+    ASSERT_EQ(kept->image.FA_.NoOrdre, printed->image.FA_.NoOrdre);
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(kept->numeroSuivant(), 0) << "its own is free to it";
+        ASSERT_TRUE(kept->save());
+    }
+    const int next = printed->numeroSuivant();
+    EXPECT_EQ(next, kept->image.FA_.NoOrdre + 1);
+    printed->image.FA_.NoOrdre = next;
+    ASSERT_TRUE(printed->noteSortie());
+    EXPECT_EQ(printed->numeroSuivant(), 0);
+    EXPECT_EQ(begin("0001").second->image.FA_.NoOrdre, next + 1);
+}
+
 class PapersOfAStay : public MonthTest {
 protected:
     void edit(const std::function<void(SaisieSalarie&)>& change)

@@ -83,8 +83,17 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
     const QString roux = "0001;0100;12/01/2026;12/01/2026;7";
     const QString petit = "0002;0100;13/01/2026;13/01/2026;7";
     EXPECT_THAT(absences({roux, petit}), Not(HasSubstr("absences")));
-    EXPECT_THAT(absences({roux}, " 1 refusée"), HasSubstr("répète des absences"));
+    EXPECT_THAT(absences({roux}, " 1 déjà connue"), HasSubstr("répète des absences"));
     EXPECT_THAT(absences({"0003;0100;14/01/2026;14/01/2026;7"}), Not(HasSubstr("répète")));
+    // Nor is his that of this workbook when another one brought it, on another day.
+    for (const F_GHRSAL& event : all<F_GHRSAL>()) {
+        const auto file = openFile<F_GHRSAL>();
+        ASSERT_TRUE(found(readRecord(file, event.NoEnreg)));
+        if (file->EV_PeriodeDebut != JourDepuisDate(12, 1, 2026))
+            file->EV_DateCreation = addDays(file->EV_DateCreation, -20);
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    EXPECT_THAT(absences({roux}), Not(HasSubstr("répète")));
 }
 
 // February's leave that goes on into March was in the workbook of February.

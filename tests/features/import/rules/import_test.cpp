@@ -93,7 +93,9 @@ protected:
         parametres.procRapport = [](void* self, const LigneImportation& line) {
             auto& report = static_cast<ImportDonnees*>(self)->report;
             report << QString("%1 %2 %3: %4")
-                          .arg(line.genre == LigneImportation::Refus ? "refus" : "note")
+                          .arg(line.genre == LigneImportation::Refus    ? "refus"
+                               : line.genre == LigneImportation::Connue ? "connue"
+                                                                        : "note")
                           .arg(line.numero)
                           .arg(line.colonne.text(), line.message);
         };
@@ -323,7 +325,7 @@ TEST_F(ImportDonnees, ALateAbsenceCountsOnceItSaysOnWhichPayslip)
     absence["Date de validité"] = "31/01/2026";
     EXPECT_EQ(gross(), 2391.30);
     EXPECT_EQ(gross(), 2391.30);
-    EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
+    EXPECT_THAT(said(), HasSubstr("connue 1 : Cet événement est déjà enregistré"));
 }
 
 TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
@@ -1171,7 +1173,7 @@ TEST_F(ImportDonnees, AnAbsenceThatComesAgainIsReported)
                      {"Au", "12/01/2026"},
                      {"Nombre", "3"}});
     ASSERT_EQ(run(), 0) << said();
-    EXPECT_THAT(said(), HasSubstr("refus 1 : Cet événement est déjà enregistré"));
+    EXPECT_THAT(said(), HasSubstr("connue 1 : Cet événement est déjà enregistré"));
     EXPECT_THAT(said(), HasSubstr("note 2 : Deux absences ont des jours communs"));
     EXPECT_EQ(all<F_GHRSAL>().size(), 2);
     parametres.toujoursCreer = 1;
@@ -1265,6 +1267,29 @@ TEST_F(ImportDonnees, BothAccountsOfAnEmployeeFollowTheOneThatIsGiven)
     EXPECT_EQ(fiche().FP_Banque_.Sal_[0].CodePays, "FRA");
     EXPECT_THAT(said(), HasSubstr("garde son BIC"));
     EXPECT_EQ(fiche().FP_Election_.College, 2); // no elector before somebody says so
+}
+
+// People call both codes "APE"; the former one has a digit less.
+TEST_F(ImportDonnees, AnActivityCodeGoesToItsOwnColumn)
+{
+    const QString csv = QDir::current().filePath("sites.csv");
+    const std::tuple<QByteArray, QByteArray, const char*, const char*> cases[] = {
+        {"APE;Intitulé", "8121Z;a", "", "8121Z"},
+        {"APE;Intitulé", "81.21z;a", "", "8121Z"},
+        {"Code NAF;Intitulé", "747Z;a", "747Z", ""},
+        {"APE;Code NAF", "7022Z;747Z", "747Z", "7022Z"},
+        {"APE;Code NAF", "747Z;7022Z", "747Z", "7022Z"},
+        {"APE;Code NAF", "7022Z;7022Z", "", "7022Z"}};
+    int code = 90;
+    for (const auto& [titles, values, former, current] : cases) {
+        writeFile("sites.csv",
+                  "Code;" + titles + '\n' + QByteArray::number(code++) + ';' + values + '\n');
+        ASSERT_EQ(runWorkbook("ET", csv), 0);
+        EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
+        const F_ETA site = all<F_ETA>().back();
+        EXPECT_EQ(site.ET_APE.text(), former) << values.data();
+        EXPECT_EQ(site.ET_CodeNAF2008.text(), current) << values.data();
+    }
 }
 
 // A sheet for each month, a comment that begins with a quote, merged cells
@@ -2262,7 +2287,8 @@ TEST_F(ImportDonnees, ANameDoesInPlaceOfACode)
                               "12/01/2026;12/01/2026;Zoé Roux;0110\n"
                               "12/01/2026;12/01/2026;Roux;0110\n");
     EXPECT_EQ(runWorkbook("ABSENCES", QDir::current().filePath("absences.csv")), 0);
-    EXPECT_THAT(said(), HasSubstr("refus 3 : Cet événement est déjà enregistré")) << "copied twice";
+    EXPECT_THAT(said(), HasSubstr("connue 3 : Cet événement est déjà enregistré"))
+        << "copied twice";
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: ")) << "two of them are called so";
     ASSERT_EQ(all<F_GHRSAL>().size(), 1);
     EXPECT_EQ(all<F_GHRSAL>()[0].NE_CodeNature.text(), "0110");

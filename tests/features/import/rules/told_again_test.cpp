@@ -413,7 +413,7 @@ TEST_F(ToldAgain, ChildrenAndLicencesNeedNoNumber)
     const char* children = "Salarié;Prénom;Date de naissance\n0001;Léo;02/03/2019\n"
                            "0001;Zoé;05/06/2021\n";
     importWorkbook("E1", children);
-    importWorkbook("E1", children, " 2 refusée");
+    importWorkbook("E1", children, " 2 déjà connue");
     EXPECT_THAT(importWorkbook("E1", "Salarié;Prénom;Date de naissance\n0001;Léo;02/03/2018\n",
                                " 1 refusée")
                     .toStdString(),

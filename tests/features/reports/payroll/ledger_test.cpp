@@ -95,6 +95,23 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
                 Holds(formatAmount(sumOf(paidInJanuary(Cumul::NetAPayer)) / 100.0).simplified()));
 }
 
+// Every payslip knows the price of a meal voucher.
+TEST_F(Ledger, ABaseIsShownOnlyToWhomItPays)
+{
+    enum { Number, Base, OfEmployee, OfEmployer, Columns };
+    int shown = 0, others = 0;
+    for (const QStringList& cells : sheetOf(*report(Rubriques))) {
+        if (!cells.mid(0, firstAmount).contains("Titres-restaurant"))
+            continue;
+        for (int at = firstAmount; at + Columns <= cells.size(); at += Columns) {
+            const bool has = cents(cells[at + Number]) != 0;
+            EXPECT_EQ(cents(cells[at + Base]) != 0, has) << cells.join('|').toStdString();
+            ++(has ? shown : others);
+        }
+    }
+    EXPECT_GT(std::min(shown, others), 0);
+}
+
 TEST_F(Ledger, TakesBackTheInstalmentsThatFallDue)
 {
     calculateFebruary();

@@ -393,8 +393,14 @@ Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellu
         return each.genre == Element::Selecteur && each.cle == liste;
     });
     const auto belongs = [&] { return at->genre == Element::Champ || at->genre == Element::Texte; };
-    while (at != all.end() && (++at) != all.end() && belongs())
+    while (at != all.end() && (++at) != all.end() && belongs()) {
+        const QString& donnee = at->champ.NomDonnee;
+        if (donnee == "F_ETA.ET_APE" || donnee == "F_PSC.PS_Ape")
+            ancienAPE_ = int(champs_.size());
+        else if (donnee == "F_ETA.ET_CodeNAF2008" || donnee == "F_PSC.PS_CodeNAF2008")
+            codeAPE_ = int(champs_.size());
         champs_.push_back(*at);
+    }
 }
 
 QString Classeur::read(const QString& fichier)
@@ -538,6 +544,29 @@ std::optional<std::size_t> Classeur::champDuLibelle(const QString& titre) const
     return only;
 }
 
+// An activity code has a digit more than its former one, which has a column too. It goes where it
+// belongs, whichever title it stands under: people call both "APE".
+QString Classeur::celluleDe(int champ, const Cellules& cellules) const
+{
+    const auto read = [&](int field) {
+        return field < 0 || colonnes_[field] < 0 ? QString()
+                                                 : cellules.value(colonnes_[field]).simplified();
+    };
+    if (champ != ancienAPE_ && champ != codeAPE_)
+        return read(champ);
+    const auto isFor = [this](int field, const QString& code) {
+        static const QRegularExpression former("^[0-9]{3}[A-Z]$"), current("^[0-9]{4}[A-Z]$");
+        return code.contains(field == codeAPE_ ? current : former);
+    };
+    const int other = champ == codeAPE_ ? ancienAPE_ : codeAPE_;
+    const QString own = read(champ).remove(u'.').toUpper();
+    const QString theirs = read(other).remove(u'.').toUpper();
+    if (isFor(champ, theirs) && (own.isEmpty() || isFor(other, own)))
+        return theirs;
+    const bool goesThere = isFor(other, own) && (theirs.isEmpty() || theirs == own);
+    return goesThere ? QString() : own;
+}
+
 // A cell that cannot be told whole refuses its row, unless it is only a wording.
 void Classeur::addRow(int rang, const Cellules& cellules)
 {
@@ -559,7 +588,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             line += QString(field.LG, ' ');
             continue;
         }
-        QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
+        QString cell = celluleDe(int(i), cellules);
         const auto refuse = [&](const QString& message) {
             remarques_.push_back({rang, title, message, true, record});
         };

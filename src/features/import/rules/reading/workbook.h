@@ -56,12 +56,14 @@ private:
     void findColumns(const Cellules& titres);
     std::optional<std::size_t> champDuLibelle(const QString& titre) const;
     void addRow(int rang, const Cellules& cellules);
+    QString celluleDe(int champ, const Cellules& cellules) const;
 
     const QString liste_;
     const CodeDeCellule codeDe_;
     bool texteSeul_ = false; // its cells were typed, and no spreadsheet has told its numbers
     std::vector<FormatImport::Element> champs_;
-    std::vector<int> colonnes_; // of each field; -1 when it has none
+    std::vector<int> colonnes_;         // of each field; -1 when it has none
+    int ancienAPE_ = -1, codeAPE_ = -1; // the fields of an activity code
     std::vector<int> rangs_;
     QStringList fiches_;
     std::vector<Remarque> remarques_;

@@ -45,16 +45,6 @@ void TObjetCot::CreeEnvironnement()
         montantsMontres = {TypeValeur::MontantPatronal};
 }
 
-// A base counts only with an amount, or its total would depend on who shares the page.
-double TObjetCot::ValeurCumul(const CelluleEdition& cellule)
-{
-    const bool isBase =
-        cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
-    return isBase && !lignesAZero && !hasMontant(cellule.colonne)
-               ? 0
-               : TObjetEditionRubriques::ValeurCumul(cellule);
-}
-
 // --- The statement
 
 void TObjetERC::CreeEnvironnement()

@@ -16,7 +16,6 @@ constexpr int CotisationsSalariales = 3, CotisationsPatronales = 4, CotisationsG
 class TObjetCot : public TObjetEditionRubriques {
 protected:
     void CreeEnvironnement() override;
-    double ValeurCumul(const CelluleEdition& cellule) override;
 };
 
 // Only totals print: a line for each item and pair of rates, for each group and for the company.

@@ -96,6 +96,16 @@ bool TObjetEditionRubriques::hasMontant(Colonne& colonne)
     });
 }
 
+// A base counts only with an amount, or its total would depend on who shares the page.
+double TObjetEditionRubriques::ValeurCumul(const CelluleEdition& cellule)
+{
+    const bool isBase =
+        cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
+    return isBase && !lignesAZero && !hasMontant(cellule.colonne)
+               ? 0
+               : TObjetEditionConstanteOuRubrique::ValeurCumul(cellule);
+}
+
 std::vector<CleLigne> TObjetEditionRubriques::lignesDeLaRubrique()
 {
     if (lignesAZero || std::ranges::any_of(colonnes, [this](Colonne& c) { return hasMontant(c); }))

@@ -31,6 +31,7 @@ protected:
     virtual std::vector<CleLigne> lignesDeLaRubrique();
     // Whether the column has one of `montantsMontres` on the current line.
     bool hasMontant(Colonne& colonne);
+    double ValeurCumul(const CelluleEdition& cellule) override;
     // Puts it in the buffer, with its sign.
     void takeRubrique(const F_RUB& item);
 

@@ -124,13 +124,17 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         contexte, evenement, [this](const F_GHRSAL& e) { return precedeLeFichier(e); });
     if (dite.issue != AbsenceDite::AEntrer) {
         const auto& [premier, dernier] = std::pair(dite.connue.front(), dite.connue.back());
-        for (const F_GHRSAL& partie : dite.connue)
+        for (const F_GHRSAL& partie : dite.connue) {
             redits_.insert(partie.IdGHrSal);
+            instants_.insert({partie.EV_DateCreation, partie.EV_HeureCreation});
+        }
         repete_ |= dite.issue != AbsenceDite::Saisie;
-        journal.refuse(dite.issue == AbsenceDite::DejaEnregistree
-                           ? texteErreur(EvenementEnregistre)
-                           : entre(dite.issue == AbsenceDite::Saisie ? AbsenceSaisie : AbsencePayee,
-                                   premier, dernier));
+        if (dite.issue == AbsenceDite::Saisie)
+            journal.refuse(entre(AbsenceSaisie, premier, dernier));
+        else
+            journal.connait(dite.issue == AbsenceDite::DejaPayee
+                                ? entre(AbsencePayee, premier, dernier)
+                                : texteErreur(EvenementEnregistre));
         return true;
     }
     if (!retireLesRemplacees(contexte, dite))
@@ -223,6 +227,16 @@ void AbsencesLues::finish()
         nameAbsents();
 }
 
+// An import writes its events one after the other, and nobody starts the next one within seconds.
+bool AbsencesLues::vientAvecLesRedits(const F_GHRSAL& evenement) const
+{
+    constexpr int tenSeconds = 1000;
+    const DayNumber jour = evenement.EV_DateCreation;
+    const int heure = evenement.EV_HeureCreation;
+    const auto near = instants_.lower_bound({jour, heure - tenSeconds});
+    return near != instants_.end() && *near <= std::pair(jour, heure + tenSeconds);
+}
+
 // Whoever was taken out of a corrected file keeps what its former version gave him.
 void AbsencesLues::nameAbsents()
 {
@@ -234,11 +248,14 @@ void AbsencesLues::nameAbsents()
         if (hasOpenBulletin(salarie) &&
             UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite) &&
             !lues_.contains(salarie.SA_Matricule) &&
-            !deFichiersPrecedents(salarie.SA_No_Salarie, toutes).empty())
+            std::ranges::any_of(
+                deFichiersPrecedents(salarie.SA_No_Salarie, toutes),
+                [this](const F_GHRSAL& absence) { return vientAvecLesRedits(absence); }))
             absents << salarie.SA_Matricule.text().trimmed();
     }
     if (!absents.isEmpty())
-        lu_.journal.noteEnsemble(programText(u"IMDGAB"), toutes.back().ligne, absents);
+        lu_.journal.noteEnsemble(programText(u"IMDGAB"), toutes.back().ligne, absents,
+                                 LigneImportation::Autres);
 }
 
 // That were there before this import, of the natures and in the months that the lines speak of.

@@ -40,10 +40,12 @@ private:
     std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
     void nameDisparues(const QString& matricule, const std::vector<Ligne>& lues);
     void nameAbsents();
+    bool vientAvecLesRedits(const F_GHRSAL& evenement) const;
 
     SalarieLu& lu_;
     int dernierAvant_ = -1; // the last event that was there before this import
     std::set<int> redits_;  // those before it that a line of this file says again
+    std::set<std::pair<DayNumber, int>> instants_; // when an import wrote these
     std::vector<Ligne> lignes_;
     std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file
     bool repete_ = false; // what an earlier import gave, which it may be meant to correct

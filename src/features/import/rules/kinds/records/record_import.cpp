@@ -591,9 +591,9 @@ int ImportFiches::revient()
 void ImportFiches::write()
 {
     if (const int erreur = sansParent())
-        return journal_.refuse(texteErreur(erreur));
+        return journal_.refuse(erreur);
     if (const int erreur = revient())
-        return journal_.refuse(texteErreur(erreur));
+        return journal_.refuse(erreur);
     const TableDescription& table = *nature_->table;
     FicheLue ligne{
         .owner = owner_,
@@ -629,7 +629,7 @@ void ImportFiches::write()
     if (!acheveLesChoix())
         return journal_.refuse(texteErreur(EcritureRefusee));
     if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
-        return journal_.refuse(texteErreur(erreur));
+        return journal_.refuse(erreur);
     if ((!nature_->sansFichier && !store(ligne)) ||
         (nature_->complete && !nature_->complete(ligne))) {
         journal_.refuse(texteErreur(EcritureRefusee));
