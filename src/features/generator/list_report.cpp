@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -330,30 +331,57 @@ Periode TObjetEditionGASimple::joursDe(const OptionsGA& options) const
     return joursDeLaColonne(options, anneesImprimees());
 }
 
+bool TObjetEditionGASimple::anyField(
+    const ColonneGA& colonne,
+    const std::function<bool(const F_CRT&, const OptionsGA&)>& holds) const
+{
+    if (colonne.champ)
+        return holds(*colonne.champ, colonne.options);
+    bool any = false;
+    compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
+        if (terme.startsWith(u'&')) {
+            OptionsGA options;
+            options.setCode(terme.mid(1).trimmed());
+            any |= holds(valueOfConstant(), options);
+        } else if (const auto citee = std::ranges::find(liste_->colonnes, terme.mid(1).toInt(),
+                                                        &ColonneGA::numero);
+                   citee != liste_->colonnes.end() && citee->champ) {
+            any |= holds(*citee->champ, citee->options);
+        }
+        return 1;
+    });
+    return any;
+}
+
+bool TObjetEditionGASimple::readsOpenMonth(const ColonneGA& colonne) const
+{
+    return anyField(colonne, [this](const F_CRT& champ, const OptionsGA& options) {
+        if (isSolde(champ))
+            return isInPayMonth({});
+        if (champ.CR_Groupe == GroupeGA::CoutsDeFormation || !hasPeriode(champ))
+            return false;
+        const auto constante =
+            champ.CR_Groupe == GroupeGA::Constantes ? readConstante(options.code()) : std::nullopt;
+        if (constante && !readsPayslip(*constante))
+            return false; // such as an age
+        const Periode jours = joursDe(options);
+        return EstDansMoisDePaie(jours.debut, jours.fin);
+    });
+}
+
 // Whatever its lines are about, by the periods of its columns.
 bool TObjetEditionGASimple::showsOpenMonth() const
 {
-    const auto readsIt = [this](const ColonneGA& colonne) {
-        const OptionsGA& options = colonne.options;
-        if (!colonne.champ) {
-            if (!colonne.calcul.text().contains(u'&')) // the constants that it names
-                return false;
-        } else if (isSolde(*colonne.champ)) {
-            return isInPayMonth({});
-        } else if (colonne.champ->CR_Groupe == GroupeGA::CoutsDeFormation ||
-                   !hasPeriode(*colonne.champ)) {
-            return false;
-        } else if (const auto constante = colonne.champ->CR_Groupe == GroupeGA::Constantes
-                                              ? readConstante(options.code())
-                                              : std::nullopt;
-                   constante && !readsPayslip(*constante)) {
-            return false; // such as an age
-        }
-        const Periode jours = joursDe(options);
-        return EstDansMoisDePaie(jours.debut, jours.fin);
-    };
+    const auto readsIt = [this](const ColonneGA& colonne) { return readsOpenMonth(colonne); };
     return selectionParPeriode || (liste_ && std::ranges::any_of(liste_->colonnes, readsIt)) ||
            std::ranges::any_of(champsDuCadre_, readsIt);
+}
+
+bool TObjetEditionGASimple::awaitsPayslip(std::size_t rang) const
+{
+    const ColonneGA& colonne = liste_->colonnes[rang];
+    return colonne.isNombre() && valeurs_[rang].lue.nombre == 0 && readsOpenMonth(colonne) &&
+           DonneEtatPaieAffiche(*salarie) == EtatPaie::ACalculer;
 }
 
 QString TObjetEditionGASimple::missingPay()
@@ -587,22 +615,9 @@ bool TObjetEditionGASimple::differsByLine(const F_CRT& champ, const OptionsGA& o
 
 bool TObjetEditionGASimple::differsByLine(const ColonneGA& colonne)
 {
-    if (colonne.champ)
-        return differsByLine(*colonne.champ, colonne.options);
-    bool differs = false;
-    compute(colonne.calcul, [&](const QString& terme) -> std::optional<double> {
-        if (terme.startsWith(u'&')) {
-            OptionsGA options;
-            options.setCode(terme.mid(1).trimmed());
-            differs |= differsByLine(valueOfConstant(), options);
-        } else if (const auto citee = std::ranges::find(liste_->colonnes, terme.mid(1).toInt(),
-                                                        &ColonneGA::numero);
-                   citee != liste_->colonnes.end() && citee->champ) {
-            differs |= differsByLine(*citee->champ, citee->options);
-        }
-        return 1;
+    return anyField(colonne, [this](const F_CRT& champ, const OptionsGA& options) {
+        return differsByLine(champ, options);
     });
-    return differs;
 }
 
 void TObjetEditionGASimple::readValeurs()

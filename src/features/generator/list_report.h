@@ -90,7 +90,9 @@ protected:
     // The columns of one of the current employee's lines, as texts.
     std::vector<QString> textesDeLaLigne(std::size_t rang = 0);
     // Whom its amounts of the open month lack; empty when it has none.
-    QString missingPay();
+    virtual QString missingPay();
+    // Whether that column is 0 only because the current employee's payslip is still to calculate.
+    bool awaitsPayslip(std::size_t rang) const;
     // The items and constants that it names and the company does not have.
     void tellSujetsAbsents();
     // Which balances its period leaves blank. False when it would show nothing.
@@ -117,6 +119,10 @@ private:
     // How many years before the open one the columns that name a month, a quarter or a year are.
     int anneesImprimees() const;
     bool showsOpenMonth() const;
+    // Of the field of that column, or of any that its calculation names.
+    bool anyField(const ColonneGA& colonne,
+                  const std::function<bool(const F_CRT&, const OptionsGA&)>& holds) const;
+    bool readsOpenMonth(const ColonneGA& colonne) const;
 
     // `citables` are the columns that a calculation may name.
     Valeur valeurDe(const ColonneGA& colonne, std::span<const ColonneGA> citables);

@@ -4,6 +4,7 @@
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "features/generator/catalogue.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/report_screen.h"
@@ -59,7 +60,7 @@ void TObjetEditionPublipostage::EnregistreGestionnaires()
              .validate =
                  [](FieldCall& call) {
                      if (!call.zoom())
-                         return Answer::Yes;
+                         return Answer::YesRedisplay; // whom its amounts lack
                      const auto chosen = chooseDocumentGA(commande, {GenreDocumentGA::Fusion});
                      if (chosen)
                          call.value.setText(chosen->ET_Nom.text());
@@ -98,6 +99,12 @@ bool TObjetEditionPublipostage::loadValeurs()
             liste_ = loadListe(etat);
     }
     return liste_.has_value();
+}
+
+// The screen says it of the list that it names.
+QString TObjetEditionPublipostage::missingPay()
+{
+    return loadValeurs() ? TObjetEditionGASimple::missingPay() : QString();
 }
 
 Lancement TObjetEditionPublipostage::LanceImpression()
@@ -154,7 +161,8 @@ void TObjetEditionPublipostage::write()
     dossier_.read(*salarie);
     const std::vector<QString> textes = textesDeLaLigne();
     for (std::size_t rang = 0; rang < textes.size(); ++rang)
-        donnees_->setValeur(liste_->colonnes[rang].nomFusion, textes[rang]);
+        donnees_->setValeur(liste_->colonnes[rang].nomFusion,
+                            awaitsPayslip(rang) ? programText(u"LETCAL") : textes[rang]);
     donnees_->EcritEnregistrement();
     if (unParSalarie)
         documents_ << nomDuDocument();

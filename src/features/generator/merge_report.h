@@ -30,6 +30,7 @@ protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
     void SupprimeFichiersTravail() override;
+    QString missingPay() override;
 
 private:
     bool loadValeurs();

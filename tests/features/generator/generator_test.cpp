@@ -498,6 +498,13 @@ TEST_F(Generator, NoTypeOfListShowsAConfidentialEmployee)
     }
 }
 
+QString textOf(const QString& letter)
+{
+    const auto parts = readArchive(letter);
+    return QString::fromUtf8(parts.value().value("word/document.xml"))
+        .remove(QRegularExpression("<[^>]*>"));
+}
+
 // Two homonyms, whose name has a ";", each get their own letter.
 TEST_F(Generator, EachEmployeeGetsHisLetter)
 {
@@ -549,9 +556,7 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     const QStringList letters = QDir("lettres").entryList(QDir::Files);
     std::map<QString, long long> written;
     for (const QString& letter : letters) {
-        const auto parts = readArchive("lettres/" + letter);
-        const QString text = QString::fromUtf8(parts.value().value("word/document.xml"))
-                                 .remove(QRegularExpression("<[^>]*>"));
+        const QString text = textOf("lettres/" + letter);
         const QStringList values = text.split(u'|');
         ASSERT_EQ(values.size(), 6) << qPrintable(text);
         EXPECT_EQ(letter.contains("MARTIN"), values[1] == "MARTIN ; FILS");
@@ -571,7 +576,20 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     EXPECT_THAT(user.messages.back().text().toStdString(),
                 ::testing::HasSubstr("SALBULL_NET_A_PAYER"));
 
+    // Of the open month, whoever has no payslip yet is told so, and no zero.
+    merge.modePeriode = ModePeriode::Mois;
+    merge.document = QDir().absoluteFilePath("lettres/Fevrier.docx");
+    ASSERT_EQ(merge.execute(), ResultatEdition::Faite);
+    std::set<QString> waiting;
+    for (const QString& letter : QDir("lettres").entryList({"Fevrier*"})) {
+        const QStringList values = textOf("lettres/" + letter).split(u'|');
+        if (values[2] == programText(u"LETCAL"))
+            waiting.insert(values[0].trimmed());
+    }
+    EXPECT_EQ(waiting, toCalculate);
+
     // All together they take the name that was typed, but not that of other letters unasked.
+    merge.document = QDir().absoluteFilePath("lettres/Brut.docx");
     merge.unParSalarie = false;
     const QByteArray earlier = "the letters of January", model = contentOf("modele.docx");
     writeFile("lettres/Brut.docx", earlier);
