@@ -75,6 +75,26 @@ void paidToAnotherFund(const Periode&)
     ASSERT_TRUE(written(SMODIFIER(rubriques)));
 }
 
+// All along it was for another fund: closed months too, of which nothing is left to the first one.
+void correctedFund(const Periode&)
+{
+    constexpr int retirement = 2, health = 4;
+    const auto rubriques = openFile<F_RUB>();
+    const std::vector<F_RUB> codes = TablesDUCS().cotisations;
+    const auto ofHealth =
+        std::ranges::find(codes, health, [](const F_RUB& item) { return int(item.RU_Caisse); });
+    for (const F_RUB& item : codes) {
+        if (item.RU_Caisse != retirement)
+            continue;
+        PrepareCleRubrique(*rubriques, item.RU_Rubrique);
+        ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+        rubriques->RU_Caisse = health;
+        rubriques->RU_CodeDUCS = ofHealth->RU_CodeDUCS;
+        const F_RUB corrected = *rubriques;
+        ASSERT_TRUE(written(SMODIFIER(rubriques)) && revoitSesDeclarations(corrected, item));
+    }
+}
+
 class HandedOut : public ::testing::TestWithParam<std::tuple<Forme, int>> {
 protected:
     HandedOut()
@@ -161,8 +181,8 @@ TEST_P(HandedOut, AddsUpToThePayslipsWithTheDifferencesThatAreNamed)
 {
     const Forme forme = std::get<Forme>(GetParam());
     const std::function<void(const Periode&)> learntLate[] = {
-        correctedInTheHistory, hiredInAClosedMonth, paidAgainInAClosedMonth, contributionTyped,
-        paidToAnotherFund};
+        correctedInTheHistory, hiredInAClosedMonth, paidAgainInAClosedMonth,
+        contributionTyped,     paidToAnotherFund,   correctedFund};
     declare(forme == Forme::EDI);
     handOut();
     for (int rank = 0; rank < 11; ++rank) { // February to December
