@@ -17,6 +17,19 @@ Periode monthsEndingWith(int count, int dernierMois, int annee)
     return {JourDepuisDate(1, mois - count + 1, annee), JourDepuisDate(0, mois + 1, annee)};
 }
 
+bool marqueARevoir(const TDescripteurBase* bases, const std::function<bool(const Periode&)>& takes)
+{
+    const auto declarations = openFile<F_DUCS1>(bases);
+    for (const F_DUCS1& declaration : records(declarations, 1)) {
+        if (!takes(PeriodeDUCS(declaration)))
+            continue;
+        declarations->ZR_D1_FlagInfosGenerales |= bulletinsARevoir;
+        if (!written(SMODIFIER(declarations)))
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 int NumeroTrimestre(int mois, bool civil)
@@ -54,16 +67,14 @@ DayNumber bulletinsComptesJusquAu(const F_DUCS1& declaration)
 
 bool marqueBulletinsARevoir(DayNumber jour)
 {
-    const auto declarations = openFile<F_DUCS1>();
-    for (const F_DUCS1& declaration : records(declarations, 1)) {
-        const Periode periode = PeriodeDUCS(declaration);
-        if (isBefore(jour, periode.debut) || isBefore(periode.fin, jour))
-            continue;
-        declarations->ZR_D1_FlagInfosGenerales |= bulletinsARevoir;
-        if (!written(SMODIFIER(declarations)))
-            return false;
-    }
-    return true;
+    return marqueARevoir(nullptr, [=](const Periode& periode) {
+        return !isBefore(jour, periode.debut) && !isBefore(periode.fin, jour);
+    });
+}
+
+bool marqueTousBulletinsARevoir(const TDescripteurBase* bases)
+{
+    return marqueARevoir(bases, [](const Periode&) { return true; });
 }
 
 int NombreDeJoursDuMois(DayNumber jour)

@@ -5,6 +5,7 @@
 
 namespace ravo {
 
+struct TDescripteurBase;
 struct F_DUCS1;
 
 // From 1. Quarters count from the company's first payroll month or, with `civil`, from January.
@@ -24,6 +25,8 @@ constexpr Byte bulletinsPurges = 0x08;
 constexpr Byte bulletinsARevoir = 0x40;
 // Tells the returns that count the payslips of that day. Writes inside the caller's transaction.
 [[nodiscard]] bool marqueBulletinsARevoir(DayNumber jour);
+// The same for all of a company: its closed payslips are declared in another way.
+[[nodiscard]] bool marqueTousBulletinsARevoir(const TDescripteurBase* bases);
 
 int NombreDeJoursDuMois(DayNumber jour);
 

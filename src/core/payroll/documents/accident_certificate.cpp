@@ -311,12 +311,14 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
 void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
 {
     auto& zones = image.AAT_;
+    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
     for (int rank = 0; rank < int(std::size(monthsBack)); ++rank) {
         auto& line = zones.AAT_TabRapSal_[rank];
         line = {};
         const DayNumber start =
             startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[rank]);
-        for (const BulletinDeDocument& bulletin : paie.entre(start, zones.AAT_Fin)) {
+        for (const BulletinDeDocument& bulletin :
+             paie.entre(std::max(start, embauche), zones.AAT_Fin)) {
             const double gross = paie.rappels(backPay, rank + 1, bulletin);
             const double contributions = paie.rappels(backPayContributions, rank + 1, bulletin);
             if (gross == 0 && contributions == 0)

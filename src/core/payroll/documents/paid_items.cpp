@@ -194,9 +194,9 @@ std::optional<double> PaieDesDocuments::brut(const ZoneDeDocument& zone,
         return std::nullopt;
     const double known = somme(zone, bulletin);
     const double cumule = cumul(Cumul::Brut, bulletin);
-    if (known != 0 || cumule == 0)
-        return known;
     const bool onlyCumuls = bulletin.paye->lignes.empty() || isRepris(bulletin);
+    if (known != 0 || cumule == 0 || (!onlyCumuls && donne(zone)))
+        return known;
     const bool isAlone = MoisEcart(bulletin.HA_DebutPaiement, bulletin.HA_Date) == 1;
     return onlyCumuls && isAlone ? std::optional(cumule) : std::nullopt;
 }

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/helpers/failure_reports.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/links/references.h"
@@ -438,6 +439,15 @@ bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse, const TDescripteu
             return false;
     }
     return comptabiliseCotisation(cotisation, bases);
+}
+
+bool revoitSesDeclarations(const F_RUB& cotisation, const F_RUB& ancienne,
+                           const TDescripteurBase* bases)
+{
+    return (cotisation.RU_Caisse == ancienne.RU_Caisse &&
+            cotisation.RU_CodeDUCS == ancienne.RU_CodeDUCS &&
+            cotisation.RU_GroupeInterneDUCS == ancienne.RU_GroupeInterneDUCS) ||
+           marqueTousBulletinsARevoir(bases);
 }
 
 bool comptabiliseCotisation(const F_RUB& cotisation, const TDescripteurBase* bases)

@@ -50,6 +50,10 @@ QStringList sommesSans(int rubrique, int source, bool remplace);
 // Moves a contribution from the entry lines of its former fund to those of its new one.
 [[nodiscard]] bool suitSaCaisse(const F_RUB& cotisation, int ancienneCaisse,
                                 const TDescripteurBase* bases = nullptr);
+// Closed months owe a contribution to the fund, and under the code, that it now has: what was
+// declared of them is compared with their payslips again.
+[[nodiscard]] bool revoitSesDeclarations(const F_RUB& cotisation, const F_RUB& ancienne,
+                                         const TDescripteurBase* bases = nullptr);
 // Books a new contribution in the lines of the models that take all the others of its fund.
 [[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation,
                                           const TDescripteurBase* bases = nullptr);

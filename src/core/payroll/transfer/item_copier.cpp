@@ -242,6 +242,8 @@ void comptabilise(Copieur& copieur, const F_RUB& rubrique, const std::optional<F
         ancienne ? rubrique.RU_Caisse == avant || suitSaCaisse(rubrique, avant, copieur.cible)
                  : comptabiliseCotisation(rubrique, copieur.cible);
     copieur.exige(suivie && ouvreLesEcrituresDeSaCaisse(rubrique, avant, copieur.cible));
+    if (ancienne && copieur.options.cibles == CiblesTransfert::Societes)
+        copieur.exige(revoitSesDeclarations(rubrique, *ancienne, copieur.cible));
 }
 
 // The sums that add up a new item where it comes from do so here too: what is taxed depends on

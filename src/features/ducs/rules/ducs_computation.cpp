@@ -90,6 +90,7 @@ public:
             [&](const PaieDUCS& paie) { dues.add(paie); }, suivi_);
         if (stopped || reads_.failed())
             return ends(stopped.value_or(BilanDUCS::Echec));
+        dues.addSansDu();
 
         GardeesDUCS gardees{.declarations = declarationsTouchees(dues, registre_)};
         ResultatDUCS resultat = remplaceDeclarations(dues, registre_, {}, bilan_);

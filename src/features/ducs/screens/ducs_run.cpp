@@ -350,6 +350,8 @@ private:
             for (const QString& autre : bilan.autres)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleAutre)).arg(autre));
+            for (const QString& changee : bilan.changeesApresEnvoi + bilan.changeesApresImpression)
+                compteRendu.ligne({BlocCompteRendu::Detail}, changee);
             for (const QString& gardee : bilan.depassees + bilan.purgees)
                 compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
             for (const F_SAL& salarie : repris) {

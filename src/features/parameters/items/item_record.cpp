@@ -590,7 +590,8 @@ bool FicheRubrique::writeDependances()
         return false;
     if (prendSesEcritures_ && !joinsSesEcritures(source_, fiche.RU_Rubrique))
         return false;
-    if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
+    if (!creating() && isCotisation() &&
+        !(suitSaCaisse(fiche, lue_.RU_Caisse) && revoitSesDeclarations(fiche, lue_)))
         return false;
     if (!ouvreLesEcrituresDeSaCaisse(fiche, creating() ? 0 : lue_.RU_Caisse.get()))
         return false;

@@ -381,6 +381,38 @@ TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
     EXPECT_EQ(attestation.payeEnsuite().date, JourDepuisDate(31, 3, 2026));
 }
 
+// His certificate of the first stay has it, and that of an accident in the second hasn't.
+TEST_F(PapersOfAStay, HaveTheBonusThatFollowedThatStay)
+{
+    constexpr auto him = "0001";
+    const DayNumber left = JourDepuisDate(28, 2, 2026);
+    hirePaid(him, 2600);
+    fixedTermUntil(left)(him);
+    runMonths(1);
+    leavesOn(left, "FIN")(him);
+    runMonths(1);
+    furtherPayslip(true)(him);
+    typed(310, Element::MontantSalarial, 350)(him);
+    runMonths(1);
+    furtherPayslip(false)(him);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 4, 2026)); })(him);
+    runMonths(1);
+
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    EXPECT_EQ(attestation.image.FA_.Primes_[0].Montant, 350);
+    EXPECT_EQ(attestation.payeEnsuite().date, 0);
+    AttestationAccident accident(dossier);
+    accident.corrige({.dernierJour = JourDepuisDate(11, 5, 2026)});
+    accident.proposeReference();
+    accident.compute(true);
+    EXPECT_GT(accident.paie(), 0);
+    EXPECT_EQ(accident.image.AAT_.AAT_TabRapSal_[0].MtBrut, 0);
+}
+
 // A birth, then a parental leave, in which she resigns.
 TEST_F(PapersOfAStay, EndWithTheLastDayBeforeALeaveWithoutPay)
 {

@@ -6,6 +6,7 @@
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
@@ -75,6 +76,26 @@ void paidToAnotherFund(const Periode&)
     ASSERT_TRUE(written(SMODIFIER(rubriques)));
 }
 
+// All along it was for another fund: closed months too, of which nothing is left to the first one.
+void correctedFund(const Periode&)
+{
+    constexpr int retirement = 2, health = 4;
+    const auto rubriques = openFile<F_RUB>();
+    const std::vector<F_RUB> codes = TablesDUCS().cotisations;
+    const auto ofHealth =
+        std::ranges::find(codes, health, [](const F_RUB& item) { return int(item.RU_Caisse); });
+    for (const F_RUB& item : codes) {
+        if (item.RU_Caisse != retirement)
+            continue;
+        PrepareCleRubrique(*rubriques, item.RU_Rubrique);
+        ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+        rubriques->RU_Caisse = health;
+        rubriques->RU_CodeDUCS = ofHealth->RU_CodeDUCS;
+        const F_RUB corrected = *rubriques;
+        ASSERT_TRUE(written(SMODIFIER(rubriques)) && revoitSesDeclarations(corrected, item));
+    }
+}
+
 class HandedOut : public ::testing::TestWithParam<std::tuple<Forme, int>> {
 protected:
     HandedOut()
@@ -97,7 +118,7 @@ protected:
             const BilanDUCS bilan = DUCS_E_LanceCalcul(options, {}, agrees);
             ASSERT_NE(bilan.issue, BilanDUCS::Echec);
             for (const QString& change : bilan.changeesApresEnvoi + bilan.changeesApresImpression)
-                named_ += differenceIn(change);
+                named_[change.section(", ", 1, 1)] += differenceIn(change);
             if (bilan.toutDeclare != 0 || bilan.issue == BilanDUCS::Rien)
                 return;
         }
@@ -114,35 +135,39 @@ protected:
         for (const DeclarationDUCS& declaration : declarationsRetenues(all)) {
             for (const PartieDUCS& partie : declaration.parties) {
                 if (!estRemise(partie.entete))
-                    handedOut_ += montantDemande(partie.entete);
+                    handedOut_[nomDeLaCaisse(partie.entete.EC_Caisse)] +=
+                        montantDemande(partie.entete);
                 printed.push_back(partie.entete);
             }
         }
         all.sortie = SelectionDUCS::EDI;
         for (const DeclarationDUCS& declaration : declarationsRetenues(all)) {
             for (const PartieDUCS& partie : declaration.parties) {
-                handedOut_ += montantDemande(partie.entete);
+                handedOut_[nomDeLaCaisse(partie.entete.EC_Caisse)] += montantDemande(partie.entete);
                 sent.push_back(partie.entete);
             }
         }
         ASSERT_TRUE(markImprimees(printed) && markTransmises(sent));
     }
 
-    static double owed()
+    using ByFund = std::map<QString, double>;
+
+    static ByFund owed()
     {
-        std::set<int> contributions;
+        std::map<int, int> funds; // by contribution
         for (const F_RUB& item : TablesDUCS().cotisations)
-            contributions.insert(item.RU_Rubrique);
-        double sum = 0;
+            funds[item.RU_Rubrique] = item.RU_Caisse;
+        ByFund sums;
         for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
-            if (contributions.contains(line.HC_Rubrique))
-                sum += line.HC_Montant_Salarial + line.HC_Montant_Patronal;
+            if (const auto fund = funds.find(line.HC_Rubrique); fund != funds.end())
+                sums[nomDeLaCaisse(fund->second)] +=
+                    line.HC_Montant_Salarial + line.HC_Montant_Patronal;
         }
-        return sum;
+        return sums;
     }
 
-    double handedOut_ = 0;
-    double named_ = 0;
+    ByFund handedOut_;
+    ByFund named_;
 
 private:
     static double differenceIn(const QString& change)
@@ -161,8 +186,8 @@ TEST_P(HandedOut, AddsUpToThePayslipsWithTheDifferencesThatAreNamed)
 {
     const Forme forme = std::get<Forme>(GetParam());
     const std::function<void(const Periode&)> learntLate[] = {
-        correctedInTheHistory, hiredInAClosedMonth, paidAgainInAClosedMonth, contributionTyped,
-        paidToAnotherFund};
+        correctedInTheHistory, hiredInAClosedMonth, paidAgainInAClosedMonth,
+        contributionTyped,     paidToAnotherFund,   correctedFund};
     declare(forme == Forme::EDI);
     handOut();
     for (int rank = 0; rank < 11; ++rank) { // February to December
@@ -173,15 +198,18 @@ TEST_P(HandedOut, AddsUpToThePayslipsWithTheDifferencesThatAreNamed)
         declare(forme == Forme::EDI || (forme == Forme::UneSurDeux && rank % 2 == 0));
         handOut();
         if (rank % 3 == 0) { // by mistake
-            const double before = named_;
+            const ByFund before = named_;
             declare(forme == Forme::EDI);
             handOut();
             EXPECT_EQ(named_, before) << "each difference is named once";
         }
     }
     constexpr double roundings = 5;
-    EXPECT_NEAR(handedOut_ + named_, owed(), roundings) << "named: " << named_;
-    EXPECT_NE(named_, 0);
+    ByFund due = owed();
+    ASSERT_EQ(handedOut_.size(), 4u);
+    for (const auto& [fund, amount] : handedOut_)
+        EXPECT_NEAR(amount + named_[fund], due[fund], roundings)
+            << fund.toStdString() << ", named: " << named_[fund];
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -90,6 +90,35 @@ void DeclarationsDues::add(const PaieDUCS& paie)
         add(paie, rubrique);
 }
 
+void DeclarationsDues::addSansDu()
+{
+    const auto isElsewhere = [this](const F_DUCS1& entete) {
+        return remplacees.contains(cleDUCS(entete)) ||
+               std::ranges::any_of(declarations | std::views::values, [&](const auto& due) {
+                   const F_DUCS1& other = due.partie.entete;
+                   return !due.estVide() && other.ET_Etablissement == entete.ET_Etablissement &&
+                          other.EC_Caisse == entete.EC_Caisse &&
+                          PeriodeDUCS(other) == PeriodeDUCS(entete);
+               });
+    };
+    for (const F_DUCS1& entete : registre_.entetes()) {
+        const std::optional<F_DUCS1> demandee = portee.demandee(entete);
+        const bool counted = entete.D1_BulletinsJusquAu != 0 || estRemise(entete);
+        if (!demandee || !counted || estPurgee(entete) || estIntacte(entete, portee.tables) ||
+            estRecapitulatif(entete, portee.tables) || isElsewhere(entete))
+            continue;
+        for (const PlanDUCS::Partie& partie : planDe(*demandee).parties) {
+            if (partie.dansLAnnee || cleDUCS(partie.entete) != cleDUCS(entete))
+                continue;
+            DeclarationDue& due =
+                declarations.try_emplace(cleDUCS(entete), partie, estElectronique(entete))
+                    .first->second;
+            due.sansDu = true;
+            due.premierMois = partie.periode.debut;
+        }
+    }
+}
+
 void DeclarationsDues::addOubli(const PaieDUCS& paie, const F_RUB& rubrique,
                                 MontantNonDeclare::Raison raison, const Periode& periode)
 {

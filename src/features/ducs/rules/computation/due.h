@@ -14,6 +14,9 @@ public:
     // The payslips of a longer declaration that follows are read with those of the period.
     Periode periodeALire() const;
     void add(const PaieDUCS& paie);
+    // Once all payslips are there: those that had gone out, and that none owes anything for now.
+    // What they asked for is to be taken back, which their new amount tells.
+    void addSansDu();
 
     // Whether the run makes that declaration itself.
     bool estFaite(const F_DUCS1& entete) const;

@@ -35,7 +35,10 @@ public:
     double total = 0;          // of the payslips
     DayNumber premierMois = 0; // its first day: that of the oldest one
 
-    bool estVide() const { return lignes_.empty(); }
+    // Payslips owed what it asked for, and owe nothing any more: it is made without a line.
+    bool sansDu = false;
+
+    bool estVide() const { return lignes_.empty() && !sansDu; }
     std::vector<LigneDUCS> lignes() const;
 
 private:

@@ -134,7 +134,8 @@ bool completeRubrique(FicheLue& ligne)
     const F_RUB& rubrique = ligne.lue<F_RUB>();
     const bool stopped =
         !ligne.nouvelle() && ligne.avant<F_RUB>().RU_activite != 0 && rubrique.RU_activite == 0;
-    return !stopped || clearMonthAmounts(rubrique);
+    return (!stopped || clearMonthAmounts(rubrique)) &&
+           (ligne.nouvelle() || revoitSesDeclarations(rubrique, ligne.avant<F_RUB>()));
 }
 
 // --- Funds
