@@ -687,7 +687,7 @@ const Remark remarks[] = {
      {absent("0100", 5, 7), periodIs({day(10), day(31)})},
      {periodIs({day(1), day(31)})}},
     // 7 of January's 22 working days, and 11 of its 31 days off the ceiling
-    {"en dehors de son contrat",
+    {"Soit 795,45 de salaire pour 48,26 h, et 0,89 jours de congés",
      {hireDateIs(day(12))},
      {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
       typed(Cumul::PlafondSalarie, 2583.87)},
