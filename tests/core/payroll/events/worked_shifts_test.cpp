@@ -388,6 +388,9 @@ TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
     runMonths(1);
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
+    // Those of a settled week are to be typed as well.
+    works(17, 9)("97");
+    EXPECT_TRUE(remarksOfAll().contains("Ses heures du 17/11/2026 ont été saisies après"));
 }
 
 // November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.
