@@ -9,6 +9,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/text_forms.h"
@@ -241,7 +242,9 @@ void comptabilise(Copieur& copieur, const F_RUB& rubrique, const std::optional<F
     const bool suivie =
         ancienne ? rubrique.RU_Caisse == avant || suitSaCaisse(rubrique, avant, copieur.cible)
                  : comptabiliseCotisation(rubrique, copieur.cible);
-    copieur.exige(suivie && ouvreLesEcrituresDeSaCaisse(rubrique, avant, copieur.cible));
+    copieur.exige(suivie && ouvreLesEcrituresDeSaCaisse(rubrique, avant, copieur.cible) &&
+                  (copieur.options.cibles != CiblesTransfert::Societes ||
+                   noteCaisseCorrigee(rubrique, avant, copieur.cible)));
 }
 
 // The sums that add up a new item where it comes from do so here too: what is taxed depends on

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -592,7 +593,9 @@ bool FicheRubrique::writeDependances()
         return false;
     if (!creating() && isCotisation() && !suitSaCaisse(fiche, lue_.RU_Caisse))
         return false;
-    if (!ouvreLesEcrituresDeSaCaisse(fiche, creating() ? 0 : lue_.RU_Caisse.get()))
+    const int ancienneCaisse = creating() ? 0 : lue_.RU_Caisse.get();
+    if (!ouvreLesEcrituresDeSaCaisse(fiche, ancienneCaisse) ||
+        !noteCaisseCorrigee(fiche, ancienneCaisse))
         return false;
     if (desactivee_)
         return clearMonthAmounts(fiche);
