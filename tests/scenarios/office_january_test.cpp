@@ -240,7 +240,9 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     user.click("Transférer");
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
     EXPECT_THAT(pdf.text(),
-                AllOf(Says("GARAGE DU PORT : transfert fait ; fiches démarquées pour elle : 2\n"),
+                AllOf(Says("GARAGE DU PORT : transfert fait, avec des refus ou des remarques : 1 ; "
+                           "fiches démarquées pour elle : 1\n"),
+                      Says("Ce numéro est ici celui d'une fiche propre à cette société"),
                       Says("RETARD ET FILS : transfert fait, avec des refus")));
     leave();
 

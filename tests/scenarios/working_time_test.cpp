@@ -1018,7 +1018,7 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
                                       Says("garde 4 semaine(s) d'un autre modèle")));
 }
 
-TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
+TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedArePaidByTheNextPayslip)
 {
     user.command("Calculer les bulletins");
     finish("Calculer");
@@ -1030,10 +1030,10 @@ TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedAreNamedByTheNextPayslip)
     type(Heures, 0, "10");
     user.command("Enregistrer");
     leave();
-    user.command("Calculer les heures supplémentaires");
-    finish("Calculer");
     user.command("Calculer les bulletins");
-    EXPECT_THAT(finish("Calculer"), Says("Ses heures du 16/02/2026 ont été saisies après"));
+    finish("Calculer");
+    select("0006");
+    EXPECT_EQ(paid(200, Element::Nombre), 3);
 }
 
 TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBackByItsUndoing)
