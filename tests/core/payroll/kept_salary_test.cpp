@@ -7,7 +7,7 @@ namespace ravo::test {
 namespace {
 
 constexpr auto him = "0001";
-constexpr int kept = 420, benefits = 430;
+constexpr int kept = 420, benefits = 430, benefitsOfAPart = 435, netOfAPart = 8210;
 constexpr Element amount = Element::MontantSalarial;
 constexpr double hoursLost = 70, wage = 14.5;
 
@@ -112,7 +112,6 @@ TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
 // stayed.
 TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
 {
-    constexpr int benefitsOfAPart = 435;
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
         saisie.fiche.FP_Conges_.AncienneteSociete = 72;
@@ -127,6 +126,28 @@ TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
     paid(kept);
     EXPECT_EQ(value(benefitsOfAPart), received);
     EXPECT_EQ(value(benefits), 0);
+}
+
+// The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
+TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
+{
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
+        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
+    })(him);
+    for (const int item : {kept, benefitsOfAPart, netOfAPart})
+        adds(item);
+    runMonths(1);
+    EXPECT_EQ(paid(kept), 0) << "he is back";
+    isAbsent(him, "0110", {JourDepuisDate(23, 2, 2026), JourDepuisDate(13, 3, 2026)}, std::nullopt);
+    EXPECT_EQ(paid(kept), 0) << "the law has him wait a week";
+    runMonths(1);
+    EXPECT_NEAR(paid(kept), 10 * 7 * wage * 0.9, 0.01);
+    EXPECT_GT(value(benefitsOfAPart), 0);
+    EXPECT_EQ(remarksOfAll(), "");
+    typed(kept, amount, 0)(him);
+    EXPECT_EQ(paid(kept), 0);
+    EXPECT_EQ(value(benefitsOfAPart), 0);
 }
 
 // The payslip is calculated twice, to hold its net.

@@ -177,9 +177,11 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
 
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {
-    const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
     const double retenues = valueOrZero(contexte, "H_MALADIE");
-    if (maintenus.empty() || retenues <= 0)
+    if (retenues <= 0)
+        return {};
+    const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
+    if (maintenus.empty())
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
     double heures = 0, majorations = 0;
@@ -225,15 +227,27 @@ MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
                          attenteDuBulletin(contexte));
 }
 
+// The payslip has the line of allowances that go with a part of the salary.
+bool estGardeEnPartie(ContexteEvaluation& contexte)
+{
+    const F_RUB* enPartie = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    return enPartie && LigneBulletin(*contexte.bulletin, *enPartie).estActive();
+}
+
 } // namespace
+
+double maintienDeLaLoi(ContexteEvaluation& contexte)
+{
+    if (!estGardeEnPartie(contexte))
+        return 0;
+    const MaintienLegal du = maintienDuBulletin(contexte);
+    return du.complement() > 0 ? du.salaire : 0;
+}
 
 double maintienPropose(ContexteEvaluation& contexte)
 {
-    const F_RUB* enPartie = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
-    if (!enPartie || !LigneBulletin(*contexte.bulletin, *enPartie).estActive())
-        return valueOrZero(contexte, "MAINT_PERD");
-    const MaintienLegal du = maintienDuBulletin(contexte);
-    return du.complement() > 0 ? du.salaire : 0;
+    return estGardeEnPartie(contexte) ? maintienDeLaLoi(contexte)
+                                      : valueOrZero(contexte, "MAINT_PERD");
 }
 
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
@@ -244,8 +258,10 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     const LigneBulletin ligne(*contexte.bulletin, *salaire);
     if (!ligne.estActive())
         return 0;
-    const Operand& tape = ligne.operande(Element::MontantSalarial);
-    if (tape.isEntered() && tape.isCode()) {
+    constexpr Element montant = Element::MontantSalarial;
+    const Operand& saisie = ligne.operande(montant);
+    const Operand& tape = saisie.isEntered() ? saisie : operandeDeRubrique(*salaire, montant);
+    if (tape.isCode()) {
         const MaintienLegal du = maintienDuBulletin(contexte);
         return du.complement() > 0 ? du.indemnites.value_or(0) : 0;
     }

@@ -35,6 +35,10 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
 // The first day of that stoppage for which it is due; 0 when it never is.
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
+// What the law has the employer keep, if the payslip has the line of allowances that go with a part
+// of the salary; else 0.
+double maintienDeLaLoi(ContexteEvaluation& contexte);
+
 // What payslip entry proposes for the line of that item: all that the stoppage took, or what the
 // law has the employer keep when the payslip has the line of allowances that go with a part of it.
 double maintienPropose(ContexteEvaluation& contexte);

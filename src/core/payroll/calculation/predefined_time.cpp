@@ -142,6 +142,7 @@ enum SubTempsDeTravail {
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
+    MaintienDeLaLoi,         // maintienDeLaLoi()
 };
 
 // From the weekly model of the event's first day.
@@ -491,6 +492,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
     case MaintienPropose:       return maintienPropose(demande.contexte);
+    case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
