@@ -1,6 +1,9 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -19,9 +22,10 @@
 namespace ravo::test {
 namespace {
 
+// The 31st is the 1st of December.
 DayNumber nov(int jour)
 {
-    return JourDepuisDate(jour, 11, 2026);
+    return addDays(JourDepuisDate(1, 11, 2026), jour - 1);
 }
 
 // On the clock; the same twice for a day off. One that ends before it starts goes on the next day.
@@ -385,6 +389,7 @@ TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
     select("97");
     enterCumul(92, 6);
     save();
+    EXPECT_TRUE(remarksOfAll().contains("4,00 dépassent le dixième de son contrat"));
     runMonths(1);
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
@@ -410,6 +415,47 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
     calculateAll();
     select("95");
     EXPECT_EQ(value(200, Element::Nombre), 5);
+}
+
+// Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
+// 11th, a holiday that he has off.
+TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
+{
+    const auto him = "96";
+    const Horaire planned{9, 16}, day{9, 17};
+    hire(96, {planned, planned, planned, planned, planned}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.fiche.FP_Contrat_.DateFint = JourDepuisDate(31, 1, 2027);
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    const auto clocksUntil = [&](int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            if (nov(jour) != nov(11) && nov(jour) != JourDepuisDate(25, 12, 2026) &&
+                JourDeLaSemaine(nov(jour)) != Samedi && JourDeLaSemaine(nov(jour)) != Dimanche)
+                clocks(jour, day)(him);
+        }
+    };
+    const auto paid = [&] {
+        const QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
+        EXPECT_TRUE(remarks.filter("eures").isEmpty()) << remarks.join('\n').toStdString();
+        select(him);
+        return std::pair(cumul(Cumul::HeuresPeriode), value(200, Element::Nombre));
+    };
+    clocksUntil(2, 30);
+    EXPECT_EQ(paid(), std::pair(20 * 8 + 7 - 15.0, 15.0));
+    typed(Cumul::HeuresPeriode, 160)(him);
+    EXPECT_TRUE(remarksOfAll().contains("ses pointages en donnent 152,00"));
+    typed(Cumul::HeuresPeriode, 152)(him);
+    EXPECT_EQ(paid().first, 152);
+
+    // The week that began on the 30th has its overtime now, and the 12th was an hour longer.
+    runMonths(1);
+    clocksUntil(31, 61);
+    clocks(12, {9, 18})(him);
+    EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
