@@ -11,6 +11,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -143,13 +144,15 @@ Compte countByHour(const Semaine& semaine, bool feries)
     for (int rank = nov(1); rank <= nov(30); ++rank) {
         const auto jour = DayNumber(rank);
         const Horaire horaire = semaine[(JourDeLaSemaine(jour) - Lundi + 7) % 7];
-        if (horaire.heures() == 0 || (isHoliday(jour) && !feries))
+        if (horaire.heures() == 0)
             continue;
-        ++compte.repas;
+        // A holiday off has the premiums of another day.
+        const bool off = isHoliday(jour) && !feries;
+        compte.repas += !off;
         for (int heure = horaire.debut; heure < horaire.debut + horaire.heures(); ++heure) {
             const DayNumber date = addDays(jour, heure / 24);
-            compte.feries += isHoliday(date);
-            compte.dimanches += !isHoliday(date) && JourDeLaSemaine(date) == Dimanche;
+            compte.feries += isHoliday(date) && !off;
+            compte.dimanches += (off || !isHoliday(date)) && JourDeLaSemaine(date) == Dimanche;
             compte.nuits += heure % 24 < 6 || heure % 24 >= 21;
         }
     }
@@ -168,6 +171,7 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
         {"a night of Saturday", {off, off, off, off, off, night, off}, true},
         {"nights of a nursing home", {night, off, off, night, off, night, night}, true},
         {"nights before holidays off", {short_, short_, short_, short_, short_}, false},
+        {"nights and Sundays, but for holidays", {off, off, night, off, off, off, night}, false},
         {"a hotel", {off, off, early, early, late, late, late}, true},
         {"up to midnight", {off, {16, 0}, {16, 0}, {16, 0}, {16, 0}, {16, 0}, off}, true},
     };
@@ -235,6 +239,12 @@ TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
     EXPECT_EQ(counted().nuits, 4 * 6);
     hire(19, {off, evening}, true);
     changes(19, [](THorairesJour&, THeuresJour& heures) { heures.HTrav = 12; });
+    select("19");
+    EXPECT_EQ(counted().nuits, 4 * 2);
+    onTime("19", [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+        return true;
+    });
     select("19");
     EXPECT_EQ(counted().nuits, 4 * 2);
 }
@@ -415,6 +425,21 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
     calculateAll();
     select("95");
     EXPECT_EQ(value(200, Element::Nombre), 5);
+
+    // The hours more and the hours less are of the same two weeks, whenever he came.
+    for (const int arrivee : {3, 10}) {
+        const int numero = 95 + arrivee;
+        hire(numero, {day, day, day, day, day}, true);
+        const QString matricule = QString::number(numero);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(arrivee, 8, 2026));
+        })(matricule);
+        works(17, 12)(matricule);
+        works(24, 2)(matricule);
+        calculateAll();
+        select(matricule);
+        EXPECT_EQ(value(200, Element::Nombre), 0) << arrivee;
+    }
 }
 
 // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
