@@ -149,8 +149,8 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     company.leaveEverything();
 
     enterIllness(before, 0);
-    constexpr int kept = 15, allowances = 16, netAllowances = 70,
-                  bonus = 11; // their rows, once added
+    constexpr int kept = 16, allowances = 17, netAllowances = 71,
+                  bonus = 12; // their rows, once added
     for (const auto& [item, line, column, amount] : {std::tuple("420", kept, 5, "1150"),
                                                      {"430", allowances, 6, "300"},
                                                      {"8200", netAllowances, 5, "279,90"}}) {

@@ -79,6 +79,9 @@ BoxMessage numberedMessage(int box, int number, const QString& parameter)
             line.clear();
         line.replace("%1", parameter);
     }
+    // Further ones stand in the third.
+    while (hasProgramText(key + letter))
+        message.lines.back() += '\n' + programText(key + letter++).replace("%1", parameter);
     return message;
 }
 

@@ -17,6 +17,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/known_people.h"
 #include "core/payroll/employees/trade_category.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "support/database/write_faults.h"
@@ -822,6 +823,27 @@ TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
 }
 
 // That one stays from month to month, and nothing else would tell of it.
+// One person has one record, where he comes back: two are paid twice, or lose the seniority.
+TEST_F(EmployeeEdit, WhoeverIsOnFileIsNamedWhenHeIsHiredAgain)
+{
+    startHire("0001");
+    saisie.fiche.FP_Secu_.Numero = "1850175123456";
+    ASSERT_TRUE(write());
+    startHire("0002");
+    saisie.fiche.FP_Secu_.Numero = "1850175123456";
+    saisie.changeEmbauche(january(25));
+    const auto said = [&] { return PersonnesConnues().remarque(saisie.fiche).toStdString(); };
+    EXPECT_THAT(said(), HasSubstr("elle est payée deux fois"));
+
+    const File<F_RENSSAL> fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Societe_.DateDepart = january(20);
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    EXPECT_THAT(said(), HasSubstr("sous le matricule 0001, jusqu'au 20/01/2026"));
+    saisie.fiche.FP_Secu_.Numero = "2850175123456";
+    EXPECT_EQ(said(), "");
+}
+
 TEST_F(EmployeeEdit, ANewRateOfIncomeTaxReplacesTheOneTypedOnAPayslip)
 {
     constexpr int incomeTax = 8700;

@@ -14,6 +14,7 @@
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/plan_values.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
@@ -686,7 +687,7 @@ const Remark remarks[] = {
      {absent("0100", 5, 7), periodIs({day(10), day(31)})},
      {periodIs({day(1), day(31)})}},
     // 7 of January's 22 working days, and 11 of its 31 days off the ceiling
-    {"en dehors de son contrat",
+    {"Soit 795,45 de salaire pour 48,26 h, et 0,89 jours de congés",
      {hireDateIs(day(12))},
      {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
       typed(Cumul::PlafondSalarie, 2583.87)},
@@ -1332,6 +1333,43 @@ TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLef
     EXPECT_THAT(said(), Not(HasSubstr("retirez de son bulletin le salaire")));
     typed(Cumul::CongesAcquis, -0.24)(him);
     EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
+}
+
+// Ill over the end of a season, he is back after it: no payslip counts the days between.
+TEST_F(PayslipRemarks, SeveralSeasonsAreNamedOnlyForWhatThisOneHas)
+{
+    const DayNumber retour = day(9, 2);
+    hired(day(1))(him);
+    leavesOn(day(31), "FIN")(him);
+    isAbsent(him, "0110", {day(26), day(8, 2)}, std::nullopt);
+    runMonths(1);
+    hireDateIs(retour)(him);
+    EXPECT_EQ(said(), "");
+
+    // He came two days later.
+    runMonths(1);
+    hireDateIs(addDays(retour, 2))(him);
+    EXPECT_THAT(said(), HasSubstr("Payé du 09/02/2026 au 10/02/2026, en dehors de son contrat"));
+}
+
+// Nothing will take it back from somebody who has left with his last payslip.
+TEST_F(PayslipRemarks, AnIllnessLearntAfterTheLastPayslipIsNamed)
+{
+    hired(day(1))(him);
+    leavesOn(day(31), "FIN")(him);
+    runMonths(1);
+    onTime(him, [](ContexteEvaluation& contexte) {
+        F_GHRSAL arret;
+        arret.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+        giveNatureTo(arret, *contexte.donnees->nature("0110"));
+        arret.EV_PeriodeDebut = day(26);
+        arret.EV_PeriodeFin = day(31);
+        arret.CT_Nombre = Operand::ofValue(35, Operand::Entered);
+        EXPECT_THAT(
+            textesDesDoutes(doutesSurLesAbsences(contexte, {&arret, 1})).join(' ').toStdString(),
+            HasSubstr("son dernier bulletin est clôturé, et aucun ne la compte"));
+        return true;
+    });
 }
 
 // Leave takes the Saturday too, and gives it back.

@@ -4,6 +4,7 @@
 
 #include "core/datamodel/employee/employee_deletion.h"
 #include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/paid_history.h"
@@ -324,6 +325,24 @@ TEST_F(TrainingCosts, AYearOfFiftyPeopleFollowsItsChangesAndTheirPayslips)
         EXPECT_EQ(forme.derivees.hommesFormes + forme.derivees.femmesFormees, std::ssize(trained));
         EXPECT_THAT(forme.nonDeclares, IsEmpty());
     }
+}
+
+// Nobody has to choose a category for it.
+TEST_F(TrainingCosts, TheDeclarationCountsEachWithThoseOfHisStatus)
+{
+    using namespace TypeCategorie;
+    int matricule = 0;
+    for (const int status :
+         {Ouvrier, Employe, Employe, Intermediaire, CadreDirigeant, AutreCadre}) {
+        hirePaid(QString::number(++matricule), 2500);
+        fiche().FP_CategorielConvention = Byte(status);
+        save();
+    }
+    const F_CERFA2483 declared = declare().fiche;
+    EXPECT_EQ(declared.CER_Sa_hommes_ouvriers + declared.CER_Sa_femmes_ouvriers, 1);
+    EXPECT_EQ(declared.CER_Sa_hommes_employes + declared.CER_Sa_femmes_employes, 2);
+    EXPECT_EQ(declared.CER_Sa_hommes_agents + declared.CER_Sa_femmes_agents, 1);
+    EXPECT_EQ(declared.CER_Sa_hommes_cadres + declared.CER_Sa_femmes_cadres, 2);
 }
 
 TEST_F(TrainingCosts, ASessionThatIsPutOffGoesOnAfterItsExercise)

@@ -139,6 +139,26 @@ TEST_F(UsualCases, HundredthsThatWereTypedGiveNoDayOfLeave)
     EXPECT_EQ(fiche().FP_Conges_.AcquisPrecedent, 35);
 }
 
+// Those that were earned before he came here are on no payslip, and his last one has paid them.
+TEST_F(UsualCases, AFurtherPayslipPaysNoLeaveAgain)
+{
+    const std::map<QString, double> elsewhere{{"1", 0}, {"2", 2.5}, {"3", 4}};
+    for (const auto& [matricule, days] : elsewhere) {
+        hired(JourDepuisDate(1, 12, 2025))(matricule);
+        edited([&](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = days; })(
+            matricule);
+        leavesOn(day(10, 1))(matricule);
+    }
+    runMonths(1);
+    for (const auto& [matricule, days] : elsewhere)
+        furtherPayslip(true)(matricule);
+    calculateAll();
+    for (const auto& [matricule, days] : elsewhere) {
+        select(matricule);
+        EXPECT_EQ(value(520, Element::Nombre), 0) << days;
+    }
+}
+
 // Twenty weeks are worth five months, one morning late or not.
 TEST_F(UsualCases, ComingLateTakesNoLeave)
 {

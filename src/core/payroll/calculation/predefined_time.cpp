@@ -138,6 +138,7 @@ enum SubTempsDeTravail {
     PremieresHeuresEnRetard, // premieresHeuresEnRetard(), by the weighting table CT_Operande2
     PremiersRepasEnRetard,   // RepasEnRetard, if the payslips of these months knew of no meal
     AuDelaDuPlanning,        // heuresAuDelaDuPlanning()
+    EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
@@ -287,6 +288,8 @@ double workedTime(const DemandePredefinie& demande)
             return firstMealsLearntLate(contexte);
         case AuDelaDuPlanning:
             return heuresAuDelaDuPlanning(contexte);
+        case EcartDesJoursRetenus:
+            return ecartDesJoursRetenus(contexte);
         default:
             return mealsLearntLate(contexte);
         }
@@ -498,7 +501,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case RepasEnRetard:
     case PremieresHeuresEnRetard:
     case PremiersRepasEnRetard:
-    case AuDelaDuPlanning:      return workedTime(demande);
+    case AuDelaDuPlanning:
+    case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);
     case CoefficientFonction: {

@@ -49,7 +49,8 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     image.entree = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber fin = finDeSonContrat(fiche);
     image.sortie = fin != 0 ? fin : fiche.FP_Salaire_.FinPeriodePaie.get();
-    image.portabilite = fiche.FP_PortabiliteCouverture || gardeSaCouverture(fiche);
+    proposition_ = proposeDuSejour();
+    image.portabilite = proposition_.portabilite;
     image.salarie = QStringList{LibelleCodeTable(tableCivilites, identite.Civilite + 1),
                                 identite.Nom, identite.Prenom}
                         .join(' ')
@@ -58,11 +59,24 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     findPeriodes();
 }
 
-// What the user has typed in the table stays.
+CertificatDeTravail::PropositionDuSejour CertificatDeTravail::proposeDuSejour()
+{
+    const F_RENSSAL fiche = sejour();
+    readSonEtablissement();
+    return {dossier.etablissement().ET_Adr.Commune,
+            Byte(fiche.FP_PortabiliteCouverture || gardeSaCouverture(fiche))};
+}
+
+// What the user has typed or ticked stays.
 void CertificatDeTravail::followDates()
 {
     if (sameBytes(image.periodes, proposees_))
         findPeriodes();
+    const PropositionDuSejour avant = std::exchange(proposition_, proposeDuSejour());
+    if (image.LieuAttestation == avant.lieu)
+        image.LieuAttestation = proposition_.lieu;
+    if (image.portabilite == avant.portabilite)
+        image.portabilite = proposition_.portabilite;
 }
 
 void CertificatDeTravail::findPeriodes()

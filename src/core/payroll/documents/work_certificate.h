@@ -36,17 +36,25 @@ public:
     DayNumber auPlusTard = DernierJour;
 
     void compute(bool nouveau) override;
-    // The dates of the image were typed: he held other posts between them.
+    // The dates of the image were typed: he held other posts between them, maybe elsewhere, and may
+    // have left for another reason.
     void followDates();
     // That of its last day, once it has one.
     F_RENSSAL sejour() const override;
     DayNumber date() const override { return image.date; }
 
 private:
+    struct PropositionDuSejour {
+        ShortString<26> lieu;
+        Byte portabilite;
+    };
+
+    PropositionDuSejour proposeDuSejour();
     void findPeriodes();
     std::vector<PeriodeEmploi> periodesDuSejour(const F_RENSSAL& sejour, Periode jours) const;
 
     std::array<PeriodeEmploi, periodesAuPlus> proposees_{};
+    PropositionDuSejour proposition_{};
 };
 
 } // namespace ravo

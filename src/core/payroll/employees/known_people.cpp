@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
@@ -79,26 +80,37 @@ QString PersonnesConnues::remarque(const F_RENSSAL& embauche)
     read();
     const Personne nouvelle = personne(embauche);
     const DayNumber entree = embauche.FP_Societe_.DateDEmbauche;
-    const auto mayBe = [&](const Personne& each) {
-        const bool hadLeft = each.depart != 0 && (entree == 0 || each.depart < entree);
-        return each.matricule != nouvelle.matricule && !hadLeft;
+    const auto hadLeft = [&](const Personne& each) {
+        return each.depart != 0 && (entree == 0 || each.depart < entree);
     };
     const auto differe = [](const auto& a, const auto& b) {
         const std::decay_t<decltype(a)> unknown{};
         return a != b && a != unknown && b != unknown;
     };
-    const auto memeNumero = std::ranges::find_if(*personnes_, [&](const Personne& each) {
-        return mayBe(each) && !nouvelle.secu.isEmpty() && each.secu == nouvelle.secu;
-    });
-    const auto memeNom = std::ranges::find_if(*personnes_, [&](const Personne& each) {
-        return mayBe(each) && each.nom == nouvelle.nom && !differe(each.secu, nouvelle.secu) &&
+    const auto hasHisNumber = [&](const Personne& each) {
+        return !nouvelle.secu.isEmpty() && each.secu == nouvelle.secu;
+    };
+    const auto hasHisName = [&](const Personne& each) {
+        return each.nom == nouvelle.nom && !differe(each.secu, nouvelle.secu) &&
                !differe(each.naissance, nouvelle.naissance);
-    });
+    };
+    const auto find = [&](const auto& isHim) -> const Personne* {
+        const auto found = std::ranges::find_if(*personnes_, [&](const Personne& each) {
+            return each.matricule != nouvelle.matricule && isHim(each);
+        });
+        return found == personnes_->end() ? nullptr : &*found;
+    };
     QString remarque;
-    if (memeNumero != personnes_->end())
-        remarque = programText(u"RAP941").arg(memeNumero->matricule);
-    else if (memeNom != personnes_->end())
-        remarque = programText(u"RAP956").arg(memeNom->matricule);
+    if (const auto* here = find([&](auto& each) { return hasHisNumber(each) && !hadLeft(each); }))
+        remarque = programText(u"RAP941").arg(here->matricule);
+    else if (const auto* named =
+                 find([&](auto& each) { return hasHisName(each) && !hadLeft(each); }))
+        remarque = programText(u"RAP956").arg(named->matricule);
+    else if (const auto* former = find([&](auto& each) {
+                 return hasHisNumber(each) || (hasHisName(each) && each.naissance != 0 &&
+                                               each.naissance == nouvelle.naissance);
+             }))
+        remarque = programText(u"RAP979").arg(former->matricule, FormateDate(former->depart));
     personnes_->push_back(nouvelle);
     return remarque;
 }

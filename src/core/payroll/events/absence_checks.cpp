@@ -109,6 +109,7 @@ QStringView texteDesJoursCommuns(const ContexteEvaluation& contexte, const Absen
 
 struct Examen {
     ContexteEvaluation& contexte;
+    std::span<const F_GHRSAL> remplacees = {};
     std::vector<Absence> absences = {}; // those examined, then all others of their days
     std::size_t examinees = 0;
     DayNumber premierJourRegle = 0; // earlier days were paid elsewhere
@@ -212,6 +213,23 @@ bool doubtPaidElsewhere(Examen& examen, const Absence& absence)
     return true;
 }
 
+// Whoever has left has no payslip to come: it only counts if one that is closed has taken it.
+bool doubtDeparture(Examen& examen, const Absence& absence)
+{
+    const F_RENSSAL& fiche = *examen.contexte.fiche;
+    const F_GHRSAL& e = absence.evenement();
+    const auto isTaken = [&](const F_GHRSAL& stored) {
+        return stored.IdGHrSal != 0 && stored.EV_DateValidite <= fiche.FP_Salaire_.DateDeCloture &&
+               stored.EV_PeriodeDebut <= e.EV_PeriodeDebut &&
+               stored.EV_PeriodeFin >= e.EV_PeriodeFin;
+    };
+    if (!departDejaPaye(fiche) || e.EV_PeriodeDebut > fiche.FP_Societe_.DateDepart || isTaken(e) ||
+        std::ranges::any_of(examen.remplacees, isTaken))
+        return false;
+    examen.say(DouteAbsence::SansBulletin, u"TPSADP", absence);
+    return true;
+}
+
 void doubtYear(Examen& examen, const Absence& absence)
 {
     constexpr int monthsPerYear = 12;
@@ -264,7 +282,7 @@ void examine(Examen& examen, std::size_t rang)
         return doubtWhatIsGivenBack(examen, absence);
     const bool isEmpty = isEmptyByMistake(examen, absence);
     if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
-        doubtPaidElsewhere(examen, absence))
+        doubtPaidElsewhere(examen, absence) || doubtDeparture(examen, absence))
         return;
     if (isEmpty)
         return examen.say(DouteAbsence::RienDePrevu, absence.isLeave() ? u"TPSASH" : u"TPSASN",
@@ -280,7 +298,7 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                                                std::span<const F_GHRSAL> absences,
                                                std::span<const F_GHRSAL> supprimees)
 {
-    Examen examen{contexte};
+    Examen examen{.contexte = contexte, .remplacees = supprimees};
     for (const F_GHRSAL& absence : absences) {
         if (isSound(contexte, absence))
             examen.absences.emplace_back(contexte, absence);

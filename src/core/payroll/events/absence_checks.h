@@ -26,6 +26,7 @@ struct DouteAbsence {
         NombreTropGrand, // those days have fewer hours, or days
         AvantLEmbauche,  // nobody can withhold them
         RegleeAilleurs,  // nor these: they were paid before the company's first month here
+        SansBulletin,    // his last payslip is closed, without them
         RienARendre,     // negative numbers give back more than is withheld
         RienDePrevu,     // he doesn't work on those days, and nothing counts
         DansUnAn,        // the open month was meant, and another year typed

@@ -213,7 +213,9 @@ void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         const Prise prise = pris.prise(evenement);
+        // An illness may go on between two contracts.
         if (prise != Prise::Annulee && agitSurLeBulletin(nature) &&
+            !precedeLEmbauche(*contexte.donnees, *contexte.fiche, evenement) &&
             fallsInGap(*contexte.donnees, evenement, gap))
             contexte.report(failureOf(u"CAL12", evenement));
         if (prise == Prise::Oubliee)

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/journal.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
@@ -216,6 +217,34 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
                ? programText(u"TPSSNC").arg(
                      CALCCST_FormateReel(0, 2, prevues.jourModele(lundi).heures.HTrav).trimmed())
                : programText(u"TPSSNP");
+}
+
+double ecartDesJoursRetenus(ContexteEvaluation& contexte)
+{
+    const Periode periode = joursDuBulletin(contexte);
+    if (periode.debut == 0 || periode.fin < periode.debut)
+        return 0;
+    const std::map<DayNumber, AbsenceDuJour> absences =
+        absencesParJour(contexte,
+                        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                              contexte.salarie->SA_No_Salarie, periode),
+                        periode);
+    const HeuresPrevues prevues(contexte, periode);
+    double heures = 0, retenues = 0, jours = 0;
+    int travail = 0;
+    for (const DayNumber jour : joursDe(periode)) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        if (duJour <= 0)
+            continue;
+        heures += duJour;
+        ++travail;
+        const auto absence = absences.find(jour);
+        if (absence == absences.end())
+            continue;
+        retenues += absence->second.heures;
+        jours += std::min(1.0, absence->second.heures / duJour);
+    }
+    return heures == 0 ? 0 : jours - retenues * travail / heures;
 }
 
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,

@@ -50,6 +50,9 @@ std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 // Those that were typed and those of his absences on these days, of one month. Leave has none.
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
+// What the days of the payslip that they take are more, or less, than these hours at his average
+// day: an absence of a day of twelve hours is one day.
+double ecartDesJoursRetenus(ContexteEvaluation& contexte);
 // How many of his weeks absences take on these days, of those that feed a cumul.
 double semainesRetenues(ContexteEvaluation& contexte, Periode jours, int cumul);
 // Whether he is away, but on leave, from Monday to Friday in all of it.

@@ -81,6 +81,40 @@ quint32 sumUp(const LigneCloturee& line, const EcartsDeLigne& changes)
     return sum;
 }
 
+// Where the entries put what is withheld and what the employer pays: side, part and accounts.
+using Comptes = std::set<std::tuple<int, int, QString, QString>>;
+
+std::map<int, Comptes> comptesDesCotisations(TBaseF& files)
+{
+    std::map<int, Comptes> comptes;
+    for (const PieceEcriture& piece : lisModeles(files)) {
+        for (const LigneEcriture& ligne : piece.lignes) {
+            for (const F_MOD& element : ligne.elements()) {
+                if (!isConstante(element))
+                    comptes[element.MO_CodeElement.text().trimmed().toInt()].emplace(
+                        ligne.ecriture.EG_Sens, element.MO_TypeElement,
+                        ligne.ecriture.EG_CompteGeneral, ligne.ecriture.CX_Compte);
+            }
+        }
+    }
+    return comptes;
+}
+
+// The books have another payslip than this one, unless its corrections undo each other.
+void noteEcart(F_HAFF& bulletin, quint32 change)
+{
+    if (!(bulletin.HA_FlagsBulletin & bulletinTransfere))
+        return;
+    quint32 sum = quint32(bulletin.HA_EcartTransfert.get());
+    if (sum == 0 && (bulletin.HA_FlagsBulletin & corrigeDepuisSonTransfert))
+        sum = 1; // corrected before the sum was kept
+    sum += change;
+    bulletin.HA_EcartTransfert = qint32(sum);
+    bulletin.HA_FlagsBulletin &= ~corrigeDepuisSonTransfert;
+    if (sum != 0)
+        bulletin.HA_FlagsBulletin |= corrigeDepuisSonTransfert;
+}
+
 // The payslip says who last corrected it, and when.
 bool stamp(SalarieEnPaie& salarie, DayNumber date, int type, quint32 change)
 {
@@ -89,16 +123,7 @@ bool stamp(SalarieEnPaie& salarie, DayNumber date, int type, quint32 change)
     if (!found(SCHERCHER(bulletins, 1)))
         return true;
     bulletins->HA_ModiFiche_ = modificationActuelle();
-    if (bulletins->HA_FlagsBulletin & bulletinTransfere) {
-        quint32 sum = quint32(bulletins->HA_EcartTransfert.get());
-        if (sum == 0 && (bulletins->HA_FlagsBulletin & corrigeDepuisSonTransfert))
-            sum = 1; // corrected before the sum was kept
-        sum += change;
-        bulletins->HA_EcartTransfert = qint32(sum);
-        bulletins->HA_FlagsBulletin &= ~corrigeDepuisSonTransfert;
-        if (sum != 0)
-            bulletins->HA_FlagsBulletin |= corrigeDepuisSonTransfert;
-    }
+    noteEcart(*bulletins, change);
     return written(SMODIFIER(bulletins));
 }
 
@@ -405,6 +430,41 @@ std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HA
     if (!removed || !salarie.write() || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
+}
+
+bool noteCaisseCorrigee(const F_RUB& cotisation, int ancienneCaisse, const TDescripteurBase* bases)
+{
+    const int code = cotisation.RU_Rubrique;
+    if (cotisation.RU_type != RubriqueCotisation || ancienneCaisse == 0 ||
+        cotisation.RU_Caisse == ancienneCaisse)
+        return true;
+    TBaseF files(nullptr, bases);
+    const std::map<int, Comptes> comptes = comptesDesCotisations(files);
+    const auto siens = comptes.find(code);
+    for (const F_RUB& autre : records(files.add<F_RUB>(), 1)) {
+        const auto leurs = comptes.find(autre.RU_Rubrique);
+        if (autre.RU_Rubrique != code && autre.RU_Caisse == ancienneCaisse &&
+            siens != comptes.end() && leurs != comptes.end() && siens->second == leurs->second)
+            return true;
+    }
+
+    constexpr quint32 mixed = 2654435761;
+    const quint32 change =
+        quint32(cotisation.RU_Caisse - ancienneCaisse) * (quint32(code) * 2 + 1) * mixed;
+    const auto bulletins = files.add<F_HAFF>();
+    for (const F_HCOT& ligne : records(files.add<F_HCOT>(), 1)) {
+        if (ligne.HC_Rubrique != code ||
+            (ligne.HC_Montant_Salarial == 0 && ligne.HC_Montant_Patronal == 0))
+            continue;
+        PrepareCleHistoAffectation(*bulletins, ligne.SA_No_Salarie, ligne.HC_Date,
+                                   ligne.HC_TypeDuBulletin);
+        if (!found(SCHERCHER(bulletins, 1)) || !(bulletins->HA_FlagsBulletin & bulletinTransfere))
+            continue;
+        noteEcart(*bulletins, change);
+        if (!written(SMODIFIER(bulletins)))
+            return false;
+    }
+    return true;
 }
 
 std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)

@@ -60,6 +60,12 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
 // Deletes such a payslip, all or nothing. Answers why not.
 std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin);
 
+// After a contribution has gone to another fund, with its closed months and its entries. Those that
+// are booked stay in the accounts of the former one: the next transfer names them, as it does
+// payslips that were corrected. Null is the open company.
+[[nodiscard]] bool noteCaisseCorrigee(const F_RUB& cotisation, int ancienneCaisse,
+                                      const TDescripteurBase* bases = nullptr);
+
 // The cumuls of his corrected payslips that are no longer the sum of the lines that feed them.
 // Which of the two is right, only the user knows.
 std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie);

@@ -77,7 +77,9 @@ Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
     for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
         lost += total(absence.CRB_CodeRubrique);
     const double kept = total(rubrique.RU_Rubrique);
-    return kept <= 0 ? Maintenu::Non : kept < lost ? Maintenu::EnPartie : Maintenu::EnEntier;
+    // With his premiums, a part may be more than the salary that he lost.
+    const bool inPart = kept < lost || total(Rubrique::IndemnitesBrutesEnPartie) != 0;
+    return kept <= 0 ? Maintenu::Non : inPart ? Maintenu::EnPartie : Maintenu::EnEntier;
 }
 
 // The amounts to type, or the rule alone when the company's plan can't tell them. False when

@@ -107,12 +107,17 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
             payee += ligne.valeur(Element::MontantSalarial) +
                      ligne.totaux(Element::MontantSalarial)->mois;
     }
-    if (payee == 0)
-        return bulletin.say(u"CALIND",
-                            tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
-                            rubrique->RU_Intitule.text());
     const int decimals = contexte.decimales.montant;
     const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    if (payee == 0) {
+        QString remark = programText(u"CALIND").arg(
+            tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
+            rubrique->RU_Intitule.text());
+        if (minimum.montant > 0)
+            remark += programText(u"CALINL").arg(formatAmount(minimum.montant, decimals));
+        bulletin.remarques << remark;
+        return;
+    }
     if (payee < minimum.montant * negligible)
         bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
                      formatAmount(minimum.montant, decimals));

@@ -18,6 +18,8 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
@@ -82,6 +84,14 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
     }
 }
 
+// Closed payslips paid days outside his contract.
+bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
+{
+    return !joursARegler(bulletin.contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
+                         bulletin.periode.debut)
+                .enTrop.empty();
+}
+
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
 // that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
@@ -93,7 +103,8 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     else if (bulletin.fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
              estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)) &&
              CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
-             CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0)
+             CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
+             !hasDaysToGiveBack(bulletin))
         bulletin.remarques << programText(u"CALCPV");
 }
 
@@ -181,6 +192,31 @@ bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode
     });
 }
 
+// What a payslip paid for days that he wasn't there: their part of the planned hours of their
+// month.
+QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    double heures = 0, salaire = 0, duMois = 0;
+    ContratDuJour contrat;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (jour == jours.debut || jour == DonneDebutDeMois(jour)) {
+            contrat = contratDuJour(contexte, jour);
+            duMois = heuresDuSalaire(contexte, jour);
+        }
+        const double part =
+            duMois == 0 ? 0 : prevues(jour, HeuresPrevues::CommeLesAutresJours) / duMois;
+        heures += part * contrat.heures;
+        salaire += part * contrat.salaire;
+    }
+    const int decimals = contexte.decimales.montant;
+    const std::vector<Periode> repris(1, jours);
+    return programText(u"CAL19S").arg(
+        formatAmount(ArrondiDecimales(decimals, salaire), decimals),
+        formatAmount(ArrondiDecimales(2, heures)),
+        formatAmount(ArrondiDecimales(2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
+}
+
 // The leave of these days is typed, and replaces what an absence that is learnt with them takes.
 void remarkLeaveTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris,
                           double typed)
@@ -237,9 +273,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped : !takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
-        for (const Periode& each : jours.enTrop)
-            bulletin.say(hisHours ? u"CALHOC" : u"CAL19", FormateDate(each.debut),
-                         FormateDate(each.fin));
+        for (const Periode& each : jours.enTrop) {
+            QString remark = programText(hisHours ? u"CALHOC" : u"CAL19")
+                                 .arg(FormateDate(each.debut), FormateDate(each.fin));
+            if (!hisHours)
+                remark += salaireEnTrop(bulletin.contexte, each);
+            bulletin.remarques << remark;
+        }
     }
     if (leaveIsTyped)
         remarkLeaveTakenBack(bulletin, jours.enTrop, acquis->VB_.ElementCum.value());
@@ -281,11 +321,6 @@ void remarkFormerRates(const BulletinCalcule& bulletin)
 void remarkTypedVariables(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto hasDaysToGiveBack = [&] {
-        return !joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
-                             bulletin.periode.debut)
-                    .enTrop.empty();
-    };
     for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
         const Operand& operande = cumul->VB_.ElementCum;
         const double typed = operande.isCode() ? 0 : operande.value();
@@ -303,7 +338,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
             bulletin.say(u"CALCAI", title);
         else if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
-        else if (typed + dated < 0 && !hasDaysToGiveBack())
+        else if (typed + dated < 0 && !hasDaysToGiveBack(bulletin))
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }

@@ -79,10 +79,15 @@ double somme(const F& fiche, const Champs& champs)
     return total;
 }
 
-// An unknown category counts with the workers.
-int categorie(int declaree)
+// The category that was chosen for him, else that of his status in the agreement: workers,
+// employees, technicians, executives.
+int categorie(int declaree, const F_RENSSAL& fiche)
 {
-    return declaree >= 1 && declaree <= categories ? declaree - 1 : 0;
+    if (declaree >= 1 && declaree <= categories)
+        return declaree - 1;
+    constexpr std::array parStatut{0, 1, 3, 3, 2, 1, 0}; // by TypeCategorie
+    const std::size_t statut = fiche.FP_CategorielConvention;
+    return statut < parStatut.size() ? parStatut[statut] : 0;
 }
 
 // The codes that the declaration knows, of a company's own ones.
@@ -267,7 +272,8 @@ private:
             return;
         Inscription& inscription = inscriptions_[participant.SA_Matricule.text()].emplace_back(
             Inscription{participant, datee(session), readParticipation(participant).conventions});
-        const int c = categorie(participant.PA_CategorieDeclaration);
+        const int c = categorie(participant.PA_CategorieDeclaration,
+                                ficheAuJour(*personne, session.FO_DateDebut));
         for (const F_PARTICCONVENTIONS& convention : inscription.conventions) {
             const auto cadre =
                 codes_.de(TypeTableGRH::CadreFonctionnement, convention.PTC_CadreFonctionnement);
@@ -365,7 +371,7 @@ private:
             return;
         const F_RENSSAL personne = *lue;
         const std::vector<F_RENSSAL> sejours = sejoursDe(personne);
-        const int c = categorie(sejours.back().FP_FORM_CategorieDeclaration);
+        const int c = categorie(sejours.back().FP_FORM_CategorieDeclaration, sejours.back());
         const bool femme = personne.FP_Identite_.Civilite != 0;
         if (presentALaFin(personne))
             ++(f_.*(femme ? femmes : hommes)[c]);

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/transfer/copier.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/text_forms.h"
@@ -242,8 +243,9 @@ void comptabilise(Copieur& copieur, const F_RUB& rubrique, const std::optional<F
         ancienne ? rubrique.RU_Caisse == avant || suitSaCaisse(rubrique, avant, copieur.cible)
                  : comptabiliseCotisation(rubrique, copieur.cible);
     copieur.exige(suivie && ouvreLesEcrituresDeSaCaisse(rubrique, avant, copieur.cible));
-    if (ancienne && copieur.options.cibles == CiblesTransfert::Societes)
-        copieur.exige(revoitSesDeclarations(rubrique, *ancienne, copieur.cible));
+    if (copieur.options.cibles == CiblesTransfert::Societes)
+        copieur.exige(noteCaisseCorrigee(rubrique, avant, copieur.cible) &&
+                      (!ancienne || revoitSesDeclarations(rubrique, *ancienne, copieur.cible)));
 }
 
 // The sums that add up a new item where it comes from do so here too: what is taxed depends on

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/parameters/item_order.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -593,7 +594,9 @@ bool FicheRubrique::writeDependances()
     if (!creating() && isCotisation() &&
         !(suitSaCaisse(fiche, lue_.RU_Caisse) && revoitSesDeclarations(fiche, lue_)))
         return false;
-    if (!ouvreLesEcrituresDeSaCaisse(fiche, creating() ? 0 : lue_.RU_Caisse.get()))
+    const int ancienneCaisse = creating() ? 0 : lue_.RU_Caisse.get();
+    if (!ouvreLesEcrituresDeSaCaisse(fiche, ancienneCaisse) ||
+        !noteCaisseCorrigee(fiche, ancienneCaisse))
         return false;
     if (desactivee_)
         return clearMonthAmounts(fiche);

@@ -204,7 +204,7 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 
     // Nothing of his first departure is on the certificate of the second.
     const DayNumber leavesAgain = JourDepuisDate(20, 5, 2026);
-    edit([=](SaisieSalarie& saisie) { saisie.changeDepart(leavesAgain); });
+    leavesOn(leavesAgain, "LIC")("0001");
     select("0001");
     DossierSalarie dossier(*files().file<F_SAL>());
     AttestationChomage second(dossier);
@@ -213,6 +213,15 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     EXPECT_EQ(second.image.FA_.DernierJour, leavesAgain);
     EXPECT_EQ(second.image.FA_.DateNotification, 0);
     EXPECT_EQ(placesOf(leavesAgain), QStringList(5, "Brest"));
+
+    // Unless its dates are typed on his work certificate.
+    CertificatDeTravail work(dossier);
+    work.compute(true);
+    EXPECT_TRUE(work.image.portabilite);
+    work.image.sortie = left;
+    work.followDates();
+    EXPECT_EQ(work.image.LieuAttestation.text(), "Saumur");
+    EXPECT_FALSE(work.image.portabilite); // he had resigned
 }
 
 // As a company brings them from another program.

@@ -378,11 +378,11 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
         select("90");
         return value(107);
     };
-    const double due = std::round(4 * 2400 / 151.67 * 100) / 100;
-    EXPECT_EQ(paid(), due);
+    constexpr double price = 15.82; // 2400 / 151.67
+    EXPECT_EQ(paid(), 4 * price);
     enter(107, Element::Nombre, 1);
     save();
-    EXPECT_EQ(paid(), std::round(2400 / 151.67 * 100) / 100);
+    EXPECT_EQ(paid(), price);
     runMonths(1);
     EXPECT_EQ(paid(), 0);
 }
@@ -403,6 +403,21 @@ TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
     runMonths(1);
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
+    // Those of a settled week are to be typed as well.
+    works(17, 9)("97");
+    EXPECT_TRUE(remarksOfAll().contains("Ses heures du 17/11/2026 ont été saisies après"));
+}
+
+// November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.
+TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
+{
+    const Horaire off, day{9, 17}, night{20, 8};
+    hire(96, {night, off, off, off, day}, true);
+    isAbsent("96", "0100", {nov(9), nov(9)}, {});
+    select("96");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 12);
+    EXPECT_EQ(constant("J_TRAVAIL"), 8);
 }
 
 // Nobody generated his planning: only the week of the clocked day is stored.

@@ -12,12 +12,14 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/payments_made.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/payroll/loans/advances.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/duplicates.h"
@@ -792,6 +794,31 @@ TEST_F(Months, WhatWasPaidFollowsItsPayslip)
     ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(20, 1, 2026)}).terminee);
     EXPECT_EQ(paid(first), 0);
     EXPECT_EQ(paid(second), 700);
+}
+
+// It takes its closed months along, to other accounts.
+TEST_F(Months, ABookedPayslipIsToCorrectWhenItsContributionGoesToAnotherFund)
+{
+    constexpr int provident = 6200, same = 4, other = 3;
+    runMonths(1);
+    for (const F_HAFF& each : all<F_HAFF>()) {
+        const auto payslips = openFile<F_HAFF>();
+        ASSERT_TRUE(found(readRecord(payslips, each.NoEnreg)));
+        payslips->HA_FlagsBulletin |= bulletinTransfere;
+        ASSERT_TRUE(written(SMODIFIER(payslips)));
+    }
+    const auto items = openFile<F_RUB>();
+    PrepareCleRubrique(items, provident);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)));
+    ASSERT_EQ(items->RU_Caisse, same);
+    for (const auto& [before, now] : {std::pair(same, other), std::pair(other, same)}) {
+        items->RU_Caisse = now;
+        ASSERT_TRUE(written(SMODIFIER(items)));
+        ASSERT_TRUE(suitSaCaisse(items, before) && ouvreLesEcrituresDeSaCaisse(items, before) &&
+                    noteCaisseCorrigee(items, before));
+        for (const F_HAFF& each : all<F_HAFF>())
+            EXPECT_EQ((each.HA_FlagsBulletin & corrigeDepuisSonTransfert) != 0, now == other);
+    }
 }
 
 // Part of the year was paid elsewhere, and only its totals were typed.

@@ -103,7 +103,8 @@ void DeclarationsDues::addSansDu()
     };
     for (const F_DUCS1& entete : registre_.entetes()) {
         const std::optional<F_DUCS1> demandee = portee.demandee(entete);
-        const bool counted = entete.D1_BulletinsJusquAu != 0 || estRemise(entete);
+        const bool counted =
+            !entete.D1_DeclarationNeant && (entete.D1_BulletinsJusquAu != 0 || estRemise(entete));
         if (!demandee || !counted || estPurgee(entete) || estIntacte(entete, portee.tables) ||
             estRecapitulatif(entete, portee.tables) || isElsewhere(entete))
             continue;

@@ -141,6 +141,7 @@ bool ImportSalaries::accepte(const DescripteurChamp& champ)
 int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
+    revient_ = false;
     rattachements_ = {};
     horaireRepris_.reset();
     soldesGardes_.clear();
@@ -255,6 +256,11 @@ bool ImportSalaries::write()
         return false;
     }
     ecrits_.insert(saisie_.fiche.SA_Matricule);
+    // Each season counts for the next ones.
+    const bool isSeason = saisie_.fiche.FP_Contrat_.Nature.text().trimmed() == "SAISON";
+    if (revient_ && !isSeason &&
+        saisie_.fiche.FP_Societe_.DateAnciennete != saisie_.fiche.FP_Societe_.DateDEmbauche)
+        journal_.note(LigneImportation::Avertissement, texteErreur(EmbaucheChangee));
     if (hired)
         embauches_.insert(saisie_.fiche.SA_Matricule);
     // Another line may give what this one lacks.
@@ -611,8 +617,7 @@ void ImportSalaries::declareDates()
         champ.reprend();
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
-        if (HST_EstRetour(saisie_.fiche, date))
-            IMPORTE_FixeErreur(EmbaucheChangee);
+        revient_ |= HST_EstRetour(saisie_.fiche, date);
         saisie_.changeEmbauche(date);
         return true;
     });

@@ -68,6 +68,7 @@ private:
     SaisieSalarie saisie_{owner_};
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
+    bool revient_ = false;                                // at a new hiring date
     Byte option_ = 0;
     std::optional<Operand> horaireRepris_; // by another type of pay: no column gave it
     std::set<QString> colonnesRefusees_;
