@@ -1764,8 +1764,16 @@ TEST_F(StandardPlan, WhatWasPaidForADepartureThatIsTakenBackIsNamed)
     EXPECT_EQ(remark, "") << "nothing was paid yet";
     edit("1", leavesOn(day(31, 1), remark));
     closeMonth();
-    edit("1", leavesOn(0, remark));
+    edit("1", [&](SaisieSalarie& saisie) {
+        const F_RENSSAL avant = saisie.fiche;
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+        leavesOn(0, remark)(saisie);
+        saisie.cancel();
+        saisie.fiche = avant;
+    });
     EXPECT_THAT(remark, ::testing::HasSubstr("Il ne part plus, et son départ est déjà payé"));
+    edit("1", leavesOn(0, remark));
+    EXPECT_THAT(remark, ::testing::HasSubstr("Cela lui reste acquis"));
     EXPECT_THAT(remark, ::testing::HasSubstr("Indemnité de fin de contrat 220,00"));
 
     // Taking it back is no sum of a departure without a date.

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
@@ -207,9 +208,13 @@ void computeHours(ContexteCalcul& contexte)
     evaluate(contexte,
              {Cumul::HeuresPeriode, Cumul::CongesPris, Cumul::FormationPrise, Cumul::ReposPris});
     evaluateIfDefined(contexte, CountersTaken);
+    const double complementary = sumOfRange(contexte, ExtraHours, pai.PP_DefHeuresSup.Ensembles);
+    if (prendSesPointages(contexte))
+        CALCCST_EcritValeurCumul(contexte, Cumul::HeuresPeriode,
+                                 heuresPointeesAPayer(contexte) - complementary -
+                                     valueOf(contexte, Cumul::HeuresSupplementaires));
     writeAndJournal(contexte, Cumul::HeuresNormales,
-                    valueOf(contexte, Cumul::HeuresPeriode) +
-                        sumOfRange(contexte, ExtraHours, pai.PP_DefHeuresSup.Ensembles));
+                    valueOf(contexte, Cumul::HeuresPeriode) + complementary);
     writeAndJournal(contexte, Cumul::HeuresAbsence,
                     CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefAbsence_));
     writeAndJournal(contexte, Cumul::HeuresTravaillees,

@@ -33,8 +33,9 @@ namespace {
 
 constexpr int DaysInAWeek = 7;
 
+// Periods of several weeks are the same for all, whenever they came (article D3121-27).
 DayNumber firstUnrecorded(const F_RENSSAL& fiche, DayNumber recorded,
-                          const DescripteurPeriodicite& periodicite)
+                          const DescripteurPeriodicite& periodicite, DayNumber premiereSemaine)
 {
     if (recorded != 0)
         return addDays(recorded, 1);
@@ -42,7 +43,12 @@ DayNumber firstUnrecorded(const F_RENSSAL& fiche, DayNumber recorded,
                                                            : fiche.FP_Societe_.DateDEmbauche.get();
     // Nothing is planned or entered that early, and day 0 is no date.
     constexpr DayNumber earliest = 32;
-    return EVT_DebutDePeriode(periodicite.periodicite, std::max(first, earliest));
+    const DayNumber debut = EVT_DebutDePeriode(periodicite.periodicite, std::max(first, earliest));
+    if (periodicite.periodicite != Periodicite::Semaine)
+        return debut;
+    const DayNumber premiere = EVT_DebutDePeriode(periodicite.periodicite, premiereSemaine);
+    const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);
+    return addDays(debut, -((daysBetween(premiere, debut) % length + length) % length));
 }
 
 // Of the periods that follow or precede `start`, the end of the last that is over by `limit`.
@@ -58,9 +64,10 @@ DayNumber lastEndBy(const DescripteurPeriodicite& periodicite, DayNumber start, 
 }
 
 Periode unrecordedPeriods(const F_RENSSAL& fiche, DayNumber recorded,
-                          const DescripteurPeriodicite& periodicite, DayNumber jour)
+                          const DescripteurPeriodicite& periodicite, DayNumber premiereSemaine,
+                          DayNumber jour)
 {
-    const DayNumber debut = firstUnrecorded(fiche, recorded, periodicite);
+    const DayNumber debut = firstUnrecorded(fiche, recorded, periodicite, premiereSemaine);
     DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(periodicite, jour).fin);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber horizon = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
@@ -229,20 +236,25 @@ ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL&
     const auto repos = donnees.file<F_PARFOR_GHR_PRC>();
     PARFOR_PrepareCleGHRPHS(*heuresSup, numero);
     PARFOR_PrepareCleGHRPRC(*repos, numero);
-    return {found(SCHERCHER(heuresSup, 1)) ? *heuresSup : F_PARFOR_GHR_PHS(),
-            found(SCHERCHER(repos, 1)) ? *repos : F_PARFOR_GHR_PRC()};
+    ParametresHeuresSup groupe{found(SCHERCHER(heuresSup, 1)) ? *heuresSup : F_PARFOR_GHR_PHS(),
+                               found(SCHERCHER(repos, 1)) ? *repos : F_PARFOR_GHR_PRC()};
+    // Untold, one starts with the weeks of 2026.
+    const DayNumber fin = groupe.heuresSup.GH_.GHR_ParametresHS_.DateCloture;
+    groupe.premiereSemaine = fin != 0 ? addDays(fin, 1) : JourDepuisDate(29, 12, 2025);
+    return groupe;
 }
 
 Periode periodeDesHeuresSup(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe,
                             DayNumber jour)
 {
     return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregHS, periodiciteDe(groupe.heuresSup),
-                             jour);
+                             groupe.premiereSemaine, jour);
 }
 
 Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour)
 {
-    return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregRC, periodiciteDe(groupe.repos), jour);
+    return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregRC, periodiciteDe(groupe.repos),
+                             groupe.premiereSemaine, jour);
 }
 
 void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date)

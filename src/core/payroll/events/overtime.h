@@ -28,6 +28,7 @@ inline constexpr std::array cumulsDHeuresSup{"H_SUP10", "H_SUP25", "H_SUP50"};
 struct ParametresHeuresSup {
     F_PARFOR_GHR_PHS heuresSup;
     F_PARFOR_GHR_PRC repos;
+    DayNumber premiereSemaine = 0; // a day on which a period of several weeks starts
 };
 // The group that the employee's model planning names, or group 0.
 ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche);

@@ -14,10 +14,12 @@
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -328,7 +330,7 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
     }
 }
 
-// Hours typed once the overtime of their week was settled: nothing works it out any more.
+// Hours learnt once the overtime of their week was settled, where nothing works out the difference.
 void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                           Periode periode)
 {
@@ -345,6 +347,11 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
     }
     if (late.empty())
         return;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    for (const Periode& reglee : periodesReglees(contexte, groupe))
+        std::erase_if(late, [&](DayNumber jour) { return contient(reglee, jour); });
+    if (late.empty())
+        return;
     QString days = FormateDate(*late.begin());
     if (late.size() > 1)
         days += " au " + FormateDate(*late.rbegin());
@@ -358,7 +365,7 @@ void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHR
 {
     const F_CUMSAL* payees = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
-        (payees && payees->VB_.ElementCum.isTyped()))
+        (payees && payees->VB_.ElementCum.isTyped()) || prendSesPointages(contexte))
         return;
     const auto reachesPayslip = [&](DayNumber jour) {
         return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -331,7 +332,7 @@ bool heuresTapees(ContexteEvaluation& contexte)
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !constante || !heures)
         return false;
     const Operand& saisie = heures->VB_.ElementCum;
-    return (proposeSelonLaPeriode(*constante) && saisie.isTyped()) ||
+    return (proposeSelonLaPeriode(*constante) && saisie.isTyped()) || prendSesPointages(contexte) ||
            heures->VB_.ValeurCum_.Intermediaire !=
                CALCCST_CalculUneConstante(contexte, constante->CT_Constante1);
 }

@@ -109,8 +109,8 @@ bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double abs
 // The hours that such a contract has in a week, to the hundredth.
 double heuresParSemaine(double heuresParMois);
 
-// He is paid by the hour, and the hours that he worked are typed: they leave out his absences and
-// his leave, also when they happen to be as many as his contract has.
+// He is paid by the hour, and the hours that he worked are typed, or clocked: they leave out his
+// absences and his leave, also when they happen to be as many as his contract has.
 bool heuresTapees(ContexteEvaluation& contexte);
 
 // From Monday to Friday.

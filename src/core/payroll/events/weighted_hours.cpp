@@ -164,7 +164,19 @@ public:
 
     double operator()(DayNumber jour, Bande bande) const
     {
-        const TPonderationJour& p = lignes_[ligneDe(jours_, jourDe(jour, bande))];
+        return de(ligneDe(jours_, jourDe(jour, bande)), jour, bande);
+    }
+
+    // As if it were no public holiday.
+    double sansFete(DayNumber jour, Bande bande) const
+    {
+        return de(JourDeLaSemaine(jour), jour, bande);
+    }
+
+private:
+    double de(int ligne, DayNumber jour, Bande bande) const
+    {
+        const TPonderationJour& p = lignes_[ligne];
         const std::array poids{p.FJ_DJ, p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ};
         if (!poids[bande].isCode())
             return poids[bande].value();
@@ -179,7 +191,6 @@ public:
         return CALCCST_CalculUneConstante(contexte_, poids[bande]);
     }
 
-private:
     bool estChome(DayNumber jour) const { return ligneDe(jours_, jour) > Vendredi; }
 
     // Whose weight that band of the day has.
@@ -307,6 +318,14 @@ double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
     return connues > 0 && prevues > connues ? connues / prevues : 1;
 }
 
+// A generated day has the times of its model, and more hours than these hold where that has.
+bool estDuModele(const Poste& poste, const HeuresPrevues::JourModele& modele)
+{
+    const Travail prevu = travailDe(modele.horaires);
+    return poste.debut == prevu.debut && poste.fin == prevu.fin &&
+           poste.pointees * 60 > minutesTravaillees(modele.horaires);
+}
+
 // The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
 Travail travailDuPoste(const Poste& poste, const Travail& modele)
 {
@@ -332,8 +351,8 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
     for (const Poste& poste : postes) {
         const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
         const THorairesJour horaires = horairesDe(modele, poste.jour);
-        const bool known = poste.debut != 0 || poste.fin != 0;
         const Travail prevu = travailDe(horaires);
+        const bool known = (poste.debut != 0 || poste.fin != 0) && !estDuModele(poste, modele);
         const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
         const Journee journee = Journee::deTravail(horaires, travail);
         const double minutes =
@@ -354,10 +373,13 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
 {
     F_PARFOR_GHR_TCOEF fiche;
     const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
-    if (postes.empty() || !Get_PARFOR(table, fiche))
+    const std::vector<Poste> feries = feriesChomes(contexte, jours, connus);
+    if ((postes.empty() && feries.empty()) || !Get_PARFOR(table, fiche))
         return 0;
-    return heuresPesees(contexte, postes, jours,
-                        Ponderation(contexte, fiche, jours, Ponderation::DansLeurJour));
+    const Ponderation poids(contexte, fiche, jours, Ponderation::DansLeurJour);
+    return heuresPesees(contexte, postes, jours, poids) +
+           heuresPesees(contexte, feries, jours,
+                        [&](DayNumber jour, Bande bande) { return poids.sansFete(jour, bande); });
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -72,6 +73,18 @@ public:
             reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
+    }
+
+    void addFerieChome(std::vector<Poste>& postes, DayNumber jour) const
+    {
+        const bool travaille = std::ranges::any_of(travail_, [=](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0;
+        });
+        const double heures = travaille || absences_.contains(jour)
+                                  ? 0
+                                  : heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
+        if (heures > 0)
+            postes.push_back({.jour = jour, .heures = heures});
     }
 
 private:
@@ -151,6 +164,17 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     const Postes connues(contexte, jours, connus);
     for (const DayNumber jour : joursDe(jours))
         connues.addTo(postes, jour);
+    return postes;
+}
+
+std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    std::vector<Poste> postes;
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return postes;
+    const Postes connues(contexte, jours, connus);
+    for (const DayNumber jour : joursDe(jours))
+        connues.addFerieChome(postes, jour);
     return postes;
 }
 

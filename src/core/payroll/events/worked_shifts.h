@@ -29,6 +29,11 @@ enum class PostesConnus { Aujourdhui, QuandPayes, CommePrevu };
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
                                     PostesConnus connus = PostesConnus::Aujourdhui);
 
+// The public holidays that he has off and is paid all the same, with the hours that he would have
+// worked: their premiums are part of his pay (article L3133-3).
+std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours,
+                                PostesConnus connus = PostesConnus::Aujourdhui);
+
 // The days before those of the open payslip of which something was learnt after they were paid,
 // from the first to the last; none usually.
 Periode joursApprisTard(ContexteEvaluation& contexte);

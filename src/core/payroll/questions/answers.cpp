@@ -25,6 +25,7 @@
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -418,8 +419,12 @@ QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F
         if (amount != 0)
             paid << withAmount(*rubrique, amount);
     }
+    // His next departure pays the rest: leave that was paid starts again from 0, and the end of the
+    // contract is paid once.
+    const bool goesOn = isFixedTerm(apres) && !changeDeFinDeContrat(*plan, avant, apres);
     if (stays)
-        return paid.isEmpty() ? QString() : programText(u"SAI110").arg(paid.join(", "));
+        return paid.isEmpty() ? QString()
+                              : programText(goesOn ? u"SAI111" : u"SAI110").arg(paid.join(", "));
     return programText(u"SAI107").arg(paid.isEmpty() ? programText(u"SAI108") : paid.join(", "));
 }
 

@@ -11,6 +11,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
@@ -271,6 +272,20 @@ void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, doubl
         bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
 }
 
+// Those that have a premium are paid beside them.
+void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double pointees =
+        heuresPointeesAPayer(contexte) -
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) -
+        (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire.get() : 0);
+    if (std::abs(tapees - pointees) > negligible)
+        bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
+}
+
 // A week that the end of a month cuts counts in the next one, but the month before may have paid
 // what it had by then.
 double complementairesPayeesAvant(const BulletinCalcule& bulletin)
@@ -294,6 +309,36 @@ double complementairesPayeesAvant(const BulletinCalcule& bulletin)
     const Periode coupee{lundi, DonneDimancheDeLaSemaine(lundi)};
     return std::clamp(payees - dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}), 0.0,
                       dues(coupee));
+}
+
+// The weeks whose hours this month's typed ones pay: that which its end cuts counts with the month
+// that has paid it.
+HeuresAuDela semainesPayees(const BulletinCalcule& bulletin, HeuresAuDela semaines, double payees)
+{
+    constexpr double negligible = 0.005;
+    const ParametresHeuresSup groupe =
+        parametresHeuresSup(*bulletin.contexte.donnees, bulletin.fiche());
+    const auto semaineDu = [&](DayNumber jour) {
+        const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+        return heuresNonPayees(bulletin.contexte, groupe, semaine).auDelaDuContrat;
+    };
+    const auto add = [&](const HeuresAuDela& semaine, int sens) {
+        semaines.heures += sens * semaine.heures;
+        semaines.auDelaDuDixieme += sens * semaine.auDelaDuDixieme;
+    };
+    if (semaines.jours.debut != 0 && semaines.jours.debut < bulletin.periode.debut) {
+        const HeuresAuDela premiere = semaineDu(bulletin.periode.debut);
+        if (premiere.heures > 0 &&
+            complementairesPayeesAvant(bulletin) > premiere.heures - negligible)
+            add(premiere, -1);
+    }
+    const DayNumber fin = bulletin.periode.fin;
+    if (payees > semaines.heures + negligible && DonneDimancheDeLaSemaine(fin) != fin) {
+        const HeuresAuDela derniere = semaineDu(fin);
+        if (payees > semaines.heures + derniere.heures - negligible)
+            add(derniere, 1);
+    }
+    return semaines;
 }
 
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
@@ -322,8 +367,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin));
-    else if (semaines.auDelaDuDixieme > negligible && payees.Mois == 0)
-        remarkSplitByWeek(bulletin, semaines);
+    else if (payees.Intermediaire > 0 && payees.Mois == 0)
+        remarkSplitByWeek(bulletin, semainesPayees(bulletin, semaines, payees.Intermediaire));
 
     // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
@@ -332,6 +377,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         !heures->VB_.ElementCum.isTyped())
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
+    if (estPayeAuPointage(contexte))
+        return remarkHoursBesideTheClock(bulletin, tapees);
     if (tapees <= contrat)
         return remarkOvertimeOfAStay(bulletin, tapees, contrat);
     // More than extra hours may add to his share of the month: the contract is that of these days.

@@ -11,6 +11,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -65,7 +66,6 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
 {
     constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
-    constexpr int mai = 5, threeMonths = 3;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
@@ -77,18 +77,11 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
     const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     if (tapees <= 0 || (semaine <= twoDays && valueOrZero(contexte, "JRS_SON_PL") == 0))
         return;
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber depuis =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
-    const DayNumber trimestre = AjouteMois(depuis, threeMonths);
     const HeuresPrevues prevues(contexte, bulletin.periode);
     double feries = 0, autres = 0;
     for (const DayNumber day : joursDe(bulletin.periode)) {
-        const double ouvert = prevues.employe(day, HeuresPrevues::MemeFermee);
-        const CalendarDate date = DateDepuisJour(day);
-        autres += ouvert;
-        if (!isBefore(day, trimestre) || (date.jour == 1 && date.mois == mai))
-            feries += prevues.employe(day, HeuresPrevues::CommeLesAutresJours) - ouvert;
+        autres += prevues.employe(day, HeuresPrevues::MemeFermee);
+        feries += heuresDuFeriePaye(fiche, prevues, day);
     }
     // Leave has its own pay, and so have the holidays of a stoppage.
     const double away =

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -62,11 +63,7 @@ bool isExempted(const BulletinCalcule& bulletin)
 
 bool estOccasionnel(const BulletinCalcule& bulletin)
 {
-    constexpr QStringView endsWithAnIndemnity = u"1";
-    const F_TAB* nature = contratDe(bulletin);
-    return nature && isFixedTerm(bulletin.fiche()) && !aUnApprentissage(bulletin) &&
-           !isProfessionnalisation(bulletin) &&
-           nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
+    return estOccasionnel(*bulletin.contexte.donnees, bulletin.fiche());
 }
 
 bool aUnApprentissage(const BulletinCalcule& bulletin)

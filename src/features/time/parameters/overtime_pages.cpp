@@ -119,6 +119,10 @@ void PagesHeuresSup::declareThresholds(ContexteEcran& contexte)
     declareRegleDeFin(contexte, heures_.DateFinCalcul, heures_.JourSemaineCalcul);
     champSi(contexte, heures_.NbSemaines,
             [this] { return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine; });
+    champSi(contexte, heures_.DateCloture, [this] {
+        return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine &&
+               heures_.NbSemaines > 1;
+    });
     contexte.bindGroup(Seuil, [this](int numero) {
         auto& seuil = heures_.Seuils_[seuils_.current()];
         if (numero == 2)

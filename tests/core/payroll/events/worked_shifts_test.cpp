@@ -1,6 +1,9 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -8,6 +11,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -19,9 +23,10 @@
 namespace ravo::test {
 namespace {
 
+// The 31st is the 1st of December.
 DayNumber nov(int jour)
 {
-    return JourDepuisDate(jour, 11, 2026);
+    return addDays(JourDepuisDate(1, 11, 2026), jour - 1);
 }
 
 // On the clock; the same twice for a day off. One that ends before it starts goes on the next day.
@@ -139,13 +144,15 @@ Compte countByHour(const Semaine& semaine, bool feries)
     for (int rank = nov(1); rank <= nov(30); ++rank) {
         const auto jour = DayNumber(rank);
         const Horaire horaire = semaine[(JourDeLaSemaine(jour) - Lundi + 7) % 7];
-        if (horaire.heures() == 0 || (isHoliday(jour) && !feries))
+        if (horaire.heures() == 0)
             continue;
-        ++compte.repas;
+        // A holiday off has the premiums of another day.
+        const bool off = isHoliday(jour) && !feries;
+        compte.repas += !off;
         for (int heure = horaire.debut; heure < horaire.debut + horaire.heures(); ++heure) {
             const DayNumber date = addDays(jour, heure / 24);
-            compte.feries += isHoliday(date);
-            compte.dimanches += !isHoliday(date) && JourDeLaSemaine(date) == Dimanche;
+            compte.feries += isHoliday(date) && !off;
+            compte.dimanches += (off || !isHoliday(date)) && JourDeLaSemaine(date) == Dimanche;
             compte.nuits += heure % 24 < 6 || heure % 24 >= 21;
         }
     }
@@ -164,6 +171,7 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
         {"a night of Saturday", {off, off, off, off, off, night, off}, true},
         {"nights of a nursing home", {night, off, off, night, off, night, night}, true},
         {"nights before holidays off", {short_, short_, short_, short_, short_}, false},
+        {"nights and Sundays, but for holidays", {off, off, night, off, off, off, night}, false},
         {"a hotel", {off, off, early, early, late, late, late}, true},
         {"up to midnight", {off, {16, 0}, {16, 0}, {16, 0}, {16, 0}, {16, 0}, off}, true},
     };
@@ -231,6 +239,12 @@ TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
     EXPECT_EQ(counted().nuits, 4 * 6);
     hire(19, {off, evening}, true);
     changes(19, [](THorairesJour&, THeuresJour& heures) { heures.HTrav = 12; });
+    select("19");
+    EXPECT_EQ(counted().nuits, 4 * 2);
+    onTime("19", [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+        return true;
+    });
     select("19");
     EXPECT_EQ(counted().nuits, 4 * 2);
 }
@@ -385,6 +399,7 @@ TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
     select("97");
     enterCumul(92, 6);
     save();
+    EXPECT_TRUE(remarksOfAll().contains("4,00 dépassent le dixième de son contrat"));
     runMonths(1);
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
@@ -425,6 +440,62 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
     calculateAll();
     select("95");
     EXPECT_EQ(value(200, Element::Nombre), 5);
+
+    // The hours more and the hours less are of the same two weeks, whenever he came.
+    for (const int arrivee : {3, 10}) {
+        const int numero = 95 + arrivee;
+        hire(numero, {day, day, day, day, day}, true);
+        const QString matricule = QString::number(numero);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(arrivee, 8, 2026));
+        })(matricule);
+        works(17, 12)(matricule);
+        works(24, 2)(matricule);
+        calculateAll();
+        select(matricule);
+        EXPECT_EQ(value(200, Element::Nombre), 0) << arrivee;
+    }
+}
+
+// Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
+// 11th, a holiday that he has off.
+TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
+{
+    const auto him = "96";
+    const Horaire planned{9, 16}, day{9, 17};
+    hire(96, {planned, planned, planned, planned, planned}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.fiche.FP_Contrat_.DateFint = JourDepuisDate(31, 1, 2027);
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    const auto clocksUntil = [&](int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            if (nov(jour) != nov(11) && nov(jour) != JourDepuisDate(25, 12, 2026) &&
+                JourDeLaSemaine(nov(jour)) != Samedi && JourDeLaSemaine(nov(jour)) != Dimanche)
+                clocks(jour, day)(him);
+        }
+    };
+    const auto paid = [&] {
+        const QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
+        EXPECT_TRUE(remarks.filter("eures").isEmpty()) << remarks.join('\n').toStdString();
+        select(him);
+        return std::pair(cumul(Cumul::HeuresPeriode), value(200, Element::Nombre));
+    };
+    clocksUntil(2, 30);
+    EXPECT_EQ(paid(), std::pair(20 * 8 + 7 - 15.0, 15.0));
+    typed(Cumul::HeuresPeriode, 160)(him);
+    EXPECT_TRUE(remarksOfAll().contains("ses pointages en donnent 152,00"));
+    typed(Cumul::HeuresPeriode, 152)(him);
+    EXPECT_EQ(paid().first, 152);
+
+    // The week that began on the 30th has its overtime now, and the 12th was an hour longer.
+    runMonths(1);
+    clocksUntil(31, 61);
+    clocks(12, {9, 18})(him);
+    EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.

@@ -1,0 +1,117 @@
+#include "core/payroll/events/hourly_pay.h"
+
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/contract_kinds.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <set>
+
+namespace ravo {
+namespace {
+
+// Of the weeks in which he worked, or was to, all are clocked.
+bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return false;
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+    std::set<DayNumber> pointees;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.fiche->SA_No_Salarie, semaines)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+            e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
+            pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+    }
+    return !pointees.empty() &&
+           std::ranges::all_of(postesTravailles(contexte, jours, connus), [&](const Poste& poste) {
+               return pointees.contains(DonneLundiDeLaSemaine(poste.jour));
+           });
+}
+
+double heuresDe(ContexteEvaluation& contexte, Periode jours,
+                PostesConnus connus = PostesConnus::Aujourdhui)
+{
+    double heures = 0;
+    std::set<DayNumber> travailles;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus)) {
+        heures += poste.heures;
+        travailles.insert(poste.jour);
+    }
+    const HeuresPrevues prevues(contexte, jours);
+    for (const DayNumber jour : joursDe(jours)) {
+        if (!travailles.contains(jour))
+            heures += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
+    }
+    return heures;
+}
+
+} // namespace
+
+bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    constexpr QStringView endsWithAnIndemnity = u"1", professionnalisation = u"5";
+    const F_TAB* nature =
+        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
+    return nature && nature->TA_NatureDeContrat == DureeDeterminee && !estApprentissage(*nature) &&
+           nature->TA_CodeCerfa2483.text().trimmed() != professionnalisation &&
+           nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
+}
+
+double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
+{
+    constexpr int mai = 5, threeMonths = 3;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber depuis =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const CalendarDate date = DateDepuisJour(jour);
+    if (isBefore(jour, AjouteMois(depuis, threeMonths)) && !(date.jour == 1 && date.mois == mai))
+        return 0;
+    return prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) -
+           prevues.employe(jour, HeuresPrevues::MemeFermee);
+}
+
+bool estPayeAuPointage(ContexteEvaluation& contexte)
+{
+    const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !constante ||
+        !proposeSelonLaPeriode(*constante) || !estOccasionnel(*contexte.donnees, *contexte.fiche))
+        return false;
+    const auto compute = [&] {
+        return std::optional<double>(
+            sontPointes(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
+    };
+    return (contexte.garderResultats() ? contexte.donnees->cache.value("clocked weeks", compute)
+                                       : *compute()) != 0;
+}
+
+bool prendSesPointages(ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    return heures && !heures->VB_.ElementCum.isTyped() && estPayeAuPointage(contexte);
+}
+
+double heuresPointeesAPayer(ContexteEvaluation& contexte)
+{
+    const auto compute = [&]() -> std::optional<double> {
+        const Periode passes = joursDejaPayes(contexte);
+        double heures = heuresDe(contexte, joursDuBulletin(contexte));
+        if (sontPointes(contexte, passes, PostesConnus::QuandPayes))
+            heures +=
+                heuresDe(contexte, passes) - heuresDe(contexte, passes, PostesConnus::QuandPayes);
+        return ArrondiDecimales(2, heures);
+    };
+    return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)
+                                      : *compute();
+}
+
+} // namespace ravo

@@ -1,0 +1,28 @@
+// What somebody is paid for whose pay is that of his hours: seasonal workers, and those who are
+// hired by the day or for their holidays, have no monthly wage (article L3242-1). The hours that
+// the month proposes are those of his contract; what his time clock gives takes their place, unless
+// other ones are typed.
+#pragma once
+
+#include "core/payroll/events/planned_hours.h"
+
+namespace ravo {
+
+class DonneesDePaie;
+
+bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
+
+// Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and
+// on the others after three months (articles L3133-3 and L3133-5).
+double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour);
+
+// Whether he is paid so, and his time clock knows each week of this payslip in which he was to
+// work.
+bool estPayeAuPointage(ContexteEvaluation& contexte);
+// And nobody typed the hours of the period.
+bool prendSesPointages(ContexteEvaluation& contexte);
+// What it gives to pay, with public holidays and what was clocked late. Those that have a premium
+// are among them.
+double heuresPointeesAPayer(ContexteEvaluation& contexte);
+
+} // namespace ravo
