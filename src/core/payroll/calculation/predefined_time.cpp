@@ -139,6 +139,7 @@ enum SubTempsDeTravail {
     PremiersRepasEnRetard,   // RepasEnRetard, if the payslips of these months knew of no meal
     AuDelaDuPlanning,        // heuresAuDelaDuPlanning()
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
+    AuDelaDuContrat,         // heuresAuDelaDuContrat()
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
@@ -289,6 +290,8 @@ double workedTime(const DemandePredefinie& demande)
             return firstMealsLearntLate(contexte);
         case AuDelaDuPlanning:
             return heuresAuDelaDuPlanning(contexte);
+        case AuDelaDuContrat:
+            return heuresAuDelaDuContrat(contexte);
         case EcartDesJoursRetenus:
             return ecartDesJoursRetenus(contexte);
         default:

@@ -4,8 +4,12 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/computed_events.h"
@@ -105,35 +109,42 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
                      std::max(semaine.contrat, prevues.somme(semaine.periode));
 }
 
+// What absences withhold of each day. The hours worked have those of leave, whoever pays it.
+std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte, Periode jours)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::vector<F_GHRSAL> absences =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(absences, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return !nature || !compteEnHeures(donnees, *nature) || estPayeParLaCaisse(donnees, *nature);
+    });
+    return absencesParJour(contexte, absences, jours);
+}
+
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
-    const std::map<DayNumber, const F_GHR*> away =
-        joursDAbsence(contexte,
-                      evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                            contexte.salarie->SA_No_Salarie, semaine.periode),
-                      semaine.periode);
+    const std::map<DayNumber, AbsenceDuJour> absences = retenuesParJour(contexte, semaine.periode);
     double feries = 0, retenues = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
     for (const DayNumber jour : joursDe(semaine.periode)) {
-        const auto absence = away.find(jour);
-        // The hours worked have those of leave, whoever pays it.
-        const bool withheld = absence != away.end() &&
-                              compteEnHeures(*contexte.donnees, *absence->second) &&
-                              !estPayeParLaCaisse(*contexte.donnees, *absence->second);
-        const bool worked = std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
-            return e.EV_Valeur != 0 && e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
-                   countsAsWork(contexte, e) && !(withheld && estCommePrevu(e));
-        });
-        if (worked)
-            continue;
         const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
         const double whole = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        double faites = 0, commePrevu = 0;
+        for (const F_GHRSAL& e : semaine.evenements) {
+            if (e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour && countsAsWork(contexte, e))
+                (estCommePrevu(e) ? commePrevu : faites) += e.EV_Valeur;
+        }
+        const auto absence = absences.find(jour);
+        const double absent = absence == absences.end() ? 0 : absence->second.heures;
+        retenues += std::clamp(open - faites, 0.0, std::max(0.0, absent));
+        // Hours that were taken back since leave nothing of the day.
+        if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours)
+            continue;
         feries += whole - open;
         horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours) - whole;
         prevuesHorsContrat += prevues(jour) - prevues.employe(jour);
-        if (withheld)
-            retenues += open;
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
     return feries + retenues + horsContrat == 0
@@ -214,10 +225,12 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     return trouvees;
 }
 
-double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+namespace {
+
+double heuresDesSemaines(ContexteEvaluation& contexte, HeuresAuDela HeuresNonPayees::*genre)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0 || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+    if (jours.debut == 0)
         return 0;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
@@ -227,7 +240,7 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
         return 0;
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
-        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
+        return (heuresNonPayees(contexte, groupe, semaines, connus).*genre).heures;
     };
     Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
@@ -241,6 +254,57 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
                       heuresDe(semaine, PostesConnus::QuandPayes);
     }
     return ArrondiDecimales(2, heures);
+}
+
+} // namespace
+
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
+               ? 0
+               : heuresDesSemaines(contexte, &HeuresNonPayees::auDelaDuPlanning);
+}
+
+double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
+{
+    constexpr double rounding = 0.1;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
+                             periode->VB_.ElementCum.isTyped();
+    if (areAllTyped || estIntermittent(fiche) ||
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) >
+            valueOrZero(contexte, "H_LEGALES") - rounding)
+        return 0;
+    const double heures = heuresDesSemaines(contexte, &HeuresNonPayees::auDelaDuContrat);
+    if (heures <= 0)
+        return heures;
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const double autrement = payees ? payees->VB_.ValeurEvt + payees->VB_.ValeurCum_.Mois : 0;
+    return std::max(0.0, heures - autrement -
+                             complementairesPayeesAvant(contexte, joursDuBulletin(contexte).debut));
+}
+
+double complementairesPayeesAvant(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const DayNumber debut = DonneDebutDeMois(jour);
+    const DayNumber lundi = DonneLundiDeLaSemaine(debut);
+    const Periode avant{DonneDebutDeMois(addDays(debut, -1)), addDays(debut, -1)};
+    if (!complementaires || lundi == debut)
+        return 0;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, avant);
+    const double payees = paie.cumul(complementaires->VB_Numero, avant);
+    if (payees <= 0)
+        return 0;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const auto dues = [&](Periode semaines) {
+        return heuresNonPayees(contexte, groupe, semaines).auDelaDuContrat.heures;
+    };
+    const Periode coupee{lundi, DonneDimancheDeLaSemaine(lundi)};
+    return std::clamp(payees - dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}), 0.0,
+                      dues(coupee));
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

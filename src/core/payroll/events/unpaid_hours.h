@@ -36,6 +36,14 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
 // all his hours.
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
 
+// HeuresNonPayees::auDelaDuContrat of the same weeks, less those that are entered as such with their
+// dates, or were paid before. Below 0 when earlier weeks have fewer since. None where the hours of
+// the period are typed, which hold them.
+double heuresAuDelaDuContrat(ContexteEvaluation& contexte);
+// A week that the end of a month cuts counts in the next one, that of `jour`, but the month before
+// may have paid what it had by then.
+double complementairesPayeesAvant(ContexteEvaluation& contexte, DayNumber jour);
+
 // Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
 // leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
 // weeks that end on these days.

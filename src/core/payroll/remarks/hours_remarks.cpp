@@ -286,31 +286,6 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
         bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
-// A week that the end of a month cuts counts in the next one, but the month before may have paid
-// what it had by then.
-double complementairesPayeesAvant(const BulletinCalcule& bulletin)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const DayNumber debut = DonneDebutDeMois(bulletin.periode.debut);
-    const DayNumber lundi = DonneLundiDeLaSemaine(debut);
-    const Periode avant{DonneDebutDeMois(addDays(debut, -1)), addDays(debut, -1)};
-    if (!complementaires || lundi == debut)
-        return 0;
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, avant);
-    const double payees = paie.cumul(complementaires->VB_Numero, avant);
-    if (payees <= 0)
-        return 0;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
-    const auto dues = [&](Periode semaines) {
-        return heuresNonPayees(contexte, groupe, semaines).auDelaDuContrat.heures;
-    };
-    const Periode coupee{lundi, DonneDimancheDeLaSemaine(lundi)};
-    return std::clamp(payees - dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}), 0.0,
-                      dues(coupee));
-}
-
 // The weeks whose hours this month's typed ones pay: that which its end cuts counts with the month
 // that has paid it.
 HeuresAuDela semainesPayees(const BulletinCalcule& bulletin, HeuresAuDela semaines, double payees)
@@ -329,7 +304,8 @@ HeuresAuDela semainesPayees(const BulletinCalcule& bulletin, HeuresAuDela semain
     if (semaines.jours.debut != 0 && semaines.jours.debut < bulletin.periode.debut) {
         const HeuresAuDela premiere = semaineDu(bulletin.periode.debut);
         if (premiere.heures > 0 &&
-            complementairesPayeesAvant(bulletin) > premiere.heures - negligible)
+            complementairesPayeesAvant(bulletin.contexte, bulletin.periode.debut) >
+                premiere.heures - negligible)
             add(premiere, -1);
     }
     const DayNumber fin = bulletin.periode.fin;
@@ -362,7 +338,7 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     double reste = semaines.heures - payees.Mois - payees.Intermediaire;
     if (reste > negligible && semaines.jours.debut < bulletin.periode.debut)
-        reste -= complementairesPayeesAvant(bulletin);
+        reste -= complementairesPayeesAvant(contexte, bulletin.periode.debut);
     if (semaines.heures > negligible &&
         reste > negligible) // or some of a past month are taken back
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
