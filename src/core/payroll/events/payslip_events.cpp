@@ -316,17 +316,15 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
     };
     for (const F_GHRSAL& e : evenements) {
         const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
-        if (!contient(periode, e.EV_DateValidite))
+        const bool isLateAbsence = jours.fin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
+                                   !isCancelled(e) && estUneAbsence(*contexte.donnees, e);
+        if (!contient(periode, e.EV_DateValidite) || !(isOvertime(e) || isLateAbsence))
             continue;
-        if (isOvertime(e)) {
-            reportTravailEnAbsence(contexte, evenements, jours);
-        } else if (jours.fin <= contexte.fiche->FP_GHR_DateDerEnregHS && !isCancelled(e) &&
-                   estUneAbsence(*contexte.donnees, e)) {
-            const std::vector<F_GHRSAL> alors = evenementsDeLaPeriode(
-                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
-            if (std::ranges::any_of(alors, isOvertime))
-                reportTravailEnAbsence(contexte, alors, jours);
-        }
+        // Of a week that the end of a month cuts, some are paid.
+        const std::vector<F_GHRSAL> alors = evenementsDeLaPeriode(
+            contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+        if (std::ranges::any_of(alors, isOvertime))
+            reportTravailEnAbsence(contexte, alors, jours);
     }
 }
 

@@ -68,8 +68,9 @@ public:
         }
         if (!connu && !semainePointee(jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
-        // What was typed or clocked leaves them out by itself.
-        if (commePrevu && (absent.heures != 0 || absent.conge > 0))
+        // What was typed or clocked leaves hours of absence out by itself, but not a whole day of it.
+        const bool isWhole = absent.heures > 0 && absent.heures >= prevues_(jour);
+        if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
