@@ -68,7 +68,10 @@ Periode unrecordedPeriods(const F_RENSSAL& fiche, DayNumber recorded,
                           DayNumber jour)
 {
     const DayNumber debut = firstUnrecorded(fiche, recorded, periodicite, premiereSemaine);
-    DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(periodicite, jour).fin);
+    // The weeks that the month takes, of which these periods take as many as are whole.
+    DescripteurPeriodicite parSemaine = periodicite;
+    parSemaine.nbSemaines = 1;
+    DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(parSemaine, jour).fin);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const DayNumber horizon = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     while (fin < depart && depart <= horizon)

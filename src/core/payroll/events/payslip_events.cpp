@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -345,9 +346,13 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
     }
     if (late.empty())
         return;
+    // A part-timer may owe additional hours to it, which are typed.
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     for (const Periode& reglee : periodesReglees(contexte, groupe))
-        std::erase_if(late, [&](DayNumber jour) { return contient(reglee, jour); });
+        std::erase_if(late, [&](DayNumber jour) {
+            return contient(reglee, jour) &&
+                   !estATempsPartiel(contratDuJour(contexte, jour).heures);
+        });
     if (late.empty())
         return;
     QString days = FormateDate(*late.begin());

@@ -168,6 +168,7 @@ enum : int {
     EvenementRemplace = 935,
     EvenementDisparu = 936,
     PointageDisparu = 937,
+    JourSansPointage = 938,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

@@ -126,8 +126,7 @@ TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
     EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
 }
 
-// An average of two weeks. He came on the first, so one starts with each of the weeks of 29
-// December and 12 January.
+// An average of two weeks. One starts with each of the weeks of 29 December and 12 January.
 class HoursOnAverage : public WeekGrid {
 protected:
     void SetUp() override
@@ -179,6 +178,11 @@ TEST_F(HoursOnAverage, SoDoDaysThatNobodyGenerated)
 TEST_F(HoursOnAverage, AWeekBeforeTheFirstMonthMakesTheAverage)
 {
     constexpr int usual = 0, short28 = 1;
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    fiches->GH_.GHR_ParametresHS_.DateCloture = jan(4);
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
     changeRecord([](F_RENSSAL& fiche) {
         fiche.FP_Societe_.DateDEmbauche = JourDepuisDate(22, 12, 2025);
         fiche.FP_GHR_CodePAM = "0001";

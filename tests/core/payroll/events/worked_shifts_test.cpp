@@ -178,11 +178,15 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     int numero = 20;
     for (const auto& week : weeks) {
         hire(++numero, week.semaine, week.feries);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })(
+            QString::number(numero));
+        select(QString::number(numero));
         EXPECT_EQ(counted(), countByHour(week.semaine, week.feries)) << week.name;
     }
     give("FER_COMPTE", 0);
-    hire(++numero, weeks[4].semaine, true);
-    EXPECT_EQ(counted().dimanches, countByHour(weeks[4].semaine, true).dimanches + 8)
+    const auto& hotel = weeks[5];
+    hire(++numero, hotel.semaine, true);
+    EXPECT_EQ(counted().dimanches, countByHour(hotel.semaine, true).dimanches + 8)
         << "a Sunday is one, though it is a holiday";
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
@@ -541,7 +545,7 @@ TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 }
 
 // Article D1226-1: a part of all that he would have had. In November he misses 28 hours of Sundays
-// and 19 of the early morning.
+// and 20 of the early morning, one of them on the holiday that he has off.
 TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
 {
     const Horaire off, early{5, 12};
@@ -557,7 +561,7 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     const double withThem = due();
     for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         give(code, 0);
-    EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 19 * 0.25), 0.15);
+    EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
 // Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those

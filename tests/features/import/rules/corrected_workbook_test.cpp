@@ -1,6 +1,8 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
+#include "core/payroll/events/time_generation.h"
 #include "core/printing/import/format_source.h"
+#include "core/runtime/calendar.h"
 #include "features/import/rules/import_run.h"
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"
@@ -94,6 +96,34 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
         ASSERT_TRUE(written(SMODIFIER(file)));
     }
     EXPECT_THAT(absences({roux}), Not(HasSubstr("répète")));
+}
+
+TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
+{
+    hirePaid("0004", 2500);
+    const auto clock = [](const QStringList& people, const QList<int>& days) {
+        QString rows = "Matricule;Nature;Du;De;Au;À\n";
+        for (const QString& person : people) {
+            for (const int day : days)
+                rows += QString("%1;1000;%2/01/2026;09:00;%2/01/2026;16:00\n").arg(person).arg(day);
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    const QStringList all{"0001", "0002", "0003", "0004"};
+    EXPECT_THAT(clock(all, {17}), Not(HasSubstr("comptent")));
+    EXPECT_THAT(clock({"0001"}, {17}), Not(HasSubstr("comptent"))) << "his correction alone";
+    EXPECT_THAT(clock({"0001", "0002", "0003"}, {17}), HasSubstr("comptent toujours (17/01/2026)"));
+
+    // He worked on Saturday in place of Tuesday.
+    onTime("0001", [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte,
+                                  {.periode = periodOfMonths(1, 2026, 1), .automatique = true});
+        return true;
+    });
+    EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}),
+                HasSubstr("comptent comme prévu (20/01/2026)"));
+    isAbsent("0001", "0100", {JourDepuisDate(20, 1, 2026), JourDepuisDate(20, 1, 2026)}, {});
+    EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
 }
 
 // February's leave that goes on into March was in the workbook of February.

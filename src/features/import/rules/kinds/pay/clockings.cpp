@@ -5,6 +5,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
 
 #include <QScopedValueRollback>
@@ -126,45 +127,95 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
     });
 }
 
-// Another file may have given them: so they are named, and stay.
+void PointagesLus::avertit(int erreur, const QString& matricule, int ligne,
+                           const std::set<DayNumber>& jours)
+{
+    QStringList dates;
+    for (const DayNumber jour : jours)
+        dates << FormateDate(jour);
+    const QScopedValueRollback line(lu_.journal.ligne, ligne);
+    const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
+    lu_.journal.avertit(texteErreur(erreur).arg(dates.join(", ")));
+}
+
 void PointagesLus::finish()
 {
-    struct Jours {
-        Periode periode;
-        std::set<DayNumber> donnes;
-        int repetes = 0;
-        int ligne = 0;
-    };
     std::map<std::pair<QString, QString>, Jours> parSalarie;
     for (const auto& [journee, pointages] : journees_) {
         const auto& [matricule, nature, debut, fin] = journee;
         Jours& jours = parSalarie[{matricule, nature}];
         jours.periode = {jours.donnes.empty() ? debut : jours.periode.debut, debut};
         jours.donnes.insert(debut);
-        jours.repetes += int(repetees_.count(journee));
+        if (repetees_.contains(journee))
+            jours.repetes.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     const auto salaries = openFile<F_SAL>();
     for (const auto& [cle, jours] : parSalarie) {
-        if (jours.repetes == 0 || !found(ChercheSalarie(salaries, cle.first)))
+        if (!found(ChercheSalarie(salaries, cle.first)))
             continue;
-        std::set<DayNumber> disparus;
-        for (const F_GHRSAL& e :
-             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode)) {
-            if (e.NE_CodeNature.text() == cle.second && estImporte(e) && e.EV_Valeur > 0 &&
-                !jours.donnes.contains(e.EV_PeriodeDebut))
+        const std::vector<F_GHRSAL> evenements =
+            evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode);
+        std::set<DayNumber> disparus, prevus;
+        for (const F_GHRSAL& e : evenements) {
+            if (e.NE_CodeNature.text() != cle.second || e.EV_Valeur <= 0 || isCancelled(e) ||
+                jours.donnes.contains(e.EV_PeriodeDebut))
+                continue;
+            if (estImporte(e))
                 disparus.insert(e.EV_PeriodeDebut);
+            else if (estCommePrevu(e))
+                prevus.insert(e.EV_PeriodeDebut);
         }
-        // A few lines are a correction of these days alone.
-        if (disparus.empty() || int(disparus.size()) > jours.repetes)
-            continue;
-        QStringList dates;
-        for (const DayNumber jour : disparus)
-            dates << FormateDate(jour);
-        const QScopedValueRollback line(lu_.journal.ligne, jours.ligne);
-        const QScopedValueRollback key(lu_.journal.cle, cle.first.trimmed());
-        lu_.journal.avertit(texteErreur(ErreurImportation::PointageDisparu).arg(dates.join(", ")));
+        // A few lines are a correction of these days alone, or the hours of some extra ones.
+        if (!disparus.empty() && disparus.size() <= jours.repetes.size())
+            avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);
+        std::erase_if(prevus, [&](DayNumber jour) {
+            return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && !isCancelled(e) &&
+                       estUneAbsence(lu_.donnees, e);
+            });
+        });
+        if (!prevus.empty() && 2 * prevus.size() <= jours.donnes.size())
+            avertit(ErreurImportation::JourSansPointage, cle.first, jours.ligne, prevus);
     }
+    nommeLesAbsents(parSalarie);
+}
+
+// Somebody whose days came with an earlier file, beside those that this one gives again.
+void PointagesLus::nommeLesAbsents(const std::map<std::pair<QString, QString>, Jours>& parSalarie)
+{
+    std::set<DayNumber> repetes;
+    std::set<QString> presents, corriges, natures;
+    int ligne = 0;
+    for (const auto& [cle, jours] : parSalarie) {
+        presents.insert(cle.first);
+        if (jours.repetes.empty())
+            continue;
+        corriges.insert(cle.first);
+        natures.insert(cle.second);
+        repetes.insert(jours.repetes.begin(), jours.repetes.end());
+        ligne = std::max(ligne, jours.ligne);
+    }
+    if (repetes.empty())
+        return;
+    std::map<QString, std::set<DayNumber>> absents;
+    const Periode periode{*repetes.begin(), *repetes.rbegin()};
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (presents.contains(salarie.SA_Matricule.text()))
+            continue;
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie.SA_No_Salarie, periode)) {
+            if (estImporte(e) && e.EV_Valeur > 0 && !isCancelled(e) &&
+                natures.contains(e.NE_CodeNature.text()) && repetes.contains(e.EV_PeriodeDebut))
+                absents[salarie.SA_Matricule.text()].insert(e.EV_PeriodeDebut);
+        }
+    }
+    // More of them have a file of their own.
+    constexpr std::size_t fewerTimes = 3;
+    if (fewerTimes * absents.size() > corriges.size())
+        return;
+    for (const auto& [matricule, jours] : absents)
+        avertit(ErreurImportation::PointageDisparu, matricule, ligne, jours);
 }
 
 } // namespace ravo

@@ -20,7 +20,8 @@ public:
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
     void clear() { aEcrire_.clear(); }
     // Names the days that an earlier file gave, and that this one leaves out among others that it
-    // gives again.
+    // gives again: another file may have given them, so they stay. And those that count as planned,
+    // among others that are clocked.
     void finish();
 
 private:
@@ -28,6 +29,16 @@ private:
         int ligne = 0;
         F_GHRSAL heures;
     };
+    // What the file has of an employee, for one nature.
+    struct Jours {
+        Periode periode;
+        std::set<DayNumber> donnes;
+        std::set<DayNumber> repetes; // of them, those that an earlier file had given
+        int ligne = 0;
+    };
+    void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
+    void nommeLesAbsents(const std::map<std::pair<QString, QString>, Jours>& parSalarie);
+
     // By employee and nature, with its first and last day.
     using Journee = std::tuple<QString, QString, DayNumber, DayNumber>;
 
