@@ -1352,6 +1352,23 @@ TEST_F(PayslipRemarks, SeveralSeasonsAreNamedOnlyForWhatThisOneHas)
     EXPECT_THAT(said(), HasSubstr("Payé du 09/02/2026 au 10/02/2026, en dehors de son contrat"));
 }
 
+// The end of the month cuts his leave, and its last days there are given back with the next
+// payslip.
+TEST_F(PayslipRemarks, DaysOfLeaveGivenBackDontJoinThoseThatFollowThem)
+{
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    isAbsent(him, "0200", {day(26), day(7, 2)}, std::nullopt);
+    runMonths(1);
+    const auto taken = [&] {
+        EXPECT_THAT(said(), Not(HasSubstr("ont des jours communs")));
+        select(him);
+        return cumul(Cumul::CongesPris);
+    };
+    const double before = taken();
+    isAbsent(him, "0200", {day(30), day(31)}, -2);
+    EXPECT_EQ(taken(), before - 2);
+}
+
 // Nothing will take it back from somebody who has left with his last payslip.
 TEST_F(PayslipRemarks, AnIllnessLearntAfterTheLastPayslipIsNamed)
 {

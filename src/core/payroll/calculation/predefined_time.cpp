@@ -507,6 +507,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PremieresHeuresEnRetard:
     case PremiersRepasEnRetard:
     case AuDelaDuPlanning:
+    case AuDelaDuContrat:
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);

@@ -180,10 +180,18 @@ void join(ContexteEvaluation& contexte, F_GHRSAL& premier, const F_GHRSAL& suite
     reecritEvenement(contexte, premier);
 }
 
+// What gives days back may end with an absence that goes on.
+bool hasNumberLike(const F_GHRSAL& suite, const F_GHRSAL& premier)
+{
+    const Operand &ofSuite = suite.CT_Nombre, &ofPremier = premier.CT_Nombre;
+    return ofSuite.isCode() == ofPremier.isCode() &&
+           (ofSuite.isCode() || ofSuite.value() * ofPremier.value() >= 0);
+}
+
 // Whether one goes on with the other.
 bool follows(const F_GHRSAL& suite, const F_GHRSAL& premier)
 {
-    return suite.EV_FlagsControl.test(EtatEvenement::Suite) &&
+    return suite.EV_FlagsControl.test(EtatEvenement::Suite) && hasNumberLike(suite, premier) &&
            suite.NE_CodeNature == premier.NE_CodeNature &&
            suite.EV_TypeDeLaFicheDOrigine == premier.EV_TypeDeLaFicheDOrigine &&
            suite.EV_NumeroDeLaFicheDOrigine == premier.EV_NumeroDeLaFicheDOrigine &&

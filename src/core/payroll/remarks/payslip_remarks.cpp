@@ -169,7 +169,8 @@ bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
         const Operand& usuel = operandeDeRubrique(*rubrique, Element::MontantSalarial);
         if (!usuel.isCode())
             return rubrique->RU_Formule == FormuleMontant && montant < 0;
-        return salaire && usuel.code() == salaire->CT_Code && montant < std::max(du, 0.0);
+        return salaire && usuel.code() == salaire->CT_Code &&
+               montant < std::max(du, 0.0) - negligible;
     });
 }
 

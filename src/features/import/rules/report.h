@@ -210,6 +210,7 @@ enum : int {
     ModeDePaiement = 989,
     MontantDuNombre = 990,
     MontantSeul = 991,
+    SansBulletinAVenir = 992,
     EnSommeil = 993,
     JoursEnTrop = 994,
     TranchesVides = 995,

@@ -186,8 +186,11 @@ bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
         lu_.journal.avertit(HorsDuContrat);
     else if (countsNowhere && !isDated)
         lu_.journal.avertit(departDejaPaye(*contexte.fiche) ? TropTardPourLui : MoisClos);
-    else if (isLate && !departDejaPaye(*contexte.fiche) &&
-             !precedeLEmbauche(lu_.donnees, *contexte.fiche, evenement))
+    else if (departDejaPaye(*contexte.fiche)) {
+        // The doubts about absences name them.
+        if (!estUneAbsence(lu_.donnees, evenement))
+            lu_.journal.avertit(SansBulletinAVenir);
+    } else if (isLate && !precedeLEmbauche(lu_.donnees, *contexte.fiche, evenement))
         lu_.journal.avertit(programText(u"RAP972"));
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))
