@@ -4,7 +4,6 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
-#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -20,7 +19,6 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
-#include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -329,7 +327,7 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
     }
 }
 
-// Hours learnt once the overtime of their week was settled, where nothing works out the difference.
+// Hours typed once the overtime of their week was settled: nothing works it out any more.
 void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                           Periode periode)
 {
@@ -344,16 +342,7 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
             ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
             late.insert(e.EV_PeriodeDebut);
     }
-    if (late.empty())
-        return;
-    // A part-timer may owe additional hours to it, which are typed.
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
-    for (const Periode& reglee : periodesReglees(contexte, groupe))
-        std::erase_if(late, [&](DayNumber jour) {
-            return contient(reglee, jour) &&
-                   !estATempsPartiel(contratDuJour(contexte, jour).heures);
-        });
-    if (late.empty())
+    if (late.empty() || prendSesPointages(contexte)) // which pays them
         return;
     QString days = FormateDate(*late.begin());
     if (late.size() > 1)

@@ -153,17 +153,6 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
     return changed;
 }
 
-std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
-                                     const ParametresHeuresSup& groupe)
-{
-    std::vector<Periode> periods;
-    forEachChange(contexte, groupe,
-                  [&](Periode worked, Events, Events, const std::vector<Difference>&) {
-                      periods.push_back(worked);
-                  });
-    return periods;
-}
-
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe)
 {

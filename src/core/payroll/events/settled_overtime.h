@@ -11,10 +11,6 @@ namespace ravo {
 // settled on the open one; none usually.
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe);
-// Those of them whose difference is worked out, if there is one. Where it was typed as a total of
-// the month, nobody knows it.
-std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
-                                     const ParametresHeuresSup& groupe);
 // Those of them that owe a difference which no event has yet, or has no more. Those whose overtime
 // was typed as a total of the month are left to the user.
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
