@@ -472,11 +472,11 @@ const Remark remarks[] = {
      {works(8), typed(overtime, 5)},
      {typed(overtime, 0)}},
     {"6,00 heures au-delà de son contrat",
-     {hoursAre(104, 1300), works(6)},
+     {hoursAre(104, 1300), works(6), typed(complementaryHours, 0)},
      {typed(complementaryHours, 6), typed(220, amount, 33), typed(230, amount, 56.25)}},
     // The month has 10.4 hours at 10 %, a week 2.4. An hour is worth 12.50.
     {"3,60 dépassent le dixième de son contrat",
-     {hoursAre(104, 1300), works(6), typed(complementaryHours, 6)},
+     {hoursAre(104, 1300), works(6)},
      {typed(220, amount, 33), typed(230, amount, 56.25)}},
     {"autant qu'un temps plein",
      {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},

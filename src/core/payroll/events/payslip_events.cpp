@@ -4,6 +4,8 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -343,6 +345,11 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
             late.insert(e.EV_PeriodeDebut);
     }
     if (late.empty() || prendSesPointages(contexte)) // which pays them
+        return;
+    // Where the plan has it so, a part-timer's are extra hours of his payslip by themselves.
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    if (complementaires && complementaires->VB_.ElementCum.isCode() &&
+        estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
         return;
     QString days = FormateDate(*late.begin());
     if (late.size() > 1)

@@ -267,14 +267,12 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
 {
-    constexpr double rounding = 0.1;
     const F_RENSSAL& fiche = *contexte.fiche;
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
                              periode->VB_.ElementCum.isTyped();
     if (areAllTyped || estIntermittent(fiche) ||
-        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) >
-            valueOrZero(contexte, "H_LEGALES") - rounding)
+        !estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
         return 0;
     const double heures = heuresDesSemaines(contexte, &HeuresNonPayees::auDelaDuContrat);
     if (heures <= 0)
@@ -299,12 +297,13 @@ double complementairesPayeesAvant(ContexteEvaluation& contexte, DayNumber jour)
     if (payees <= 0)
         return 0;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
-    const auto dues = [&](Periode semaines) {
-        return heuresNonPayees(contexte, groupe, semaines).auDelaDuContrat.heures;
+    const auto dues = [&](Periode semaines, PostesConnus connus) {
+        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuContrat.heures;
     };
-    const Periode coupee{lundi, DonneDimancheDeLaSemaine(lundi)};
-    return std::clamp(payees - dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}), 0.0,
-                      dues(coupee));
+    const double autres =
+        dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}, PostesConnus::QuandPayes);
+    return std::clamp(payees - autres, 0.0,
+                      dues({lundi, DonneDimancheDeLaSemaine(lundi)}, PostesConnus::Aujourdhui));
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

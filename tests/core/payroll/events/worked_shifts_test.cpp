@@ -392,7 +392,7 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
 }
 
 // Monday, 30 November: its week is December's. One of the two was paid for it in November.
-TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
+TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsArePaidOnce)
 {
     const Horaire morning{9, 13};
     for (const int numero : {97, 98}) {
@@ -405,11 +405,14 @@ TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsAreAskedForOnce)
     save();
     EXPECT_TRUE(remarksOfAll().contains("4,00 dépassent le dixième de son contrat"));
     runMonths(1);
-    const QString remarks = remarksOfAll();
-    EXPECT_EQ(remarks.count("6,00 heures au-delà de son contrat"), 1) << remarks.toStdString();
-    // Those of a settled week are to be typed as well.
-    works(17, 9)("97");
-    EXPECT_TRUE(remarksOfAll().contains("Ses heures du 17/11/2026 ont été saisies après"));
+    const auto extra = [this](const QString& matricule) {
+        EXPECT_FALSE(remarksOfAll().contains("saisies après")) << remarksOfAll().toStdString();
+        select(matricule);
+        return cumul(92);
+    };
+    EXPECT_EQ(std::pair(extra("97"), extra("98")), std::pair(0., 6.));
+    works(17, 9)("97"); // of a settled week
+    EXPECT_EQ(extra("97"), 5);
 }
 
 // November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.
