@@ -20,7 +20,6 @@
 #include "support/ui/grid_cells.h"
 
 #include <QFile>
-#include <QLabel>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
@@ -52,9 +51,7 @@ protected:
     }
     bool showsLabel(const QString& start)
     {
-        return std::ranges::any_of(user.screen().findChildren<QLabel*>(), [&](const QLabel* label) {
-            return label->text().startsWith(start);
-        });
+        return user.boxText().contains(start);
     }
     static QString field(const QString& file, const QByteArray& content)
     {
