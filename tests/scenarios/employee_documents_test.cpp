@@ -49,10 +49,7 @@ protected:
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(words); }))
             << user.boxText().toStdString();
     }
-    bool showsLabel(const QString& start)
-    {
-        return user.boxText().contains(start);
-    }
+    bool showsLabel(const QString& start) { return user.boxText().contains(start); }
     static QString field(const QString& file, const QByteArray& content)
     {
         return QString::fromUtf8(readArchive(file)->value("word/document.xml")).contains(content)
