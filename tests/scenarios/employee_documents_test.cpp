@@ -20,7 +20,6 @@
 #include "support/ui/grid_cells.h"
 
 #include <QFile>
-#include <QLabel>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
@@ -50,12 +49,7 @@ protected:
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(words); }))
             << user.boxText().toStdString();
     }
-    bool showsLabel(const QString& start)
-    {
-        return std::ranges::any_of(user.screen().findChildren<QLabel*>(), [&](const QLabel* label) {
-            return label->text().startsWith(start);
-        });
-    }
+    bool showsLabel(const QString& start) { return user.boxText().contains(start); }
     static QString field(const QString& file, const QByteArray& content)
     {
         return QString::fromUtf8(readArchive(file)->value("word/document.xml")).contains(content)

@@ -32,7 +32,7 @@ TEST_F(ReportScreens, EachEstablishmentIsCheckedBeforeItsMovementsPrint)
     const PrintedPdf pdf;
     user.click("Imprimer");
     EXPECT_EQ(user.screenNumber(), 657);
-    EXPECT_EQ(user.text("Effectif à la fin du mois"), "14");
+    EXPECT_EQ(user.text("Effectif/Fin du mois"), "14");
     user.click("Continuer");
     EXPECT_EQ(user.text("Commune"), "Nantes");
     user.click("Annuler");

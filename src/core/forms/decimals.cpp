@@ -1,5 +1,8 @@
 #include "core/forms/decimals.h"
 
+#include "core/runtime/amounts.h"
+
+#include <algorithm>
 #include <array>
 
 namespace ravo {
@@ -23,6 +26,14 @@ void SAISVARS_FixeNbDecimales(int genre, int decimales)
 {
     if (isKnown(genre))
         decimalsByKind[genre] = decimales;
+}
+
+int decimalsNeeded(double value, int fewest, int most)
+{
+    int decimals = std::min(fewest, most);
+    while (decimals < most && ArrondiDecimales(decimals, value) != ArrondiDecimales(most, value))
+        ++decimals;
+    return decimals;
 }
 
 } // namespace ravo

@@ -19,4 +19,7 @@ constexpr int Definitions = 20;
 int SAISVARS_NbDecimales(int genre);
 void SAISVARS_FixeNbDecimales(int genre, int decimales);
 
+// Those that show all of a value, up to `most`: of 2 to 3, two for 6.9 and three for 0.016.
+int decimalsNeeded(double value, int fewest, int most);
+
 } // namespace ravo

@@ -79,15 +79,8 @@ int decimalsShown(const DescripteurChamp& field, double number)
     const int most = decimalsOf(field);
     if (std::ranges::count(measures, field.Decimales) == 0)
         return most;
-    const auto holds = [&](int decimals) {
-        return ArrondiDecimales(decimals, number) == ArrondiDecimales(most, number);
-    };
-    if (holds(0))
-        return 0;
-    int decimals = std::min(fewestDecimals, most);
-    while (!holds(decimals))
-        ++decimals;
-    return decimals;
+    const int needed = decimalsNeeded(number, 0, most);
+    return needed == 0 ? 0 : std::max(needed, std::min(fewestDecimals, most));
 }
 
 QString freeNumber(const DescripteurChamp& field, double number)

@@ -432,7 +432,8 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
 void TObjetPaiements::display(const Paiement& paiement)
 {
     paiement_ = paiement;
-    iban_ = ibanEnGroupes(paiement.compte.iban);
+    iban_ =
+        paiement.mode == ModePaiement::Virement ? ibanEnGroupes(paiement.compte.iban) : QString();
     const auto label = [](int mode) { return LibelleCodeTable(tableDesModes, mode + 1).trimmed(); };
     modeEnLettres_ = label(paiement.mode);
     autreMode_ = paiement.mode == paiement.modeDeLaFiche

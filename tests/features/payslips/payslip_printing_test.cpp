@@ -381,8 +381,8 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
     EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
     // The lines of that gross among the reference payslips.
     EXPECT_THAT(pdfPages(folder + '/' + pdfFiles().first())[0].simplified(),
-                AllOf(Holds("6,900 182,85"), Holds("0,400 10,60"), Holds("6,800 178,41"),
-                      Holds("2,900 76,09")));
+                AllOf(Holds("6,90 182,85"), Holds("0,40 10,60"), Holds("6,80 178,41"),
+                      Holds("2,90 76,09")));
 }
 
 TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)

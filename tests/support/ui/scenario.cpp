@@ -289,8 +289,9 @@ QString Scenario::boxText() const
 {
     QStringList sentences;
     for (const QLabel* label : frontWindow().findChildren<QLabel*>()) {
-        if (label->isVisible() && dynamic_cast<const TStatic2*>(label))
-            sentences << label->text();
+        if (const auto* sentence = dynamic_cast<const TStatic2*>(label);
+            sentence && sentence->isVisible())
+            sentences << sentence->text();
     }
     return sentences.join('\n');
 }

@@ -181,7 +181,8 @@ void DeclarationEmbauche::declareEmployee()
     zones.DUE_SecuSociale = numeroSecuEtCle(fiche).remove(' ');
     zones.DUE_DateDeNaissance = birthDate(fiche);
     zones.DUE_PaysNaissance = fiche.FP_CodePays;
-    zones.DUE_DepartementNais = ('0' + departementDeNaissance(fiche)).left(3);
+    const QString departement = departementDeNaissance(fiche);
+    zones.DUE_DepartementNais = departement.isEmpty() ? QString() : ('0' + departement).left(3);
     zones.DUE_CommuneOuPaysNais = foldText(fiche.FP_Naissance_.Commune.text());
     copyAddress(zones.DUE_Sal_, fiche.FP_Adr_);
 

@@ -14,6 +14,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/model_application.h"
@@ -158,7 +159,8 @@ QString LigneReponse::texteAffiche() const
     case TypeReponse::Texte:
         return valeur.texte;
     default:
-        return formatAmount(valeur.nombre, decimalesDePaie().constante);
+        return formatAmount(valeur.nombre,
+                            decimalsNeeded(valeur.nombre, 2, decimalesDePaie().constante));
     }
 }
 

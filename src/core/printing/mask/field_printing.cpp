@@ -52,6 +52,17 @@ QString setMembers(const DescripteurChamp& field)
     return text;
 }
 
+// On a page a rate shows the decimals that it has, at least two: 0,016 and 125,00. Files and fixed
+// columns have them all.
+int decimalsPrinted(const DescripteurChamp& field, DestinationType destination)
+{
+    constexpr int fewest = 2;
+    const int most = SAISVARS_NbDecimales(field.Decimales);
+    if (field.Decimales != GenreDecimales::Taux || destination != DestinationType::GraphicPrinter)
+        return most;
+    return decimalsNeeded(field.donnee.number(), fewest, most);
+}
+
 } // namespace
 
 DescripteurChamp fieldOf(const MaskDescriptor& descriptor)
@@ -173,7 +184,7 @@ PrintedValue printedValue(const DescripteurChamp& field, DestinationType destina
     case FieldKind::Single:
     case FieldKind::Double:
     case FieldKind::Extended:
-        return amount(SAISVARS_NbDecimales(field.Decimales));
+        return amount(decimalsPrinted(field, destination));
     case FieldKind::Constant:
         if (value.operand() && value.operand()->kind != Operand::Literal)
             return printedText(value.operand()->code().text(), width);

@@ -71,6 +71,7 @@ public:
         editBeside(corps_);
         editBeside(autres_);
         followsFromOthers(fiche.D1_MontantAPayer);
+        visibleIf(fiche.D1_GroupeInterne, [this] { return !fiche.D1_GroupeInterne.isBlank(); });
         followsFromOthers(fiche.Banque_);
         beforeSaving([](CommandCall&) { return Check::GoOn; });
         whileSaving([this] { return writeParts() && longues_->suivent(); });

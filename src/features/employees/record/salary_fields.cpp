@@ -106,8 +106,13 @@ void FicheSalarie::declareSalaire()
 void FicheSalarie::showValeur(const DescripteurChamp& champ)
 {
     const Operand& operande = *valeurs_.operande(champ.CodeChamp);
-    if (operande.isCode())
-        montreValeurDuCode(champ, valeurDuCode(operande));
+    if (operande.isCode()) {
+        const double valeur = valeurDuCode(operande);
+        if (champ.CodeChamp == Cumul::TauxImpot && valeur < 0)
+            montreTitreDuCode(champ, "-"); // the default scale, which is named beside it
+        else
+            montreValeurDuCode(champ, valeur);
+    }
     const auto constante = openFile<F_CST>();
     BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, champ.CodeChamp);
     if (champ.controle && champ.CodeChamp != Cumul::TauxImpot && found(SCHERCHER(constante, 2)))

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/printing/output/printers.h"
@@ -48,7 +49,8 @@ QString texteDe(const F_QUESTION& question, double valeur, bool linked = false)
     case TypeReponse::Date:
         return FormateDate(linked ? ConvertitNombreEnDate(valeur).value_or(0) : DayNumber(valeur));
     default:
-        return formatAmount(valeur, parametresPaie().PP_NbDecimales_Constante);
+        return formatAmount(valeur,
+                            decimalsNeeded(valeur, 2, parametresPaie().PP_NbDecimales_Constante));
     }
 }
 

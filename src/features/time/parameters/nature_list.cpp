@@ -74,7 +74,9 @@ private:
             cibles << titreDuCumul(cumul.ACG_Constante);
         if (lignes.rubrique.ACG_Rubrique != 0)
             cibles << programText(u"TPSRBQ").arg(lignes.rubrique.ACG_Rubrique.get());
-        alimente_ = cibles.join(", ");
+        alimente_ = cibles.size() <= 2
+                        ? cibles.join(", ")
+                        : QString("%1 et %2 autres").arg(cibles.front()).arg(cibles.size() - 1);
     }
 
     QString titreDuCumul(int numero)

@@ -27,6 +27,7 @@
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -223,7 +224,8 @@ private:
             const AspectDuJour aspect = used ? (*aspects_)[legende[rang].second] : AspectDuJour();
             const QString lettre = aspect.lettre.isEmpty() ? QString() : aspect.lettre + " : ";
             control->FixeTexte(place, used ? lettre + legende[rang].first : QString());
-            control->ColoreCellule(place, QColor(aspect.fond), QColor(aspect.texte));
+            control->ColoreCellule(place, used ? QColor(aspect.fond) : Colour::window,
+                                   QColor(aspect.texte));
         }
         return Answer::Yes;
     }

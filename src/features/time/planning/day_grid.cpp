@@ -23,8 +23,11 @@ int daysSinceMonday(DayNumber jour)
 QString jourEnToutesLettres(DayNumber jour)
 {
     const QDate date = toQDate(jour);
-    return QLocale(QLocale::French)
-        .toString(date, date.day() == 1 ? "dddd d'er' MMMM yyyy" : "dddd d MMMM yyyy");
+    QString text =
+        QLocale(QLocale::French)
+            .toString(date, date.day() == 1 ? "dddd d'er' MMMM yyyy" : "dddd d MMMM yyyy");
+    text[0] = text[0].toUpper();
+    return text;
 }
 
 GrilleDeJours::GrilleDeJours(ContexteStandard& contexte, DayNumber jour,

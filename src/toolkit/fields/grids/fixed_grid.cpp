@@ -67,10 +67,11 @@ TTableur2::TTableur2(TMyMDIChild& ecran, const ScreenItem& item)
     }
     view().setColumns(std::move(columns));
     view().horizontalHeader()->setVisible(shape.colonnes.titres.has_value());
-    if (shape.lignes.titres)
+    if (shape.lignes.titres && !shape.lignes.titres->isEmpty())
         view().setRowTitles(*shape.lignes.titres);
     view().verticalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     view().setRowsWanted(shape.lignes.nombre);
+    view().setColoursExplained();
     view().setRows(std::vector<GridRow>(shape.lignes.nombre));
     resumeAt(1, false);
 }

@@ -143,8 +143,10 @@ private:
         painter.fillRect(area, cell.background.isValid() ? cell.background : usual);
         if (cell.shaded)
             painter.fillRect(area, QBrush(Colour::rule, Qt::BDiagPattern));
-        // A tint rather than a fill, so that the colours given by the screen stay readable.
-        if (place.ligne == view_.cursor_.ligne && !framed) {
+        // A tint rather than a fill, so that the colours given by the screen stay readable; none
+        // where they are explained beside the grid.
+        const bool explained = view_.coloursExplained_ && cell.background.isValid();
+        if (place.ligne == view_.cursor_.ligne && !framed && !explained) {
             QColor tint = Colour::accent;
             tint.setAlpha(view_.wholeRow_ && view_.hasFocus() ? 56 : 26);
             painter.fillRect(area, tint);

@@ -52,6 +52,8 @@ public:
     void setRowTitles(const QStringList& titles);
     void freezeColumns(int count);
     void setRowsWanted(int count) { rowsWanted_ = count; }
+    // The current row doesn't tint the cells that the screen colours, as those of a calendar.
+    void setColoursExplained() { coloursExplained_ = true; }
     // What it says when it has no row.
     void setEmptyText(const QString& text) { emptyText_ = text; }
 
@@ -101,6 +103,7 @@ private:
     QString emptyText_;
     Cellule cursor_;
     bool wholeRow_ = false;
+    bool coloursExplained_ = false;
     int frozen_ = 0;
     int rowsWanted_ = 8;
 };

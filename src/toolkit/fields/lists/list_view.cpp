@@ -89,7 +89,11 @@ public:
         }
         painter->setFont(cell.font);
         painter->setPen(cell.palette.color(selected ? QPalette::HighlightedText : QPalette::Text));
-        const QString line = cell.text.section(QChar::LineSeparator, 0, 0);
+        QString line = cell.text.section(QChar::LineSeparator, 0, 0);
+        // The blanks before a number that is a code set its order, not its place.
+        if (const QString code = line.trimmed();
+            std::ranges::all_of(code, [](QChar c) { return c.isDigit(); }))
+            line = code;
         painter->drawText(room, cell.displayAlignment | Qt::TextSingleLine,
                           cell.fontMetrics.elidedText(line, Qt::ElideRight, room.width()));
         painter->restore();
@@ -341,6 +345,7 @@ void ListView::resetColumns()
     arrangedByUser_ = false;
     neededWidths_.clear();
     tightWidths_.clear();
+    wholeWidths_.clear();
     fitColumns();
 }
 
@@ -349,10 +354,12 @@ void ListView::fitColumns()
     const std::vector<int> before = neededWidths_;
     neededWidths_.resize(model_.columnCount());
     tightWidths_.resize(model_.columnCount());
+    wholeWidths_.resize(model_.columnCount());
     for (int column = 0; column < model_.columnCount(); ++column) {
-        const auto [needed, tight] = contentWidth(column);
+        const auto [needed, tight, whole] = contentWidth(column);
         neededWidths_[column] = std::max(neededWidths_[column], needed);
         tightWidths_[column] = std::max(tightWidths_[column], tight);
+        wholeWidths_[column] = std::max(wholeWidths_[column], whole);
     }
     if (neededWidths_ != before)
         updateGeometry();
@@ -388,12 +395,13 @@ ListView::ContentWidth ListView::contentWidth(int rank) const
     const int pictured = 2 * cellPadding + iconWidth;
     const bool marks = column.aspect == ListColumn::Aspect::Mark;
     return {fitted(sortArrowWidth, marks ? pictured : narrowestFitted),
-            fitted(rank == model_.sortColumn() ? sortArrowWidth : 0, pictured)};
+            fitted(rank == model_.sortColumn() ? sortArrowWidth : 0, pictured),
+            width + 2 * cellPadding + 2};
 }
 
-// The room left over goes to the columns that ask for it, else to all in proportion. When some is
-// lacking, the titles give that of the arrows of a sort that nobody asked for; then long texts are
-// cut, if all columns fit by it.
+// The room left over shows long texts whole; then it goes to the columns that ask for it, else to
+// all in proportion. When some is lacking, the titles give that of the arrows of a sort that nobody
+// asked for; then long texts are cut, if all columns fit by it.
 void ListView::shareWidth()
 {
     if (arrangedByUser_ || std::ssize(neededWidths_) != model_.columnCount())
@@ -412,7 +420,12 @@ void ListView::shareWidth()
     const auto lacking = [&] {
         return std::reduce(widths.begin(), widths.end()) - viewport()->width();
     };
-    const int spare = std::max(-lacking(), 0);
+    int spare = std::max(-lacking(), 0);
+    for (int rank = 0; rank < model_.columnCount(); ++rank) {
+        const int more = std::clamp(wholeWidths_[rank] - widths[rank], 0, spare);
+        widths[rank] += more;
+        spare -= more;
+    }
     narrow(widths, tightWidths_, lacking());
     std::vector<int> cut = widths;
     for (int rank = 0; rank < model_.columnCount(); ++rank) {

@@ -79,6 +79,7 @@ private:
     struct ContentWidth {
         int needed;
         int tight; // without the room for a sort arrow
+        int whole; // with all of a long text
     };
     ContentWidth contentWidth(int column) const;
     void shareWidth();
@@ -92,6 +93,7 @@ private:
     QElapsedTimer lastKey_;
     std::vector<int> neededWidths_;
     std::vector<int> tightWidths_;
+    std::vector<int> wholeWidths_;
     int wantedRows_ = 10;
     bool arrangedByUser_ = false;
     bool adjusting_ = false; // the columns are being changed by the list, not by the user

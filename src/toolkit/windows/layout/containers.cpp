@@ -7,6 +7,7 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QPainter>
+#include <QRegularExpression>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -156,8 +157,9 @@ void TQNSplitter::EcritPosition() const
     screenSettingsFile().setValue(key_, text);
 }
 
-TStatic2::TStatic2(const ScreenItem& item) : QLabel(item.text), item_(item)
+TStatic2::TStatic2(const ScreenItem& item) : item_(item)
 {
+    setText(item.text);
     setTextFormat(Qt::PlainText);
     setWordWrap(true);
     applyTextStyle(*this, item.attribute("Style"));
@@ -169,6 +171,14 @@ void TStatic2::refresh(TMyMDIChild& ecran)
     if (champ.asksForValue() && ecran.bind(champ))
         setText(champ.donnee.text());
     setHidden(hiddenByUser || !ecran.modes().contains(champ.Famille));
+}
+
+// No line begins with a mark that French sets apart from its word.
+void TStatic2::setText(const QString& text)
+{
+    static const QRegularExpression gap("(?<=«) | (?=[;:?!»%€])");
+    text_ = text;
+    QLabel::setText(QString(text).replace(gap, QString(QChar::Nbsp)));
 }
 
 QSize TStatic2::sizeHint() const

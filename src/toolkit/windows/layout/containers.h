@@ -51,12 +51,15 @@ public:
 
     const ScreenItem& item() const { return item_; }
     void refresh(TMyMDIChild& ecran);
+    QString text() const { return text_; }
+    void setText(const QString& text);
     QSize sizeHint() const override;
 
     bool hiddenByUser = false; // from the next refresh
 
 private:
     const ScreenItem& item_;
+    QString text_;
 };
 
 // Gives a label the look that a Style attribute names.
