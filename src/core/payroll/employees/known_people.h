@@ -13,8 +13,8 @@ namespace ravo {
 class PersonnesConnues {
 public:
     // What to say of a hire that has the number or the name of another, and who then is one of
-    // them. Who has another number or another day of birth is another person. Who had left keeps his
-    // record when he comes back: his seniority is there.
+    // them. Who has another number or another day of birth is another person. Who had left keeps
+    // his record when he comes back: his seniority is there.
     QString remarque(const F_RENSSAL& embauche);
     // Who else is paid on the account that he was just given. Couples share one, so nobody is
     // refused.

@@ -36,9 +36,9 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
 // all his hours.
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
 
-// HeuresNonPayees::auDelaDuContrat of the same weeks, less those that are entered as such with their
-// dates, or were paid before. Below 0 when earlier weeks have fewer since. None where the hours of
-// the period are typed, which hold them.
+// HeuresNonPayees::auDelaDuContrat of the same weeks, less those that are entered as such with
+// their dates, or were paid before. Below 0 when earlier weeks have fewer since. None where the
+// hours of the period are typed, which hold them.
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte);
 // A week that the end of a month cuts counts in the next one, that of `jour`, but the month before
 // may have paid what it had by then.

@@ -68,7 +68,8 @@ public:
         }
         if (!connu && !semainePointee(jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
-        // What was typed or clocked leaves hours of absence out by itself, but not a whole day of it.
+        // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
+        // it.
         const bool isWhole = absent.heures > 0 && absent.heures >= prevues_(jour);
         if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
