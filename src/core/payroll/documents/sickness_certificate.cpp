@@ -365,9 +365,11 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        line.SalBrutRetabli += paie.brut(retabli, bulletin).value_or(0) +
-                               (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-                               salaireDesHeuresAbsentes(paie, bulletin);
+        const double sansAbsence = paie.brut(retabli, bulletin).value_or(0) +
+                                   (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
+                                   salaireDesHeuresAbsentes(paie, bulletin);
+        // Leave may be worth more than the salary of its days.
+        line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
     }
 }
 
