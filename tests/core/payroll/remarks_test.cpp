@@ -1352,6 +1352,30 @@ TEST_F(PayslipRemarks, SeveralSeasonsAreNamedOnlyForWhatThisOneHas)
     EXPECT_THAT(said(), HasSubstr("Payé du 09/02/2026 au 10/02/2026, en dehors de son contrat"));
 }
 
+// The days of leave that the remark gives are typed, and the first season stays settled.
+TEST(ASecondSeason, ThatEndedEarlierPaysNoLeaveOfTheFirstAgain)
+{
+    MonthCompany company(2026, 4);
+    hired(day(1, 4))(him);
+    company.runMonths(2);
+    leavesOn(day(30, 6), "FIN")(him);
+    company.runMonths(3);
+    hireDateIs(day(14, 9))(him);
+    company.runMonths(1);
+    leavesOn(day(31, 10), "FIN")(him);
+    company.runMonths(1);
+    leavesOn(day(23, 10))(him);
+    furtherPayslip(true)(him);
+    const auto leavePaid = [&] {
+        company.remarksOfAll();
+        company.select(him);
+        return company.value(520, Element::Nombre);
+    };
+    EXPECT_EQ(leavePaid(), 0);
+    typed(Cumul::CongesAcquis, -0.65)(him);
+    EXPECT_EQ(leavePaid(), 0);
+}
+
 // The end of the month cuts his leave, and its last days there are given back with the next
 // payslip.
 TEST_F(PayslipRemarks, DaysOfLeaveGivenBackDontJoinThoseThatFollowThem)
