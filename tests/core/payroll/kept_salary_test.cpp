@@ -128,6 +128,23 @@ TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
     EXPECT_EQ(value(benefits), 0);
 }
 
+// Ill for two weeks, then at half-time: the allowances of those days depend on what he earns.
+TEST_F(KeptSalary, CountsTheHoursThatAHalfTimeTakesOfEachDay)
+{
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
+        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
+    })(him);
+    for (const int item : {kept, benefitsOfAPart})
+        adds(item);
+    paid(kept);
+    const double received = value(benefitsOfAPart);
+    EXPECT_GT(received, 0);
+    isAbsent(him, "0110", {day(24), day(30)}, 17.5);
+    EXPECT_NEAR(paid(kept), (5 * 7 + 17.5) * wage * 0.9, 0.01);
+    EXPECT_EQ(value(benefitsOfAPart), received);
+}
+
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
 TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
 {

@@ -10,9 +10,11 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/plan_values.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
@@ -855,6 +857,42 @@ TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
     EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
+// Six years and five months at 2 400, but for what each of them has.
+TEST_F(PayslipRemarks, TheLegalIndemnityCountsTheNoticeAndNoUnpaidLeaveNorALaterRaise)
+{
+    constexpr int bonus = 300;
+    constexpr auto notice = "0002", onLeave = "0003", ill = "0004", raised = "0005";
+    const std::map<QString, double> due{
+        {him, 3850}, {notice, 3950}, {onLeave, 3700}, {ill, 4170.83}, {raised, 3850}};
+    for (const auto& [matricule, montant] : due)
+        hired(JourDepuisDate(1, 1, 2020), 0, 2400)(matricule);
+    for (int month = 1; month <= 4; ++month) {
+        if (month == 3)
+            isAbsent(onLeave, "0100", {day(1, 3), day(31, 5)}, std::nullopt);
+        if (month == 4)
+            isAbsent(ill, "0110", {day(13, 4), day(31, 5)}, std::nullopt);
+        else
+            typed(bonus, amount, 200)(ill);
+        runMonths(1);
+    }
+    for (const auto& [matricule, montant] : due)
+        leavesOn(day(31, 5), "LIC")(matricule);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
+        saisie.fiche.FP_DateDebutTypeDePreavis = day(1, 6);
+        saisie.fiche.FP_DateFinTypeDePreavis = day(31, 7);
+    })(notice);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_DateNotificationRupture = day(30, 4); })(
+        raised);
+    salaryIs(2600)(raised);
+    said();
+    for (const auto& [matricule, montant] : due) {
+        select(matricule);
+        ContexteEvaluation contexte(owner());
+        EXPECT_EQ(indemniteDeLaLoi(contexte).montant, montant) << matricule.toStdString();
+    }
+}
+
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
 {
     constexpr int advances = 8500;
@@ -1350,6 +1388,30 @@ TEST_F(PayslipRemarks, SeveralSeasonsAreNamedOnlyForWhatThisOneHas)
     runMonths(1);
     hireDateIs(addDays(retour, 2))(him);
     EXPECT_THAT(said(), HasSubstr("Payé du 09/02/2026 au 10/02/2026, en dehors de son contrat"));
+}
+
+// The days of leave that the remark gives are typed, and the first season stays settled.
+TEST(ASecondSeason, ThatEndedEarlierPaysNoLeaveOfTheFirstAgain)
+{
+    MonthCompany company(2026, 4);
+    hired(day(1, 4))(him);
+    company.runMonths(2);
+    leavesOn(day(30, 6), "FIN")(him);
+    company.runMonths(3);
+    hireDateIs(day(14, 9))(him);
+    company.runMonths(1);
+    leavesOn(day(31, 10), "FIN")(him);
+    company.runMonths(1);
+    leavesOn(day(23, 10))(him);
+    furtherPayslip(true)(him);
+    const auto leavePaid = [&] {
+        company.remarksOfAll();
+        company.select(him);
+        return company.value(520, Element::Nombre);
+    };
+    EXPECT_EQ(leavePaid(), 0);
+    typed(Cumul::CongesAcquis, -0.65)(him);
+    EXPECT_EQ(leavePaid(), 0);
 }
 
 // The end of the month cuts his leave, and its last days there are given back with the next

@@ -11,11 +11,13 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 #include <algorithm>
+#include <map>
 
 namespace ravo {
 namespace {
@@ -84,6 +86,7 @@ arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
 struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
+    Periode entiers;   // of them, those before he works some hours of each day
     double heures = 0; // of them, those that the law has the employer pay
     double majorations = 0;
 };
@@ -106,6 +109,17 @@ double majorationsDuJour(ContexteEvaluation& contexte, DayNumber jour)
                       valueOf(contexte, taux).value_or(0) / 100;
     }
     return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+}
+
+// Of the hours of that day, the part that the stoppages of the payslip took: a doctor may let him
+// work the others. Those that were typed have no dates.
+double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber jour,
+                  double prevues)
+{
+    const auto absence = absences.find(jour);
+    return prevues <= 0 || absence == absences.end()
+               ? 1
+               : std::clamp(absence->second.heures / prevues, 0.0, 1.0);
 }
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
@@ -147,12 +161,18 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
             travailleEnPartie(contexte, retenus.debut))
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
-        JoursMaintenus& jours = maintenus.emplace_back(arret, Periode{debut, fin});
+        const auto absences = absencesParJour(contexte, arretsDuBulletin(contexte), {debut, fin});
+        JoursMaintenus& jours =
+            maintenus.emplace_back(arret, Periode{debut, fin}, Periode{debut, fin});
         for (const DayNumber jour : joursDe({debut, fin})) {
-            const double part = daysBetween(premier, jour) + since < due
-                                    ? Loi::partMaintenue
-                                    : Loi::partMaintenueEnsuite;
-            jours.heures += prevues(jour, HeuresPrevues::CommeLesAutresJours) * part;
+            const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+            const double perdue = partPerdue(absences, jour, heures);
+            if (jour <= jours.entiers.fin && travailleEnPartie(contexte, jour))
+                jours.entiers.fin = addDays(jour, -1);
+            const double part =
+                perdue * (daysBetween(premier, jour) + since < due ? Loi::partMaintenue
+                                                                   : Loi::partMaintenueEnsuite);
+            jours.heures += heures * part;
             jours.majorations += majorationsDuJour(contexte, jour) * part;
         }
     }
@@ -163,9 +183,13 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
                                    const std::vector<JoursMaintenus>& maintenus)
 {
     double total = 0;
-    for (const auto& [arret, jours, heures, majorations] : maintenus) {
-        const auto siennes = indemnitesJournalieres(
-            contexte, causeDeLArret(*contexte.donnees, arret.motif), arret.jours.debut, jours);
+    for (const JoursMaintenus& each : maintenus) {
+        // Of some hours a day, they depend on what he earns.
+        if (each.entiers.fin < each.entiers.debut)
+            continue;
+        const auto siennes =
+            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, each.arret.motif),
+                                   each.arret.jours.debut, each.entiers);
         if (!siennes)
             return std::nullopt;
         total += *siennes;

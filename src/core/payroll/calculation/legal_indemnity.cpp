@@ -9,8 +9,13 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -32,25 +37,93 @@ double moisDIndemnite(double annees, bool isRetiring)
     return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
 }
 
-// Whole months, and no more than his record counts: he may have been away between two stays.
-double anneesDePresence(const F_RENSSAL& fiche)
+// Whole days of leave that nobody paid are no seniority (article L1234-11), but for half of those
+// of a parental leave (article L1225-54).
+int joursSansAnciennete(ContexteEvaluation& contexte, Periode periode)
 {
+    constexpr int nonPayee = 1; // of the sub-types of absences
+    constexpr double wholeDays = 0.9;
+    constexpr const char* parental = "PARENTAL";
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::vector<F_GHRSAL> conges =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode);
+    std::erase_if(conges, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        return !nature || nature->NE_TypeNombre != TypeNature::Absences ||
+               nature->NE_SousType != nonPayee ||
+               std::abs(valeurEvenement(e)) <
+                   wholeDays * HeuresPrevues(contexte, jours)
+                                   .somme(jours, HeuresPrevues::CommeLesAutresJours);
+    });
+    const std::size_t pris = joursDAbsence(contexte, conges, periode).size();
+    std::erase_if(conges, [=](const F_GHRSAL& e) { return e.TA_Motif != parental; });
+    return int(pris - joursDAbsence(contexte, conges, periode).size() / 2);
+}
+
+int moisEntiers(DayNumber debut, DayNumber fin)
+{
+    int mois = 0;
+    while (!isBefore(fin, AjouteMois(debut, mois + 1)))
+        ++mois;
+    return mois;
+}
+
+// Whole months, to the end of a notice that is paid and not worked (article L1234-4), without the
+// leave that nobody paid (article L1234-11). No more than his record counts up to his departure: he
+// may have been away between two stays.
+double anneesDePresence(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
     const auto& presence = fiche.FP_Societe_;
     const DayNumber debut =
         presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
-    const DayNumber fin = addDays(presence.DateDepart, 1);
-    int mois = 0;
-    while (debut != 0 && !isBefore(fin, AjouteMois(debut, mois + 1)))
-        ++mois;
-    return std::min(mois, int(fiche.FP_Conges_.AncienneteSociete) + 1) / 12.0;
+    if (debut == 0)
+        return 0;
+    const DayNumber fin = finDeSonContrat(fiche);
+    const DayNumber comptee =
+        addDays(fin, 1 - joursSansAnciennete(contexte, {debut, presence.DateDepart}));
+    const int duPreavis =
+        moisEntiers(debut, addDays(fin, 1)) - moisEntiers(debut, addDays(presence.DateDepart, 1));
+    return std::min(moisEntiers(debut, comptee),
+                    int(fiche.FP_Conges_.AncienneteSociete) + 1 + duPreavis) /
+           12.0;
+}
+
+// The day that his departure was decided on: what is raised later doesn't count (article R1234-4).
+DayNumber jourDeLaRupture(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart,
+                    notifiee = fiche.FP_DateNotificationRupture;
+    return notifiee != 0 ? std::min(notifiee, depart) : depart;
+}
+
+// The last month before it, or before the stoppage or the leave that he was then in.
+DayNumber finDesMoisComptes(ContexteEvaluation& contexte)
+{
+    const DayNumber rupture = jourDeLaRupture(*contexte.fiche);
+    const DayNumber travaille = dernierJourTravaille(contexte.fichiers, rupture);
+    return DonneFinMoisPrecedent(
+        travaille == rupture ? rupture : prochainJourTravaille(contexte, addDays(travaille, 1)), 1);
 }
 
 // Paid by the hour, he has that of the hours that he works on average.
-double salaireDUnMois(ContexteEvaluation& contexte)
+double salaireDUnMois(ContexteEvaluation& contexte, const HistoriqueDePaie& paie)
 {
-    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
-               ? valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte)
-               : CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    const bool horaire = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const int cumul = horaire ? Cumul::SalaireHoraire : Cumul::SalaireMensuel;
+    const double actuel = CALCCST_LitValeurCumul(contexte, cumul);
+    const double salaire =
+        horaire ? valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) : actuel;
+    const DayNumber mois = DonneFinDeMois(jourDeLaRupture(*contexte.fiche));
+    double alors = actuel;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const auto sien = bulletin.cumuls.find(cumul);
+        if (!bulletin.ouvert && DonneFinDeMois(bulletin.affectation.HA_Date) == mois &&
+            sien != bulletin.cumuls.end() && sien->second != 0)
+            alors = sien->second;
+    }
+    return actuel == 0 ? salaire : salaire * alors / actuel;
 }
 
 // The gross pay of each month that the payslips of these days pay: he may have come later, or
@@ -111,12 +184,13 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
 {
     constexpr int months = 12, lastMonths = 3;
     const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber fin = DonneFinMoisPrecedent(fiche.FP_Societe_.DateDepart, 1);
+    const DayNumber fin = finDesMoisComptes(contexte);
     const auto last = [fin](int count) {
         return Periode{AjouteMois(addDays(fin, 1), -count), fin};
     };
     HistoriqueDePaie paie;
-    paie.read(*contexte.salarie, last(months));
+    paie.read(*contexte.salarie,
+              {last(months).debut, DonneFinDeMois(fiche.FP_Societe_.DateDepart)});
     const auto bruts = brutsParMois(paie, last(months));
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
@@ -124,13 +198,13 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const double total = paie.cumul(Cumul::Brut, last(months));
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
     const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
-    const double salaire = salaireDUnMois(contexte);
+    const double salaire = salaireDUnMois(contexte, paie);
     const auto leave = [&](int count) { return congesParLaCaisse(contexte, last(count)); };
     const double reference =
         std::max({salaire, parMois(total + leave(months), bruts.size()),
                   parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +
                       parMois(once, bruts.size())});
-    const double annees = anneesDePresence(fiche);
+    const double annees = anneesDePresence(contexte);
     const bool isRetiring = indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
     return {ArrondiDecimales(contexte.decimales.montant,
                              reference * moisDIndemnite(annees, isRetiring)),

@@ -11,6 +11,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -243,12 +244,36 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
     return count;
 }
 
+// The eve of his return, or of the stoppage that starts before it: ill, he is on leave no more.
+DayNumber dernierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const DayNumber lendemain = addDays(conge.EV_PeriodeFin, 1);
+    const DayNumber reprise = jourDeReprise(contexte, conge);
+    DayNumber fin = addDays(reprise, -1);
+    if (fin < lendemain)
+        return fin;
+    std::vector<F_GHRSAL> arrets = evenementsDeLaPeriode(
+        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {lendemain, reprise});
+    std::erase_if(arrets, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return isCancelled(e) || !nature || nature->NE_ArretsDeTravail == 0;
+    });
+    for (const F_GHRSAL& arret : arrets) {
+        // Only a day with hours tells whether they were given back.
+        const DayNumber debut = std::max(arret.EV_PeriodeDebut.get(), lendemain);
+        if (debut <= fin && !estRendu(contexte, arrets, arret.NE_CodeNature, reprise))
+            fin = addDays(debut, -1);
+    }
+    return fin;
+}
+
 int joursOuvrables(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber debut,
                    bool dejaPaye)
 {
     const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
                               ? conge.EV_PeriodeFin.get()
-                              : addDays(jourDeReprise(contexte, conge), -1);
+                              : dernierJourDuConge(contexte, conge);
     return joursOuvrables(contexte, {debut, fin}, dejaPaye);
 }
 

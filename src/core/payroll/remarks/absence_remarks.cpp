@@ -101,11 +101,11 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
         return true;
     }
     const auto amount = [=](double value) { return formatAmount(value, decimals); };
-    QString remark =
-        programText(u"CALMAL").arg(FormateDate(du.arret), intitule, amount(du.complement()),
-                                   QString::number(du.jours)) +
-        programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
-                                   amount(*du.indemnites), nettes->RU_Intitule.text());
+    QString remark = programText(u"CALMAL").arg(FormateDate(du.arret), intitule,
+                                                amount(du.complement()), QString::number(du.jours));
+    if (*du.indemnites > 0)
+        remark += programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
+                                             amount(*du.indemnites), nettes->RU_Intitule.text());
     if (isAccident) {
         const MaintienLegal trajet =
             maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);

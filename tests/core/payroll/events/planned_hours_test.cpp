@@ -417,6 +417,25 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "unless his company is closed on that one";
 }
 
+// The days off between them are those of the illness, until its hours are given back.
+TEST_F(Weeks, LeaveStopsWhereAnIllnessStarts)
+{
+    hire({"", 151.67, 2100, {7, 7, 7, 7, 7}}, 201);
+    const F_GHRSAL conge = addEvent("0200", {jan(12), jan(16)}, 0, [](F_GHRSAL& e) {
+        e.CT_Nombre = Operand::ofCode(u"CG_JOURS");
+    });
+    const auto taken = [&] {
+        ContexteEvaluation contexte(owner());
+        return valeurPour(contexte, conge, conge.CT_Nombre);
+    };
+    EXPECT_EQ(taken(), 6);
+    const Periode malade{jan(17), jan(20)};
+    addEvent("0110", malade, 14);
+    EXPECT_EQ(taken(), 5);
+    addEvent("0110", malade, -14);
+    EXPECT_EQ(taken(), 6);
+}
+
 // From Tuesday to Saturday; Easter Monday is one of his days off.
 TEST_F(Weeks, AHolidayOnADayOffIsLeaveWhereHolidaysAreWorked)
 {
