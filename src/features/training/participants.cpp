@@ -98,7 +98,9 @@ QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
          evenementsDeLaPeriode(files.add<F_GHRSAL>(), salarie.SA_No_Salarie,
                                {session.FO_DateDebut, session.FO_DateFin})) {
         PrepareCleNatureEvenement(*natures, evenement.NE_CodeNature);
-        if (found(SCHERCHER(natures, 1)) && natures->NE_TypeNombre == TypeNature::Absences)
+        // His days of training are those of a session: of this one, or of another, named below.
+        if (found(SCHERCHER(natures, 1)) && natures->NE_TypeNombre == TypeNature::Absences &&
+            !natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
             return programText(u"FORABS").arg(natures->NE_Intitule.text().trimmed(),
                                               FormateDate(evenement.EV_PeriodeDebut),
                                               FormateDate(evenement.EV_PeriodeFin));

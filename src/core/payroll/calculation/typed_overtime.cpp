@@ -48,8 +48,9 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
-    if (!aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
-        evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty())
+    if (!aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour) ||
+        (!aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
+         evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);

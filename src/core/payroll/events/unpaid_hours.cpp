@@ -230,7 +230,8 @@ namespace {
 double heuresDesSemaines(ContexteEvaluation& contexte, HeuresAuDela HeuresNonPayees::*genre)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0)
+    if (jours.debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, PremierJour))
         return 0;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
