@@ -94,22 +94,24 @@ QString PersonnesConnues::remarque(const F_RENSSAL& embauche)
         return each.nom == nouvelle.nom && !differe(each.secu, nouvelle.secu) &&
                !differe(each.naissance, nouvelle.naissance);
     };
-    const auto find = [&](const auto& isHim) -> const Personne* {
-        const auto found = std::ranges::find_if(*personnes_, [&](const Personne& each) {
-            return each.matricule != nouvelle.matricule && isHim(each);
-        });
-        return found == personnes_->end() ? nullptr : &*found;
-    };
+    // A list of hires asks this of each of them: everybody on file is looked at once.
+    const Personne *here = nullptr, *named = nullptr, *former = nullptr;
+    for (const Personne& each : *personnes_) {
+        const bool hasNumber = hasHisNumber(each);
+        if ((!hasNumber && !hasHisName(each)) || each.matricule == nouvelle.matricule)
+            continue;
+        const bool isSure =
+            hasNumber || (each.naissance != 0 && each.naissance == nouvelle.naissance);
+        const Personne*& found = hadLeft(each) ? former : hasNumber ? here : named;
+        if (!found && (!hadLeft(each) || isSure))
+            found = &each;
+    }
     QString remarque;
-    if (const auto* here = find([&](auto& each) { return hasHisNumber(each) && !hadLeft(each); }))
+    if (here)
         remarque = programText(u"RAP941").arg(here->matricule);
-    else if (const auto* named =
-                 find([&](auto& each) { return hasHisName(each) && !hadLeft(each); }))
+    else if (named)
         remarque = programText(u"RAP956").arg(named->matricule);
-    else if (const auto* former = find([&](auto& each) {
-                 return hasHisNumber(each) || (hasHisName(each) && each.naissance != 0 &&
-                                               each.naissance == nouvelle.naissance);
-             }))
+    else if (former)
         remarque = programText(u"RAP979").arg(former->matricule, FormateDate(former->depart));
     personnes_->push_back(nouvelle);
     return remarque;
