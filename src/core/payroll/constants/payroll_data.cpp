@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
+#include <unordered_map>
 
 namespace ravo {
 
@@ -49,16 +51,22 @@ const R* pointerTo(const std::optional<R>& record)
     return record ? &*record : nullptr;
 }
 
-} // namespace
+// A code and the number of a row, as two numbers: a payslip asks for hundreds.
+struct Row {
+    auto operator<=>(const Row&) const = default;
+    std::uint64_t start = 0, rest = 0;
+};
 
-CodeConstante codeDeSuite(const CodeConstante& code)
-{
-    CodeConstante suite;
-    suite.assignBytes("^^" + std::string(code.trimmedBytes()));
-    return suite;
-}
+struct RowHash {
+    std::size_t operator()(const Row& row) const
+    {
+        constexpr std::uint64_t spread = 0x9e3779b97f4a7c15;
+        const std::uint64_t mixed = (row.start * spread + row.rest) * spread;
+        return mixed ^ mixed >> 32;
+    }
+};
 
-inline DonneesDePaie::Row DonneesDePaie::rowOf(const CodeConstante& code, int ligne)
+Row rowOf(const CodeConstante& code, int ligne = 0)
 {
     Row row;
     std::memcpy(&row.start, code.bytes().data(), sizeof row.start);
@@ -71,9 +79,37 @@ inline DonneesDePaie::Row DonneesDePaie::rowOf(const CodeConstante& code, int li
     return row;
 }
 
+} // namespace
+
+CodeConstante codeDeSuite(const CodeConstante& code)
+{
+    CodeConstante suite;
+    suite.assignBytes("^^" + std::string(code.trimmedBytes()));
+    return suite;
+}
+
+struct DonneesDePaie::Lues {
+    std::unordered_map<Row, std::optional<F_CST>, RowHash> constantes;
+    std::optional<std::map<int, F_CST>> cumuls;
+    std::map<Row, std::vector<F_CST_RUBRIQUE>> rubriquesSommees;
+    std::map<Row, std::vector<F_CST_CUMUL>> cumulsSommes;
+    std::optional<std::unordered_map<int, F_RUB>> rubriques;
+    std::vector<const F_RUB*> rubriquesActives;
+    std::map<int, std::unique_ptr<Modele>> modeles;
+    std::map<std::string, std::optional<F_ETA>> etablissements;
+    std::map<std::pair<int, QString>, std::optional<F_TAB>> tables;
+    std::optional<int> effectif;
+    std::optional<bool> poseDesQuestions;
+    std::optional<std::vector<F_GHR>> natures;
+    std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations;
+};
+
+DonneesDePaie::DonneesDePaie() : lues_(std::make_unique<Lues>()) {}
+DonneesDePaie::~DonneesDePaie() = default;
+
 const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)
 {
-    return pointerTo(remembered(constantes_, rowOf(code, ligne), [&] {
+    return pointerTo(remembered(lues_->constantes, rowOf(code, ligne), [&] {
         const auto constantes = file<F_CST>();
         BSEL_D_PoseCleConstante(*constantes, code, ligne);
         return exactRecord(constantes);
@@ -82,14 +118,14 @@ const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int l
 
 const std::map<int, F_CST>& DonneesDePaie::constantesDesCumuls()
 {
-    if (cumuls_)
-        return *cumuls_;
-    cumuls_.emplace();
+    if (lues_->cumuls)
+        return *lues_->cumuls;
+    lues_->cumuls.emplace();
     const auto constantes = file<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, 0);
     for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst))
-        cumuls_->emplace(constante.CT_Operande1, constante);
-    return *cumuls_;
+        lues_->cumuls->emplace(constante.CT_Operande1, constante);
+    return *lues_->cumuls;
 }
 
 const F_CST* DonneesDePaie::constanteDuCumul(int numero)
@@ -101,7 +137,7 @@ const F_CST* DonneesDePaie::constanteDuCumul(int numero)
 
 const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeConstante& code)
 {
-    return remembered(rubriquesSommees_, rowOf(code), [&] {
+    return remembered(lues_->rubriquesSommees, rowOf(code), [&] {
         const auto lignes = file<F_CST_RUBRIQUE>();
         BSEL_D_PoseCleRubriqueConstante(*lignes, code, 0);
         return recordsSharing(lignes, &F_CST_RUBRIQUE::CRB_CodeConstante);
@@ -110,7 +146,7 @@ const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeCon
 
 const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante& code)
 {
-    return remembered(cumulsSommes_, rowOf(code), [&] {
+    return remembered(lues_->cumulsSommes, rowOf(code), [&] {
         const auto lignes = file<F_CST_CUMUL>();
         PoseCleDeuxCodes(*lignes, code, {});
         return recordsSharing(lignes, &F_CST_CUMUL::CC_CodeConstante);
@@ -119,38 +155,38 @@ const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante&
 
 bool DonneesDePaie::putQuestions()
 {
-    if (!poseDesQuestions_) {
+    if (!lues_->poseDesQuestions) {
         const auto constantes = file<F_CST>();
         BSEL_D_PoseCleTypeNumero(*constantes, ConstanteQuestion, int(TypeQuestion::Confirmation));
-        poseDesQuestions_ =
+        lues_->poseDesQuestions =
             hasRecord(SCHERCHER(constantes, 2)) && constantes->CT_TypeCst == ConstanteQuestion;
     }
-    return *poseDesQuestions_;
+    return *lues_->poseDesQuestions;
 }
 
 void DonneesDePaie::loadItems()
 {
-    if (rubriques_)
+    if (lues_->rubriques)
         return;
-    rubriques_.emplace();
+    lues_->rubriques.emplace();
     for (const F_RUB& rubrique : records(file<F_RUB>(), ItemsInCalculationOrder)) {
-        const F_RUB& kept = rubriques_->emplace(rubrique.RU_Rubrique, rubrique).first->second;
+        const F_RUB& kept = lues_->rubriques->emplace(rubrique.RU_Rubrique, rubrique).first->second;
         if (kept.RU_activite)
-            rubriquesActives_.push_back(&kept);
+            lues_->rubriquesActives.push_back(&kept);
     }
 }
 
 const std::vector<const F_RUB*>& DonneesDePaie::rubriquesActives()
 {
     loadItems();
-    return rubriquesActives_;
+    return lues_->rubriquesActives;
 }
 
 const F_RUB* DonneesDePaie::rubrique(int code)
 {
     loadItems();
-    const auto rubrique = rubriques_->find(code);
-    return rubrique == rubriques_->end() ? nullptr : &rubrique->second;
+    const auto rubrique = lues_->rubriques->find(code);
+    return rubrique == lues_->rubriques->end() ? nullptr : &rubrique->second;
 }
 
 const DonneesDePaie::Modele* DonneesDePaie::modele(int code)
@@ -168,12 +204,12 @@ const DonneesDePaie::Modele* DonneesDePaie::modele(int code)
             modele->actives += ligne->CM_Rubrique_.ModeActive != 0;
         return modele;
     };
-    return remembered(modeles_, code, load).get();
+    return remembered(lues_->modeles, code, load).get();
 }
 
 const F_ETA* DonneesDePaie::etablissement(const ShortString<5>& code)
 {
-    return pointerTo(remembered(etablissements_, std::string(code.bytes()), [&] {
+    return pointerTo(remembered(lues_->etablissements, std::string(code.bytes()), [&] {
         const auto etablissements = file<F_ETA>();
         PrepareCleEtablissement(*etablissements, code);
         return exactRecord(etablissements);
@@ -182,7 +218,7 @@ const F_ETA* DonneesDePaie::etablissement(const ShortString<5>& code)
 
 const F_TAB* DonneesDePaie::entreeDeTable(int table, const QString& code)
 {
-    return pointerTo(remembered(tables_, {table, code}, [&] {
+    return pointerTo(remembered(lues_->tables, {table, code}, [&] {
         const auto tables = file<F_TAB>();
         TABLE_PrepareCle(*tables, table, code);
         return exactRecord(tables);
@@ -191,11 +227,11 @@ const F_TAB* DonneesDePaie::entreeDeTable(int table, const QString& code)
 
 int DonneesDePaie::effectif()
 {
-    if (!effectif_) {
+    if (!lues_->effectif) {
         const FileCounts counts = SFINFO(file<F_SAL>(), true);
-        effectif_ = counts.failed ? 1 : counts.used;
+        lues_->effectif = counts.failed ? 1 : counts.used;
     }
-    return *effectif_;
+    return *lues_->effectif;
 }
 
 int DonneesDePaie::moisClotureConges(const F_RENSSAL& fiche)
@@ -209,12 +245,12 @@ int DonneesDePaie::moisClotureConges(const F_RENSSAL& fiche)
 
 const std::vector<F_GHR>& DonneesDePaie::natures()
 {
-    if (!natures_) {
-        natures_.emplace();
+    if (!lues_->natures) {
+        lues_->natures.emplace();
         for (const F_GHR& nature : records(file<F_GHR>(), 1))
-            natures_->push_back(nature);
+            lues_->natures->push_back(nature);
     }
-    return *natures_;
+    return *lues_->natures;
 }
 
 const F_GHR* DonneesDePaie::nature(const ShortString<4>& code)
@@ -226,7 +262,7 @@ const F_GHR* DonneesDePaie::nature(const ShortString<4>& code)
 
 const std::vector<F_ACUMULERGHR>& DonneesDePaie::accumulations(const ShortString<4>& nature)
 {
-    return remembered(accumulations_, std::string(nature.bytes()), [&] {
+    return remembered(lues_->accumulations, std::string(nature.bytes()), [&] {
         const auto lignes = file<F_ACUMULERGHR>();
         PrepareCleNatureACumuler(*lignes, nature, 0, 0, 0);
         return recordsSharing(lignes, &F_ACUMULERGHR::ACG_Nature);

@@ -18,9 +18,8 @@
 #include "core/datamodel/records/F_TAB.h"
 
 #include <map>
+#include <memory>
 #include <optional>
-#include <string>
-#include <unordered_map>
 
 namespace ravo {
 
@@ -74,6 +73,9 @@ public:
         std::ptrdiff_t actives = 0; // those that its payslips have
     };
 
+    DonneesDePaie();
+    ~DonneesDePaie();
+
     // A cursor that belongs to the calculation.
     template <DictionaryRecord R>
     File<R> file()
@@ -115,37 +117,13 @@ public:
     Horodatage horodatage;
 
 private:
-    // A code and the number of a row, as two numbers: a payslip asks for hundreds.
-    struct Row {
-        auto operator<=>(const Row&) const = default;
-        std::uint64_t start = 0, rest = 0;
-    };
-    struct RowHash {
-        std::size_t operator()(const Row& row) const
-        {
-            constexpr std::uint64_t spread = 0x9e3779b97f4a7c15;
-            const std::uint64_t mixed = (row.start * spread + row.rest) * spread;
-            return mixed ^ mixed >> 32;
-        }
-    };
-    static Row rowOf(const CodeConstante& code, int ligne = 0);
+    // Apart, since most files that include this one would otherwise compile its maps.
+    struct Lues;
 
     void loadItems();
 
     FileOwner owner_;
-    std::unordered_map<Row, std::optional<F_CST>, RowHash> constantes_;
-    std::optional<std::map<int, F_CST>> cumuls_;
-    std::map<Row, std::vector<F_CST_RUBRIQUE>> rubriquesSommees_;
-    std::map<Row, std::vector<F_CST_CUMUL>> cumulsSommes_;
-    std::optional<std::unordered_map<int, F_RUB>> rubriques_;
-    std::vector<const F_RUB*> rubriquesActives_;
-    std::map<int, std::unique_ptr<Modele>> modeles_;
-    std::map<std::string, std::optional<F_ETA>> etablissements_;
-    std::map<std::pair<int, QString>, std::optional<F_TAB>> tables_;
-    std::optional<int> effectif_;
-    std::optional<bool> poseDesQuestions_;
-    std::optional<std::vector<F_GHR>> natures_;
-    std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations_;
+    std::unique_ptr<Lues> lues_;
 };
 
 // Keeps the data, and with them whatever their pointers lead to. It must be a variable: the answer
