@@ -391,28 +391,68 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
-// Monday, 30 November: its week is December's. One of the two was paid for it in November.
-TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsArePaidOnce)
+// Of 20 hours a week, two are the tenth. Five more on the 17th, and six on Monday the 30th, whose
+// week is December's, are 4 hours at 10 % and 7 at 25 % however they are told, and whenever.
+TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
 {
-    const Horaire morning{9, 13};
-    for (const int numero : {97, 98}) {
-        hire(numero, {morning, morning, morning, morning, morning}, false);
-        hoursAre(86.67, 1200)(QString::number(numero));
-        works(30, 10)(QString::number(numero));
-    }
-    select("97");
-    enterCumul(92, 6);
-    save();
-    EXPECT_TRUE(remarksOfAll().contains("4,00 dépassent le dixième de son contrat"));
-    runMonths(1);
-    const auto extra = [this](const QString& matricule) {
-        EXPECT_FALSE(remarksOfAll().contains("saisies après")) << remarksOfAll().toStdString();
-        select(matricule);
-        return cumul(92);
+    const auto dated = [](int jour, double heures) -> Geste {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, "0320", {nov(jour), nov(jour)}, heures);
+        };
     };
-    EXPECT_EQ(std::pair(extra("97"), extra("98")), std::pair(0., 6.));
-    works(17, 9)("97"); // of a settled week
-    EXPECT_EQ(extra("97"), 5);
+    const auto total = [](double heures) { return typed(92, heures); };
+    const Geste onThe17th = works(17, 9), onThe30th = works(30, 10);
+    const struct {
+        const char* way;
+        std::vector<Geste> inNovember, inDecember;
+    } ways[] = {
+        {"clocked", {onThe17th, onThe30th}, {}},
+        {"dated", {dated(17, 5), dated(30, 6)}, {}},
+        {"both", {onThe17th, onThe30th, dated(17, 5), dated(30, 6)}, {}},
+        {"clocked, and typed in November", {onThe17th, onThe30th, total(11)}, {}},
+        {"clocked late", {}, {onThe17th, onThe30th}},
+        {"dated late", {}, {dated(17, 5), dated(30, 6)}},
+        {"dated, then clocked late", {dated(17, 5)}, {onThe17th, onThe30th}},
+        {"clocked by halves", {works(17, 6)}, {onThe17th, onThe30th}},
+        {"clocked too much", {works(17, 11), onThe30th}, {onThe17th}},
+    };
+    const Horaire morning{9, 13};
+    std::vector<std::array<double, 2>> paid(std::size(ways) + 1);
+    const auto matricule = [](std::size_t rang) { return QString::number(200 + rang); };
+    for (std::size_t rang = 0; rang < paid.size(); ++rang) {
+        hire(200 + int(rang), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule(rang));
+    }
+    total(11)(matricule(std::size(ways))); // without its weeks, which are told in December
+    for (const int month : {11, 12, 1}) {
+        for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+            const auto& [way, inNovember, inDecember] = ways[rang];
+            for (const Geste& geste : month == 11   ? inNovember
+                                      : month == 12 ? inDecember
+                                                    : std::vector<Geste>())
+                geste(matricule(rang));
+        }
+        if (month == 12) {
+            onThe17th(matricule(std::size(ways)));
+            onThe30th(matricule(std::size(ways)));
+        }
+        const QString remarks = remarksOfAll();
+        EXPECT_FALSE(remarks.contains("complémentaires") || remarks.contains("au-delà") ||
+                     remarks.contains("saisies après"))
+            << month << remarks.toStdString();
+        for (std::size_t rang = 0; rang < paid.size(); ++rang) {
+            select(matricule(rang));
+            paid[rang][0] += value(220, Element::Nombre);
+            paid[rang][1] += value(230, Element::Nombre);
+        }
+        if (month != 1)
+            runMonths(1);
+    }
+    for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+        EXPECT_NEAR(paid[rang][0], 4, 0.001) << ways[rang].way;
+        EXPECT_NEAR(paid[rang][1], 7, 0.001) << ways[rang].way;
+    }
+    EXPECT_NEAR(paid.back()[0] + paid.back()[1], 11, 0.001);
 }
 
 // November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.
