@@ -759,6 +759,25 @@ protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
 
+// His typed hours hold those of this month alone.
+TEST_F(PayslipRemarks, AHourLearntLateOfAnHourlyPartTimerIsNamed)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(47.67, 13)(him);
+    works(2.2)(him);
+    typed(Cumul::HeuresPeriode, 47.67)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 44)(him);
+    EXPECT_EQ(said(), "");
+    works(2.4)(him);
+    EXPECT_THAT(said(), HasSubstr("1,00 heures au-delà de son contrat, du 05/01/2026"));
+    typed(complementaryHours, 1)(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(value(220, Element::Nombre), 1);
+}
+
 // Those typed for each day are paid, and a correction is followed.
 TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)
 {

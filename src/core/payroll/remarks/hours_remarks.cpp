@@ -306,8 +306,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
                      FormateDate(semaines.tempsPlein.fin));
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
-    const HeuresEnPlus dues =
-        semaines.heures > negligible ? heuresEnPlus(contexte) : HeuresEnPlus();
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const HeuresEnPlus dues = estATempsPartiel(contrat) ? heuresEnPlus(contexte) : HeuresEnPlus();
     const double reste = dues.heures - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
@@ -317,7 +317,6 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
 
     // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
         !heures->VB_.ElementCum.isTyped())
         return;

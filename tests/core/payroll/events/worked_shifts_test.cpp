@@ -455,6 +455,30 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
     EXPECT_NEAR(paid.back()[0] + paid.back()[1], 11, 0.001);
 }
 
+// Monday, 30 November is of his contract of 35 hours, the next days are of that of 39.
+TEST_F(Shifts, AWeekOfTwoContractsHasNoOvertimeWithinItsPlanning)
+{
+    const Horaire seven{9, 16}, eight{9, 17};
+    for (const int numero : {94, 95})
+        hire(numero, {seven, seven, seven, seven, seven}, false);
+    hire(96, {eight, eight, eight, eight, seven}, false);
+    for (const char* matricule : {"94", "95"})
+        works(30, 7)(matricule);
+    runMonths(1);
+    for (const char* matricule : {"94", "95"}) {
+        hoursAre(169, 2750)(matricule);
+        if (matricule == QString("94"))
+            edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(96); })(
+                matricule);
+        for (const int jour : {31, 32, 33})
+            works(jour, 8)(matricule);
+        works(34, 7)(matricule);
+        calculateAll();
+        select(matricule);
+        EXPECT_EQ(value(200, Element::Nombre), 0) << matricule;
+    }
+}
+
 // November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.
 TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
 {
