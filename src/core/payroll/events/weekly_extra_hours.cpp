@@ -131,14 +131,21 @@ private:
     void readWork()
     {
         const std::vector<Periode> corrigees = periodesCorrigees(contexte_, groupe_);
-        Periode siennes = periodeDesHeuresSup(*contexte_.fiche, groupe_, jours_.fin);
+        const bool isFurther = jours_.fin < jours_.debut;
+        Periode siennes = periodeDesHeuresSup(*contexte_.fiche, groupe_,
+                                              isFurther ? contexte_.finPeriode : jours_.fin);
         // Overtime may have been settled up to a later day, or wait since an earlier one.
-        if (parSemaine_)
+        if (parSemaine_ && !isFurther)
             siennes.debut = DonneLundiDeLaSemaine(jours_.debut);
         if (aDesEvenements(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                            siennes.debut)) {
             for (const auto& [jours, heures] : worked(siennes, PostesConnus::Aujourdhui).semaines)
                 weekOf(jours).faites = heures;
+            if (isFurther) { // another payslip has paid its days
+                for (const auto& [jours, heures] :
+                     worked(siennes, PostesConnus::QuandPayes).semaines)
+                    weekOf(jours).avant = heures;
+            }
         }
         for (const Periode& corrigee : corrigees) {
             if (corrigee.fin >= siennes.debut)
@@ -190,10 +197,12 @@ private:
     // Totals that closed payslips paid may be the hours of these weeks.
     void readTotals()
     {
+        const DayNumber dernierPaye =
+            jours_.fin < jours_.debut ? contexte_.finPeriode : addDays(jours_.debut, -1);
         std::map<DayNumber, double> restes; // by the month that paid them
         for (auto& [debut, semaine] : semaines_) {
             const double manquent = semaine.sansDates();
-            const DayNumber paye = std::min(semaine.jours.fin, addDays(jours_.debut, -1));
+            const DayNumber paye = std::min(semaine.jours.fin, dernierPaye);
             if (manquent <= NegligibleHours || debut > paye)
                 continue;
             const DayNumber mois = DonneDebutDeMois(paye);

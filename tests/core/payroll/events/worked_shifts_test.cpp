@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -453,6 +454,33 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
         EXPECT_NEAR(paid[rang][1], 7, 0.001) << ways[rang].way;
     }
     EXPECT_NEAR(paid.back()[0] + paid.back()[1], 11, 0.001);
+}
+
+// Three hours more on the 4th, three on the 12th, of whose week each payslip has a part, and three
+// on the 25th.
+TEST_F(Shifts, TwoPayslipsOfAMonthShareItsExtraHours)
+{
+    const Horaire morning{9, 13};
+    const QString him = "220", leaver = "221";
+    for (const QString& matricule : {him, leaver}) {
+        hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule);
+        works(4, 7)(matricule);
+        closesAloneOn(matricule, nov(12));
+        works(25, 7)(matricule);
+    }
+    leavesOn(nov(27))(leaver);
+    calculateAll();
+    for (const QString& matricule : {him, leaver}) {
+        select(matricule);
+        const Periode month{nov(1), nov(30)};
+        HistoriqueDePaie paie;
+        paie.read(*files().add<F_SAL>(), month);
+        EXPECT_NEAR(paie.rubrique(220, int(Element::Nombre), month), 4, 0.001)
+            << matricule.toStdString();
+        EXPECT_NEAR(paie.rubrique(230, int(Element::Nombre), month), 2, 0.001)
+            << matricule.toStdString();
+    }
 }
 
 // Monday, 30 November is of his contract of 35 hours, the next days are of that of 39.
