@@ -207,7 +207,7 @@ private:
                 continue;
             const DayNumber mois = DonneDebutDeMois(paye);
             if (!restes.contains(mois))
-                restes[mois] = paidAsATotal({mois, std::min(DonneFinDeMois(mois), paye)});
+                restes[mois] = paidAsATotal({mois, std::min(DonneFinDeMois(mois), dernierPaye)});
             const double siennes = std::min(restes[mois], manquent);
             restes[mois] -= siennes;
             semaine.avant = semaine.payees() + siennes;
@@ -285,12 +285,11 @@ double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
     return heuresEnPlus(contexte).sansDates;
 }
 
-double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
+namespace {
+
+double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementaires)
 {
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    if (!complementaires)
-        return 0;
-    const double total = complementaires->VB_.ValeurCum_.Intermediaire;
+    const double total = complementaires.VB_.ValeurCum_.Intermediaire;
     Semaines semaines(contexte);
     semaines.takeLastWeek(total);
     const auto auDixieme = [&](DayNumber depuis) {
@@ -303,8 +302,22 @@ double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
         return ArrondiDecimales(2, std::min(connues, total));
     const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 -
                           auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -
-                          complementaires->VB_.ValeurCum_.Mois;
+                          complementaires.VB_.ValeurCum_.Mois;
     return ArrondiDecimales(2, connues + std::clamp(duMois, 0.0, autres));
+}
+
+} // namespace
+
+double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    if (!complementaires)
+        return 0;
+    const auto compute = [&] { return std::optional(withinTheTenths(contexte, *complementaires)); };
+    const double total = complementaires->VB_.ValeurCum_.Intermediaire;
+    return contexte.garderResultats() // both lines ask
+               ? contexte.donnees->cache.value(QString("extra hours %1").arg(total), compute)
+               : *compute();
 }
 
 } // namespace ravo

@@ -392,8 +392,9 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
-// Of 20 hours a week, two are the tenth. Five more on the 17th, and six on Monday the 30th, whose
-// week is December's, are 4 hours at 10 % and 7 at 25 % however they are told, and whenever.
+// Of 20 hours a week, two are the tenth. Five more on the 17th, three on the 25th, and six on
+// Monday the 30th, whose week is December's, are 6 hours at 10 % and 8 at 25 % however they are
+// told, and whenever.
 TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
 {
     const auto dated = [](int jour, double heures) -> Geste {
@@ -410,7 +411,7 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
         {"clocked", {onThe17th, onThe30th}, {}},
         {"dated", {dated(17, 5), dated(30, 6)}, {}},
         {"both", {onThe17th, onThe30th, dated(17, 5), dated(30, 6)}, {}},
-        {"clocked, and typed in November", {onThe17th, onThe30th, total(11)}, {}},
+        {"clocked, and typed in November", {onThe17th, onThe30th, total(14)}, {}},
         {"clocked late", {}, {onThe17th, onThe30th}},
         {"dated late", {}, {dated(17, 5), dated(30, 6)}},
         {"dated, then clocked late", {dated(17, 5)}, {onThe17th, onThe30th}},
@@ -423,8 +424,9 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
     for (std::size_t rang = 0; rang < paid.size(); ++rang) {
         hire(200 + int(rang), {morning, morning, morning, morning, morning}, false);
         hoursAre(86.67, 1200)(matricule(rang));
+        works(25, 7)(matricule(rang));
     }
-    total(11)(matricule(std::size(ways))); // without its weeks, which are told in December
+    total(14)(matricule(std::size(ways))); // without its weeks, which are told in December
     for (const int month : {11, 12, 1}) {
         for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
             const auto& [way, inNovember, inDecember] = ways[rang];
@@ -450,10 +452,10 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
             runMonths(1);
     }
     for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
-        EXPECT_NEAR(paid[rang][0], 4, 0.001) << ways[rang].way;
-        EXPECT_NEAR(paid[rang][1], 7, 0.001) << ways[rang].way;
+        EXPECT_NEAR(paid[rang][0], 6, 0.001) << ways[rang].way;
+        EXPECT_NEAR(paid[rang][1], 8, 0.001) << ways[rang].way;
     }
-    EXPECT_NEAR(paid.back()[0] + paid.back()[1], 11, 0.001);
+    EXPECT_NEAR(paid.back()[0] + paid.back()[1], 14, 0.001);
 }
 
 // Three hours more on the 4th, three on the 12th, of whose week each payslip has a part, and three
