@@ -300,6 +300,14 @@ void worksInAHotel(const QString& matricule)
     });
 }
 
+// Which counts the tenth of a part-timer's extra hours by the month
+void hasAnOlderPlan(const QString&)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, QString("HC_SEMAINE"), 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)) && written(SDETRUIRE(constantes)));
+}
+
 void accidentsCost(const QString&)
 {
     const auto sites = openFile<F_ETA>();
@@ -475,11 +483,14 @@ const Remark remarks[] = {
      {typed(overtime, 0)}},
     {"6,00 heures au-delà de son contrat",
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 0)},
-     {typed(complementaryHours, 6), typed(220, amount, 33), typed(230, amount, 56.25)}},
-    // The month has 10.4 hours at 10 %, a week 2.4. An hour is worth 12.50.
+     {typed(complementaryHours, 6)}},
+    // The month has 10.4 hours at 10 %, a week 2.4.
     {"3,60 dépassent le dixième de son contrat",
-     {hoursAre(104, 1300), works(6)},
-     {typed(220, amount, 33), typed(230, amount, 56.25)}},
+     {hasAnOlderPlan, hoursAre(104, 1300), works(6)},
+     {typed(220, Element::Nombre, 2.4), typed(230, Element::Nombre, 3.6)}},
+    {"paient 9,00 heures, et il en a 6,00 de complémentaires",
+     {hoursAre(104, 1300), works(6), typed(220, Element::Nombre, 5.4)},
+     {typed(230, Element::Nombre, 0.6)}},
     {"autant qu'un temps plein",
      {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},
      {hoursAre(151.67, 1895.88), typed(complementaryHours, 0)}},
@@ -747,6 +758,25 @@ class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
+
+// His typed hours hold those of this month alone.
+TEST_F(PayslipRemarks, AHourLearntLateOfAnHourlyPartTimerIsNamed)
+{
+    hired(day(1))(him);
+    isPaidByTheHour(47.67, 13)(him);
+    works(2.2)(him);
+    typed(Cumul::HeuresPeriode, 47.67)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    typed(Cumul::HeuresPeriode, 44)(him);
+    EXPECT_EQ(said(), "");
+    works(2.4)(him);
+    EXPECT_THAT(said(), HasSubstr("1,00 heures au-delà de son contrat, du 05/01/2026"));
+    typed(complementaryHours, 1)(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(value(220, Element::Nombre), 1);
+}
 
 // Those typed for each day are paid, and a correction is followed.
 TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)

@@ -916,6 +916,7 @@ TEST_F(UsualCases, AnHourGivenBackLeavesTheCeiling)
 TEST_F(UsualCases, ExtraHoursOfAPaidMonthHaveTheTenthOfThatMonth)
 {
     constexpr int complementaires = 92;
+    constantIs("HC_SEMAINE", 0); // contracts by the month
     const struct {
         const char* matricule;
         double january, late, later, february; // the contract has 10.4 at 10 %

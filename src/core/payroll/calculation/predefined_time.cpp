@@ -31,6 +31,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
@@ -140,6 +141,7 @@ enum SubTempsDeTravail {
     AuDelaDuPlanning,        // heuresAuDelaDuPlanning()
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     AuDelaDuContrat,         // heuresAuDelaDuContrat()
+    AuDixiemeDesSemaines,    // heuresAuDixiemeDesSemaines()
     IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
@@ -487,6 +489,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return partDesDeuxPremiersMois(demande.contexte.fichiers,
                                        {demande.contexte.debutPeriode, demande.contexte.finPeriode});
     case HeuresSousLeDixieme:   return heuresSousLeDixieme(demande.contexte, demande.second);
+    case AuDixiemeDesSemaines:  return heuresAuDixiemeDesSemaines(demande.contexte);
     case PartSaisissable:       return partSaisissable(demande.contexte).value_or(0);
     case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case PaieSansTaxe:          return untaxedPay(demande);

@@ -4,6 +4,7 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/interaction.h"
@@ -62,6 +63,10 @@ VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bu
     const Operand& parDefaut = defaultOf(plan, modele, rubrique, element);
     const F_CST* variable = variableOf(plan, parDefaut);
     if (!variable) {
+        // Two lines share the extra hours of a part-timer, and their contract may say how.
+        if (rubrique.RU_Rubrique == Rubrique::HeuresCompl10 ||
+            rubrique.RU_Rubrique == Rubrique::HeuresCompl25)
+            return {};
         const F_CST* behind = variableBehind(plan, parDefaut);
         return {behind, behind != nullptr};
     }

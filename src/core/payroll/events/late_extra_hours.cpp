@@ -20,15 +20,15 @@ struct Heures {
     double ici = 0;
 };
 
-bool feeds(DonneesDePaie& donnees, const F_GHRSAL& evenement, int cumul)
+} // namespace
+
+bool alimente(DonneesDePaie& donnees, const F_GHRSAL& evenement, int cumul)
 {
     return std::ranges::any_of(
         donnees.accumulations(evenement.NE_CodeNature), [=](const auto& cible) {
             return cible.ACG_Type == VersCumul && cible.ACG_Constante == cumul;
         });
 }
-
-} // namespace
 
 double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
 {
@@ -37,7 +37,7 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                               {PremierJour, addDays(ceMois, -1)});
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        return isCancelled(e) || !feeds(*contexte.donnees, e, cumul);
+        return isCancelled(e) || !alimente(*contexte.donnees, e, cumul);
     });
 
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);

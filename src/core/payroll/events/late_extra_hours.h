@@ -4,7 +4,12 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_GHRSAL;
+
+// Whether the event counts in that cumul.
+bool alimente(DonneesDePaie& donnees, const F_GHRSAL& evenement, int cumul);
 
 // Of the hours of earlier months that the open payslip takes from dated events, those within the
 // tenth of theirs. `cumul` is the one that counts his extra hours.

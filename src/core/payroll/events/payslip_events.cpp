@@ -346,10 +346,8 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
     }
     if (late.empty() || prendSesPointages(contexte)) // which pays them
         return;
-    // Where the plan has it so, a part-timer's are extra hours of his payslip by themselves.
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    if (complementaires && complementaires->VB_.ElementCum.isCode() &&
-        estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
+    // A part-timer's are extra hours, which his payslip pays, or a remark names.
+    if (estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
         return;
     QString days = FormateDate(*late.begin());
     if (late.size() > 1)

@@ -27,6 +27,21 @@ namespace {
 
 constexpr int DaysInAWeek = 7;
 
+// Each salary pays its part of the week, or the hours that were planned where they are more: the
+// planning may follow later.
+double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int semaines)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    double somme = 0, parSemaine = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        somme += heures;
+        if (heures > 0)
+            parSemaine += heures * heuresParSemaine(contratDuJour(contexte, jour).heures);
+    }
+    return somme <= 0 ? 0 : std::max(somme, semaines * parSemaine / somme);
+}
+
 } // namespace
 
 Events upTo(Events evenements, DayNumber dernierJour)
@@ -41,11 +56,11 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
 {
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
     const double heures = contratDuJour(contexte, jours.fin).heures;
+    const int semaines = std::max(periodicite.nbSemaines, 1);
     if (periodicite.periodicite == Periodicite::Semaine)
         return contratDuJour(contexte, jours.debut).heures == heures
-                   ? heuresParSemaine(heures) * std::max(periodicite.nbSemaines, 1)
-                   : HeuresPrevues(contexte, jours)
-                         .somme(jours, HeuresPrevues::CommeLesAutresJours);
+                   ? heuresParSemaine(heures) * semaines
+                   : heuresDesDeuxContrats(contexte, jours, semaines);
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;
 }
 

@@ -23,7 +23,7 @@ struct HeuresDeLaPeriode {
 };
 
 // What his contract has beyond the legal hours is in his salary: a threshold starts after it. Of a
-// week in which it changed, his salaries pay the planned hours.
+// week in which it changed, each salary pays its part, and the planned hours at least.
 double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode jours);
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,

@@ -167,11 +167,11 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
     return true;
 }
 
-void add(HeuresAuDela& trouvees, Periode semaine, double heures, double contrat)
+void add(HeuresAuDela& trouvees, Periode semaine, double heures)
 {
     if (heures <= NegligibleHours)
         return;
-    trouvees.auDelaDuDixieme += std::max(0.0, heures - ArrondiDecimales(2, contrat / 10));
+    trouvees.semaines.push_back({semaine, heures});
     trouvees.heures += heures;
     trouvees.jours = {trouvees.jours.debut != 0 ? trouvees.jours.debut : semaine.debut,
                       semaine.fin};
@@ -205,12 +205,11 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const HeuresPrevues prevues(contexte, periode);
         const double legales = heuresLegales(contexte, heuresSup);
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
-        add(trouvees.auDelaDuContrat, periode, complementaires, contrat);
+        add(trouvees.auDelaDuContrat, periode, complementaires);
         if (complementaires > NegligibleHours && total > legales - NegligibleHours &&
             trouvees.auDelaDuContrat.tempsPlein.debut == 0)
             trouvees.auDelaDuContrat.tempsPlein = periode;
-        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine),
-            contrat);
+        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
@@ -225,13 +224,12 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     return trouvees;
 }
 
-namespace {
-
-double heuresDesSemaines(ContexteEvaluation& contexte, HeuresAuDela HeuresNonPayees::*genre)
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
-                                            contexte.salarie->SA_No_Salarie, PremierJour))
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire || jours.debut == 0 ||
+        !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                        PremierJour))
         return 0;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
@@ -241,7 +239,7 @@ double heuresDesSemaines(ContexteEvaluation& contexte, HeuresAuDela HeuresNonPay
         return 0;
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
-        return (heuresNonPayees(contexte, groupe, semaines, connus).*genre).heures;
+        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
     };
     Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
@@ -255,56 +253,6 @@ double heuresDesSemaines(ContexteEvaluation& contexte, HeuresAuDela HeuresNonPay
                       heuresDe(semaine, PostesConnus::QuandPayes);
     }
     return ArrondiDecimales(2, heures);
-}
-
-} // namespace
-
-double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
-{
-    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
-               ? 0
-               : heuresDesSemaines(contexte, &HeuresNonPayees::auDelaDuPlanning);
-}
-
-double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
-                             periode->VB_.ElementCum.isTyped();
-    if (areAllTyped || estIntermittent(fiche) ||
-        !estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
-        return 0;
-    const double heures = heuresDesSemaines(contexte, &HeuresNonPayees::auDelaDuContrat);
-    if (heures <= 0)
-        return heures;
-    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
-    const double autrement = payees ? payees->VB_.ValeurEvt + payees->VB_.ValeurCum_.Mois : 0;
-    return std::max(0.0, heures - autrement -
-                             complementairesPayeesAvant(contexte, joursDuBulletin(contexte).debut));
-}
-
-double complementairesPayeesAvant(ContexteEvaluation& contexte, DayNumber jour)
-{
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const DayNumber debut = DonneDebutDeMois(jour);
-    const DayNumber lundi = DonneLundiDeLaSemaine(debut);
-    const Periode avant{DonneDebutDeMois(addDays(debut, -1)), addDays(debut, -1)};
-    if (!complementaires || lundi == debut)
-        return 0;
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, avant);
-    const double payees = paie.cumul(complementaires->VB_Numero, avant);
-    if (payees <= 0)
-        return 0;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
-    const auto dues = [&](Periode semaines, PostesConnus connus) {
-        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuContrat.heures;
-    };
-    const double autres =
-        dues({DonneLundiDeLaSemaine(avant.debut), addDays(lundi, -1)}, PostesConnus::QuandPayes);
-    return std::clamp(payees - autres, 0.0,
-                      dues({lundi, DonneDimancheDeLaSemaine(lundi)}, PostesConnus::Aujourdhui));
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

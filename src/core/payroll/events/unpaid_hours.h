@@ -12,10 +12,14 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range);
 
 struct HeuresAuDela {
+    struct Semaine {
+        Periode jours;
+        double heures;
+    };
+    std::vector<Semaine> semaines; // those that have some
     double heures = 0;
-    double auDelaDuDixieme = 0; // of these, beyond a tenth of the contract in their week
-    Periode jours = {};         // from the first of these weeks to the last
-    Periode tempsPlein = {};    // the first of them that reaches the legal hours
+    Periode jours = {};      // from the first of these weeks to the last
+    Periode tempsPlein = {}; // the first of them that reaches the legal hours
 };
 // What no run pays of the weeks of which somebody typed hours.
 struct HeuresNonPayees {
@@ -35,14 +39,6 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
 // that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types
 // all his hours.
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
-
-// HeuresNonPayees::auDelaDuContrat of the same weeks, less those that are entered as such with
-// their dates, or were paid before. Below 0 when earlier weeks have fewer since. None where the
-// hours of the period are typed, which hold them.
-double heuresAuDelaDuContrat(ContexteEvaluation& contexte);
-// A week that the end of a month cuts counts in the next one, that of `jour`, but the month before
-// may have paid what it had by then.
-double complementairesPayeesAvant(ContexteEvaluation& contexte, DayNumber jour);
 
 // Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
 // leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the

@@ -17,6 +17,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -92,12 +93,12 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
 
 namespace {
 
-// The plan counts the tenth that has the lower premium by the month. A contract by the week has its
-// own in each week (articles L3123-28 and L3123-29).
-void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+// Older plans count the tenth that has the lower premium by the month. A contract by the week has
+// its own in each week (articles L3123-28 and L3123-29). The numbers of both lines may be typed.
+void remarkSharesOfExtraHours(const BulletinCalcule& bulletin, double heures)
 {
     constexpr double negligible = 0.01;
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* basse = contexte.donnees->rubrique(Rubrique::HeuresCompl10);
     const F_RUB* haute = contexte.donnees->rubrique(Rubrique::HeuresCompl25);
     if (!basse || !haute)
@@ -105,19 +106,19 @@ void remarkSplitByWeek(const BulletinCalcule& bulletin, const HeuresAuDela& sema
     const LigneBulletin dixieme(*contexte.bulletin, *basse), reste(*contexte.bulletin, *haute);
     if (!dixieme.estActive() || !reste.estActive())
         return;
-    // Once its amount is typed, a line has no price.
-    const int decimals = contexte.decimales.montant;
-    const auto due = [&](const LigneBulletin& ligne, double heures) {
-        return ArrondiDecimales(decimals, heures * ligne.valeur(Element::Base) *
-                                              ligne.valeur(Element::TauxSalarial) / 100);
-    };
-    const double auDela = due(reste, semaines.auDelaDuDixieme);
-    if (reste.valeur(Element::MontantSalarial) < auDela - negligible)
-        bulletin.say(
-            u"CALHCD", formatAmount(semaines.auDelaDuDixieme), formatAmount(auDela, decimals),
-            haute->RU_Intitule.text(),
-            formatAmount(due(dixieme, semaines.heures - semaines.auDelaDuDixieme), decimals),
-            basse->RU_Intitule.text());
+    const double payees = dixieme.valeur(Element::Nombre) + reste.valeur(Element::Nombre);
+    if (dixieme.operande(Element::Nombre).isTyped() || reste.operande(Element::Nombre).isTyped()) {
+        if (std::abs(payees - heures) > negligible)
+            bulletin.say(u"CALHCN", basse->RU_Intitule.text(), haute->RU_Intitule.text(),
+                         formatAmount(payees), formatAmount(heures));
+        return;
+    }
+    if (heures <= 0 || valueOf(contexte, "HC_SEMAINE"))
+        return;
+    const double auDixieme = heuresAuDixiemeDesSemaines(contexte);
+    if (reste.valeur(Element::Nombre) < heures - auDixieme - negligible)
+        bulletin.say(u"CALHCD", formatAmount(heures - auDixieme), haute->RU_Intitule.text(),
+                     formatAmount(auDixieme), basse->RU_Intitule.text());
 }
 
 // A month may have more days than the average.
@@ -286,37 +287,6 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
         bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
-// The weeks whose hours this month's typed ones pay: that which its end cuts counts with the month
-// that has paid it.
-HeuresAuDela semainesPayees(const BulletinCalcule& bulletin, HeuresAuDela semaines, double payees)
-{
-    constexpr double negligible = 0.005;
-    const ParametresHeuresSup groupe =
-        parametresHeuresSup(*bulletin.contexte.donnees, bulletin.fiche());
-    const auto semaineDu = [&](DayNumber jour) {
-        const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
-        return heuresNonPayees(bulletin.contexte, groupe, semaine).auDelaDuContrat;
-    };
-    const auto add = [&](const HeuresAuDela& semaine, int sens) {
-        semaines.heures += sens * semaine.heures;
-        semaines.auDelaDuDixieme += sens * semaine.auDelaDuDixieme;
-    };
-    if (semaines.jours.debut != 0 && semaines.jours.debut < bulletin.periode.debut) {
-        const HeuresAuDela premiere = semaineDu(bulletin.periode.debut);
-        if (premiere.heures > 0 &&
-            complementairesPayeesAvant(bulletin.contexte, bulletin.periode.debut) >
-                premiere.heures - negligible)
-            add(premiere, -1);
-    }
-    const DayNumber fin = bulletin.periode.fin;
-    if (payees > semaines.heures + negligible && DonneDimancheDeLaSemaine(fin) != fin) {
-        const HeuresAuDela derniere = semaineDu(fin);
-        if (payees > semaines.heures + derniere.heures - negligible)
-            add(derniere, 1);
-    }
-    return semaines;
-}
-
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -336,19 +306,17 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
                      FormateDate(semaines.tempsPlein.fin));
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
-    double reste = semaines.heures - payees.Mois - payees.Intermediaire;
-    if (reste > negligible && semaines.jours.debut < bulletin.periode.debut)
-        reste -= complementairesPayeesAvant(contexte, bulletin.periode.debut);
-    if (semaines.heures > negligible &&
-        reste > negligible) // or some of a past month are taken back
-        bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(semaines.jours.debut),
-                     FormateDate(semaines.jours.fin));
-    else if (payees.Intermediaire > 0 && payees.Mois == 0)
-        remarkSplitByWeek(bulletin, semainesPayees(bulletin, semaines, payees.Intermediaire));
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const HeuresEnPlus dues = estATempsPartiel(contrat) ? heuresEnPlus(contexte) : HeuresEnPlus();
+    const double reste = dues.heures - payees.Intermediaire;
+    if (reste > negligible)
+        bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
+                     FormateDate(dues.jours.fin));
+    else
+        remarkSharesOfExtraHours(bulletin, payees.Intermediaire);
 
     // Who is paid by the hour may have them among those of the period, without their premium.
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
         !heures->VB_.ElementCum.isTyped())
         return;

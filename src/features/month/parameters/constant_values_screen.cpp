@@ -29,7 +29,7 @@ constexpr int droitValeurs = 12900;
 constexpr int ecranValeurs = 234;
 constexpr int dernierChamp = 75;
 // These are 1 or 0, and boxes to tick.
-constexpr int premiereCase = 60, derniereCase = 63;
+constexpr int premiereCase = 59, derniereCase = 63;
 
 bool estUneCase(int champ)
 {

@@ -4,6 +4,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -391,28 +392,121 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
-// Monday, 30 November: its week is December's. One of the two was paid for it in November.
-TEST_F(Shifts, ExtraHoursOfAWeekOverTwoMonthsArePaidOnce)
+// Of 20 hours a week, two are the tenth. Five more on the 17th, three on the 25th, and six on
+// Monday the 30th, whose week is December's, are 6 hours at 10 % and 8 at 25 % however they are
+// told, and whenever.
+TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
+{
+    const auto dated = [](int jour, double heures) -> Geste {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, "0320", {nov(jour), nov(jour)}, heures);
+        };
+    };
+    const auto total = [](double heures) { return typed(92, heures); };
+    const Geste onThe17th = works(17, 9), onThe30th = works(30, 10);
+    const struct {
+        const char* way;
+        std::vector<Geste> inNovember, inDecember;
+    } ways[] = {
+        {"clocked", {onThe17th, onThe30th}, {}},
+        {"dated", {dated(17, 5), dated(30, 6)}, {}},
+        {"both", {onThe17th, onThe30th, dated(17, 5), dated(30, 6)}, {}},
+        {"clocked, and typed in November", {onThe17th, onThe30th, total(14)}, {}},
+        {"clocked late", {}, {onThe17th, onThe30th}},
+        {"dated late", {}, {dated(17, 5), dated(30, 6)}},
+        {"dated, then clocked late", {dated(17, 5)}, {onThe17th, onThe30th}},
+        {"clocked by halves", {works(17, 6)}, {onThe17th, onThe30th}},
+        {"clocked too much", {works(17, 11), onThe30th}, {onThe17th}},
+    };
+    const Horaire morning{9, 13};
+    std::vector<std::array<double, 2>> paid(std::size(ways) + 1);
+    const auto matricule = [](std::size_t rang) { return QString::number(200 + rang); };
+    for (std::size_t rang = 0; rang < paid.size(); ++rang) {
+        hire(200 + int(rang), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule(rang));
+        works(25, 7)(matricule(rang));
+    }
+    total(14)(matricule(std::size(ways))); // without its weeks, which are told in December
+    for (const int month : {11, 12, 1}) {
+        for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+            const auto& [way, inNovember, inDecember] = ways[rang];
+            for (const Geste& geste : month == 11   ? inNovember
+                                      : month == 12 ? inDecember
+                                                    : std::vector<Geste>())
+                geste(matricule(rang));
+        }
+        if (month == 12) {
+            onThe17th(matricule(std::size(ways)));
+            onThe30th(matricule(std::size(ways)));
+        }
+        const QString remarks = remarksOfAll();
+        EXPECT_FALSE(remarks.contains("complémentaires") || remarks.contains("au-delà") ||
+                     remarks.contains("saisies après"))
+            << month << remarks.toStdString();
+        for (std::size_t rang = 0; rang < paid.size(); ++rang) {
+            select(matricule(rang));
+            paid[rang][0] += value(220, Element::Nombre);
+            paid[rang][1] += value(230, Element::Nombre);
+        }
+        if (month != 1)
+            runMonths(1);
+    }
+    for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+        EXPECT_NEAR(paid[rang][0], 6, 0.001) << ways[rang].way;
+        EXPECT_NEAR(paid[rang][1], 8, 0.001) << ways[rang].way;
+    }
+    EXPECT_NEAR(paid.back()[0] + paid.back()[1], 14, 0.001);
+}
+
+// Three hours more on the 4th, three on the 12th, of whose week each payslip has a part, and three
+// on the 25th.
+TEST_F(Shifts, TwoPayslipsOfAMonthShareItsExtraHours)
 {
     const Horaire morning{9, 13};
-    for (const int numero : {97, 98}) {
-        hire(numero, {morning, morning, morning, morning, morning}, false);
-        hoursAre(86.67, 1200)(QString::number(numero));
-        works(30, 10)(QString::number(numero));
+    const QString him = "220", leaver = "221";
+    for (const QString& matricule : {him, leaver}) {
+        hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule);
+        works(4, 7)(matricule);
+        closesAloneOn(matricule, nov(12));
+        works(25, 7)(matricule);
     }
-    select("97");
-    enterCumul(92, 6);
-    save();
-    EXPECT_TRUE(remarksOfAll().contains("4,00 dépassent le dixième de son contrat"));
-    runMonths(1);
-    const auto extra = [this](const QString& matricule) {
-        EXPECT_FALSE(remarksOfAll().contains("saisies après")) << remarksOfAll().toStdString();
+    leavesOn(nov(27))(leaver);
+    calculateAll();
+    for (const QString& matricule : {him, leaver}) {
         select(matricule);
-        return cumul(92);
-    };
-    EXPECT_EQ(std::pair(extra("97"), extra("98")), std::pair(0., 6.));
-    works(17, 9)("97"); // of a settled week
-    EXPECT_EQ(extra("97"), 5);
+        const Periode month{nov(1), nov(30)};
+        HistoriqueDePaie paie;
+        paie.read(*files().add<F_SAL>(), month);
+        EXPECT_NEAR(paie.rubrique(220, int(Element::Nombre), month), 4, 0.001)
+            << matricule.toStdString();
+        EXPECT_NEAR(paie.rubrique(230, int(Element::Nombre), month), 2, 0.001)
+            << matricule.toStdString();
+    }
+}
+
+// Monday, 30 November is of his contract of 35 hours, the next days are of that of 39.
+TEST_F(Shifts, AWeekOfTwoContractsHasNoOvertimeWithinItsPlanning)
+{
+    const Horaire seven{9, 16}, eight{9, 17};
+    for (const int numero : {94, 95})
+        hire(numero, {seven, seven, seven, seven, seven}, false);
+    hire(96, {eight, eight, eight, eight, seven}, false);
+    for (const char* matricule : {"94", "95"})
+        works(30, 7)(matricule);
+    runMonths(1);
+    for (const char* matricule : {"94", "95"}) {
+        hoursAre(169, 2750)(matricule);
+        if (matricule == QString("94"))
+            edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(96); })(
+                matricule);
+        for (const int jour : {31, 32, 33})
+            works(jour, 8)(matricule);
+        works(34, 7)(matricule);
+        calculateAll();
+        select(matricule);
+        EXPECT_EQ(value(200, Element::Nombre), 0) << matricule;
+    }
 }
 
 // November has four Mondays of twelve hours and four Fridays of eight, and a fifth Monday.

@@ -1,0 +1,323 @@
+#include "core/payroll/events/weekly_extra_hours.h"
+
+#include "core/datamodel/events/open_days.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+#include <algorithm>
+#include <map>
+
+namespace ravo {
+namespace {
+
+struct Semaine {
+    Periode jours = {};
+    double dixieme = 0;
+    double faites = 0; // typed or clocked, beyond the contract
+    double avant = 0;  // of these, what closed payslips paid
+    double datees = 0; // entered as such, on this payslip
+    double dateesAvant = 0;
+
+    double payees() const { return std::max(avant, dateesAvant); }
+    // Who enters hours that the clock has too means the same ones.
+    double sansDates() const
+    {
+        if (faites > avant)
+            return std::max(0.0, faites - payees() - std::max(0.0, datees));
+        return std::min(0.0, faites - avant - std::min(0.0, datees));
+    }
+    double dues() const { return sansDates() + datees; }
+    double auDelaDuDixieme() const
+    {
+        return std::max(0.0, payees() + dues() - dixieme) - std::max(0.0, payees() - dixieme);
+    }
+};
+
+Periode semaineDu(DayNumber jour)
+{
+    return {DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+}
+
+class Semaines {
+public:
+    explicit Semaines(ContexteEvaluation& contexte)
+        : contexte_(contexte), jours_(joursDuBulletin(contexte)),
+          complementaires_(cumulNomme(contexte, "H_COMPL"))
+    {
+        const auto evenements = contexte.donnees->file<F_GHRSAL>();
+        if (jours_.debut == 0 || !complementaires_ ||
+            !aDesEvenements(evenements, contexte.salarie->SA_No_Salarie, PremierJour))
+            return;
+        groupe_ = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        const DescripteurPeriodicite periodicite = periodiciteDe(groupe_.heuresSup);
+        parSemaine_ =
+            periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1;
+        const QScopedValueRollback known(contexte.evaluees, {});
+        readWork();
+        readDated();
+        readTotals();
+    }
+
+    // Of a total that was typed, those of the week that the end of the month cuts.
+    void takeLastWeek(double total)
+    {
+        const Periode semaine = semaineDu(jours_.fin);
+        const double autres = total - somme(&Semaine::dues);
+        if (!parSemaine_ || jours_.fin < jours_.debut || semaine.fin == jours_.fin ||
+            autres <= NegligibleHours)
+            return;
+        const QScopedValueRollback known(contexte_.evaluees, {});
+        const double faites = worked(semaine, PostesConnus::Aujourdhui).heures;
+        if (faites <= 0)
+            return;
+        Semaine& derniere = weekOf(semaine);
+        derniere.faites = std::min(faites, derniere.datees + autres);
+    }
+
+    double somme(double (Semaine::*valeur)() const, DayNumber depuis = PremierJour) const
+    {
+        double total = 0;
+        for (const auto& [debut, semaine] : semaines_) {
+            if (semaine.jours.fin >= depuis)
+                total += (semaine.*valeur)();
+        }
+        return total;
+    }
+
+    Periode jours() const
+    {
+        Periode jours;
+        for (const auto& [debut, semaine] : semaines_) {
+            if (semaine.dues() > NegligibleHours)
+                jours = {jours.debut != 0 ? jours.debut : debut, semaine.jours.fin};
+        }
+        return jours;
+    }
+
+private:
+    HeuresAuDela worked(Periode semaines, PostesConnus connus)
+    {
+        return heuresNonPayees(contexte_, groupe_, semaines, connus).auDelaDuContrat;
+    }
+
+    Semaine& weekOf(Periode jours)
+    {
+        Semaine& semaine = semaines_[jours.debut];
+        if (semaine.jours.debut == 0) {
+            semaine.jours = jours;
+            semaine.dixieme =
+                ArrondiDecimales(2, heuresDuContrat(contexte_, groupe_.heuresSup, jours) / 10);
+        }
+        return semaine;
+    }
+
+    // The weeks that end on the days of the payslip, and earlier ones of which more is known since.
+    void readWork()
+    {
+        const std::vector<Periode> corrigees = periodesCorrigees(contexte_, groupe_);
+        const bool isFurther = jours_.fin < jours_.debut;
+        Periode siennes = periodeDesHeuresSup(*contexte_.fiche, groupe_,
+                                              isFurther ? contexte_.finPeriode : jours_.fin);
+        // Overtime may have been settled up to a later day, or wait since an earlier one.
+        if (parSemaine_ && !isFurther)
+            siennes.debut = DonneLundiDeLaSemaine(jours_.debut);
+        if (aDesEvenements(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+                           siennes.debut)) {
+            for (const auto& [jours, heures] : worked(siennes, PostesConnus::Aujourdhui).semaines)
+                weekOf(jours).faites = heures;
+            if (isFurther) { // another payslip has paid its days
+                for (const auto& [jours, heures] :
+                     worked(siennes, PostesConnus::QuandPayes).semaines)
+                    weekOf(jours).avant = heures;
+            }
+        }
+        for (const Periode& corrigee : corrigees) {
+            if (corrigee.fin >= siennes.debut)
+                continue;
+            const double faites = worked(corrigee, PostesConnus::Aujourdhui).heures;
+            const double avant = worked(corrigee, PostesConnus::QuandPayes).heures;
+            if (faites == 0 && avant == 0)
+                continue;
+            Semaine& semaine = weekOf(corrigee);
+            semaine.faites = faites;
+            semaine.avant = avant;
+        }
+    }
+
+    // Those whose dates hold more than a week are a total.
+    std::vector<F_GHRSAL> dated(std::vector<F_GHRSAL> evenements) const
+    {
+        std::erase_if(evenements, [&](const F_GHRSAL& e) {
+            return isCancelled(e) || e.EV_PeriodeDebut == 0 ||
+                   semaineDu(e.EV_PeriodeDebut) != semaineDu(e.EV_PeriodeFin) ||
+                   !alimente(*contexte_.donnees, e, complementaires_->VB_Numero);
+        });
+        return evenements;
+    }
+
+    void readDated()
+    {
+        if (!parSemaine_)
+            return;
+        const auto fichier = contexte_.donnees->file<F_GHRSAL>();
+        const int salarie = contexte_.salarie->SA_No_Salarie;
+        const EvenementsPris pris(*contexte_.donnees, *contexte_.fiche, contexte_.finPeriode);
+        for (const F_GHRSAL& e :
+             dated(evenementsValides(fichier, salarie, premierJourAPayer(*contexte_.fiche)))) {
+            const Prise prise = pris.prise(e);
+            if (prise == Prise::Ici || prise == Prise::Enregistree)
+                weekOf(semaineDu(e.EV_PeriodeDebut)).datees += valeurEvenement(e);
+        }
+        if (semaines_.empty())
+            return;
+        const Periode toutes{semaines_.begin()->first, semaines_.rbegin()->second.jours.fin};
+        for (const F_GHRSAL& e : dated(evenementsDeLaPeriode(fichier, salarie, toutes))) {
+            const auto semaine = semaines_.find(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+            if (semaine != semaines_.end() && pris.prise(e) == Prise::DejaPayee)
+                semaine->second.dateesAvant += valeurEvenement(e);
+        }
+    }
+
+    // Totals that closed payslips paid may be the hours of these weeks.
+    void readTotals()
+    {
+        const DayNumber dernierPaye =
+            jours_.fin < jours_.debut ? contexte_.finPeriode : addDays(jours_.debut, -1);
+        std::map<DayNumber, double> restes; // by the month that paid them
+        for (auto& [debut, semaine] : semaines_) {
+            const double manquent = semaine.sansDates();
+            const DayNumber paye = std::min(semaine.jours.fin, dernierPaye);
+            if (manquent <= NegligibleHours || debut > paye)
+                continue;
+            const DayNumber mois = DonneDebutDeMois(paye);
+            if (!restes.contains(mois))
+                restes[mois] = paidAsATotal({mois, std::min(DonneFinDeMois(mois), dernierPaye)});
+            const double siennes = std::min(restes[mois], manquent);
+            restes[mois] -= siennes;
+            semaine.avant = semaine.payees() + siennes;
+        }
+    }
+
+    // What the payslips of these days paid beyond the weeks that were known then.
+    double paidAsATotal(Periode mois)
+    {
+        HistoriqueDePaie paie;
+        const Periode entier{mois.debut, DonneFinDeMois(mois.debut)};
+        paie.readEarlier(*contexte_.salarie, entier);
+        const F_CUMSAL* passees = cumulNomme(contexte_, "HC_PASSEES");
+        double reste = paie.cumul(complementaires_->VB_Numero, entier) -
+                       (passees ? paie.cumul(passees->VB_Numero, entier) : 0);
+        if (reste <= 0)
+            return 0;
+        const DayNumber lundi = DonneLundiDeLaSemaine(mois.debut);
+        const std::vector<F_GHRSAL> alors =
+            evenementsValides(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+                              mois.debut, entier.fin);
+        // It may then have paid hours that were learnt late, and no total.
+        if (std::ranges::any_of(alors, [&](const F_GHRSAL& e) {
+                return !isCancelled(e) && e.EV_PeriodeFin < lundi && countsAsWork(contexte_, e);
+            }))
+            return 0;
+        std::map<DayNumber, Semaine> connues;
+        const DayNumber dimanche = DonneDimancheDeLaSemaine(mois.fin);
+        const DayNumber fin = dimanche == mois.fin ? dimanche : addDays(dimanche, -7);
+        for (const auto& [jours, heures] : worked({lundi, fin}, PostesConnus::QuandPayes).semaines)
+            connues[jours.debut].avant = heures;
+        for (const F_GHRSAL& e : dated(alors)) {
+            if (e.EV_PeriodeDebut >= mois.debut)
+                connues[DonneLundiDeLaSemaine(e.EV_PeriodeDebut)].dateesAvant += valeurEvenement(e);
+        }
+        for (const auto& [debut, semaine] : connues)
+            reste -= semaine.payees();
+        return std::max(0.0, reste);
+    }
+
+    ContexteEvaluation& contexte_;
+    const Periode jours_;
+    const F_CUMSAL* const complementaires_;
+    ParametresHeuresSup groupe_;
+    bool parSemaine_ = false;
+    std::map<DayNumber, Semaine> semaines_;
+};
+
+} // namespace
+
+HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte)
+{
+    const Semaines semaines(contexte);
+    const double dues = semaines.somme(&Semaine::dues);
+    double sansDates = semaines.somme(&Semaine::sansDates);
+    // A total that was entered with the dates of its month may be theirs.
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    if (sansDates > 0 && complementaires)
+        sansDates -=
+            std::clamp(complementaires->VB_.ValeurEvt - (dues - sansDates), 0.0, sansDates);
+    return {ArrondiDecimales(2, dues),
+            ArrondiDecimales(2, semaines.somme(&Semaine::auDelaDuDixieme)),
+            ArrondiDecimales(2, sansDates), semaines.jours()};
+}
+
+double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
+                             periode->VB_.ElementCum.isTyped();
+    if (areAllTyped || estIntermittent(fiche) ||
+        !estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
+        return 0;
+    return heuresEnPlus(contexte).sansDates;
+}
+
+namespace {
+
+double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementaires)
+{
+    const double total = complementaires.VB_.ValeurCum_.Intermediaire;
+    Semaines semaines(contexte);
+    semaines.takeLastWeek(total);
+    const auto auDixieme = [&](DayNumber depuis) {
+        return semaines.somme(&Semaine::dues, depuis) -
+               semaines.somme(&Semaine::auDelaDuDixieme, depuis);
+    };
+    const double connues = auDixieme(PremierJour);
+    const double autres = total - semaines.somme(&Semaine::dues);
+    if (autres <= NegligibleHours)
+        return ArrondiDecimales(2, std::min(connues, total));
+    const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 -
+                          auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -
+                          complementaires.VB_.ValeurCum_.Mois;
+    return ArrondiDecimales(2, connues + std::clamp(duMois, 0.0, autres));
+}
+
+} // namespace
+
+double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    if (!complementaires)
+        return 0;
+    const auto compute = [&] { return std::optional(withinTheTenths(contexte, *complementaires)); };
+    const double total = complementaires->VB_.ValeurCum_.Intermediaire;
+    return contexte.garderResultats() // both lines ask
+               ? contexte.donnees->cache.value(QString("extra hours %1").arg(total), compute)
+               : *compute();
+}
+
+} // namespace ravo
