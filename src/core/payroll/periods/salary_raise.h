@@ -1,6 +1,7 @@
 // Raising the monthly salary or the hourly rate of many employees, with no window.
 #pragma once
 
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/payroll/periods/staff_change.h"
 
 namespace ravo {
@@ -22,6 +23,9 @@ struct RegleAugmentation {
     Operand taux = {}; // a percentage
     ArrondiAugmentation arrondi = ArrondiAugmentation::Superieur;
     std::array<Tranche, 2> tranches = {}; // by GenreSalaire
+    // From its date of effect, closed months are owed what they would have paid more: the open
+    // payslip pays that.
+    bool avecRappel = false;
 };
 
 struct Augmentation {
@@ -41,6 +45,8 @@ struct Augmentation {
     double nouveau = 0;
     // What he had before a raise that he already got since his last closing.
     std::optional<double> avantLaPremiere = {};
+    RappelDeSalaire rappel = {};
+    bool rappelSansBulletin = false; // none is open to pay it
 };
 
 class AugmentationDesSalaires : public ChangementDuPersonnel {
@@ -57,6 +63,7 @@ private:
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
     double ofLastPayslip(int cumul) const;
+    bool payeLeRappel(const RappelDeSalaire& rappel);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;
