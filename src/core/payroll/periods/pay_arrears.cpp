@@ -48,7 +48,7 @@ public:
         if (!calcule({}))
             return std::nullopt;
         retrouveLesSaisies();
-        if (!calcule({}) || !estCommePaye() || !calcule(augmente))
+        if (!calcule({}) || !estCommePaye() || !calcule(augmente) || changeHorsDuBrut())
             return std::nullopt;
         return cumul(Cumul::Brut) - paye(Cumul::Brut);
     }
@@ -182,6 +182,19 @@ private:
                             ligne ? ligne.valeur(Element::MontantSalarial).get() : 0);
         });
         return same;
+    }
+
+    // Short-time work is paid, but no gross pay.
+    bool changeHorsDuBrut()
+    {
+        bool changed = false;
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            changed |= sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                       sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
+                       differ(payeSur(rubrique, Element::MontantSalarial),
+                              ligne.valeur(Element::MontantSalarial));
+        });
+        return changed;
     }
 
     void pourChaqueGain(const std::function<void(const F_RUB&, const LigneBulletin&)>& visit)

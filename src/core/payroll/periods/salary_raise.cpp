@@ -100,28 +100,28 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
                         again ? std::optional(former) : std::nullopt};
     if (options_.simulation || after == before)
         return result;
-    result.rappelSansBulletin = regle_.avecRappel && !hasOpenBulletin(*salarie_.salarie);
-    if (regle_.avecRappel && !result.rappelSansBulletin)
+    if (regle_.avecRappel) {
         result.rappel =
             rappelDeSalaire(*salarie_.salarie, premierJourAugmente(options_.dateEffet),
                             [&](double salaire) { return raised(salaire, tranche.montant); });
-    if (!payeLeRappel(result.rappel) || !store(*cumul, after, genre))
-        return {Augmentation::Echec};
-    return result;
+        result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
+    }
+    return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};
 }
 
 // With what is typed there already.
-bool AugmentationDesSalaires::payeLeRappel(const RappelDeSalaire& rappel)
+bool AugmentationDesSalaires::saisitRappel(double rappel)
 {
-    if (rappel.brut == 0)
-        return true;
     const PlaceDeValeur place{int(Element::MontantSalarial), Rubrique::RappelDeSalaire};
-    if (!donnees_->rubrique(place.numero))
+    if (!hasOpenBulletin(*salarie_.salarie) || !donnees_->rubrique(place.numero))
         return false;
     ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
-    const double saisi = valeurSaisie(contexte, place).value();
-    return saisitValeur(contexte, place, Operand::ofValue(saisi + rappel.brut, Operand::Entered),
-                        true) == IssueDeValeur::Enregistree;
+    const double montant = valeurSaisie(contexte, place).value() + rappel;
+    if (saisitValeur(contexte, place, Operand::ofValue(montant, Operand::Entered), true) !=
+        IssueDeValeur::Enregistree)
+        return false;
+    setBackToCalculate(salarie_.fiche);
+    return true;
 }
 
 // 0 without a closed payslip that has it.

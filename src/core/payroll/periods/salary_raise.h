@@ -46,7 +46,7 @@ struct Augmentation {
     // What he had before a raise that he already got since his last closing.
     std::optional<double> avantLaPremiere = {};
     RappelDeSalaire rappel = {};
-    bool rappelSansBulletin = false; // none is open to pay it
+    bool rappelSaisi = false; // on the open payslip, if there is one with room for it
 };
 
 class AugmentationDesSalaires : public ChangementDuPersonnel {
@@ -55,7 +55,7 @@ public:
                             const OptionsChangement& options);
 
     // The employee on whom the owner's F_SAL stands, if he has that kind of salary. His pay state
-    // stays as it is.
+    // stays as it is, unless his payslip has arrears to pay.
     Augmentation augmente(GenreSalaire genre);
 
 private:
@@ -63,7 +63,7 @@ private:
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
     double ofLastPayslip(int cumul) const;
-    bool payeLeRappel(const RappelDeSalaire& rappel);
+    bool saisitRappel(double rappel);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;

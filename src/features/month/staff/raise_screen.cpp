@@ -127,18 +127,18 @@ private:
         totalAncien_ += ancien_ = result.ancien;
         totalNouveau_ += nouveau_ = result.nouveau;
         ecart_ = nouveau_ - ancien_;
-        const double rappel = result.rappel.brut;
-        rappels_ += rappel;
+        const QString rappel = formatAmount(result.rappel.brut);
+        rappels_ += result.rappelSaisi ? result.rappel.brut : 0;
         const QString remark = remarks.contains(result.issue)
                                    ? LibelleCodeC(remarks.at(result.issue))
-                               : rappel != 0 ? programText(u"AUGRAL").arg(formatAmount(rappel))
-                                             : QString();
+                               : result.rappelSaisi ? programText(u"AUGRAL").arg(rappel)
+                                                    : QString();
         const bool printed = compteRendu.ligne({blocDesSalaries(genre)}, remark);
         // He is to be raised later, and alone: the end says it too, after a long report.
         if (result.issue == Augmentation::Verrouille || (!printed && !remark.isEmpty()))
             retiens(remark);
-        if (result.rappelSansBulletin)
-            retiens(programText(u"AUGRAS"));
+        if (result.rappel.brut != 0 && !result.rappelSaisi)
+            retiens(programText(u"AUGRAS").arg(rappel));
         for (const Periode& jours : result.rappel.inconnus)
             retiens(programText(u"AUGRAI").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
     }

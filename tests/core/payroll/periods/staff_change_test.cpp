@@ -562,7 +562,17 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
                 fact(matricule);
         }
     }
+    // What was typed for his salary, or paid for hours without work, isn't known to follow it.
+    const std::pair<QString, Geste> unknown[] = {
+        {"98", typed(100, Element::MontantSalarial, 2100)},
+        {"99", typed(551, Element::Nombre, 7)},
+    };
+    for (const auto& [matricule, fact] : unknown) {
+        hirePaid(matricule, 2000);
+        fact(matricule);
+    }
     runMonths(2);
+    calculateAndPrint();
     const QStringList closed = closedPayslips();
     const RegleAugmentation tenPercent{
         .taux = Operand::ofValue(10), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
@@ -577,9 +587,15 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         EXPECT_TRUE(result.rappel.inconnus.empty()) << life.name;
         EXPECT_NEAR(result.rappel.brut, inTime - late, 0.005) << life.name;
     }
+    for (const auto& [matricule, fact] : unknown) {
+        select(matricule);
+        const RappelDeSalaire rappel = lot.augmente(GenreSalaire::Mensuel).rappel;
+        EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), on(31)}}));
+        EXPECT_EQ(rappel.brut, 200);
+    }
     ASSERT_TRUE(lot.commit());
     EXPECT_EQ(closedPayslips(), closed);
-    select("12");
+    EXPECT_EQ(stateOf("12"), EtatPaie::ACalculer);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(110), 400);
     EXPECT_EQ(value(100), 2200);
