@@ -542,6 +542,8 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
     EXPECT_EQ(paidAt(50), 7 * (3 + 2));
     EXPECT_EQ(paidAt(100), 7 * 4);
     EXPECT_EQ(paidAt(120), 7 * 4);
+    ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, nov(15), JourFerie));
+    EXPECT_EQ(paidAt(50), 7 * 4);
     // A company may be open on all of them.
     for (const F_GHRCAL& row : records(calendriers, 1)) {
         if (row.CL_PeriodeFin == DateSansFin && row.CL_TypeJour == Dimanche + 1) {
