@@ -189,7 +189,12 @@ bool GHRCAL_MarqueJour(const File<F_GHRCAL>& calendriers, int salarie, DayNumber
                        EtatJour etat)
 {
     const bool stored = GHRCAL_LitJour(calendriers, salarie, jour);
-    if (stored && etat != JourOuvre && calendriers->CL_Critere_.EtatJour == etat)
+    const int avant = calendriers->CL_Critere_.EtatJour;
+    // A Sunday that was opened by mistake is one again, and no public holiday.
+    const bool isASunday = etat == JourFerie && avant == JourOuvre &&
+                           JourDeLaSemaine(jour) == Dimanche &&
+                           !std::ranges::count(joursFeries(DateDepuisJour(jour).annee), jour);
+    if (stored && ((etat != JourOuvre && avant == etat) || isASunday))
         return written(SDETRUIRE(calendriers));
     calendriers->CL_Critere_.EtatJour = Byte(etat);
     calendriers->CL_TypeParametre = DonneLEtat;

@@ -21,7 +21,7 @@ std::vector<DayNumber> joursFeries(int annee);
 bool GHRCAL_VerifieCalendrier(bool force);
 
 // Employee 0 is the company. Marking a day with the state that its own record already gives it,
-// other than JourOuvre, removes that record.
+// other than JourOuvre, removes that record. So does closing a Sunday that was opened.
 [[nodiscard]] bool GHRCAL_MarqueJour(const File<F_GHRCAL>& calendriers, int salarie, DayNumber jour,
                                      EtatJour etat);
 // Puts the record of that single day in the buffer; false, and a new one, when there is none.

@@ -182,7 +182,8 @@ namespace {
 
 // Sunday, by the company's calendar. Who works on that of a week rests on another day off of it:
 // the last one that is no public holiday. A new planning doesn't move that of a week whose leave
-// was paid before it, and the days before his contract are as its own.
+// was paid before it, and the days before his contract are as its own. A Sunday on which the shop
+// opens stays the rest of who doesn't work on it.
 bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours, DayNumber embauche,
                           DayNumber jour, bool dejaPaye)
 {
@@ -194,7 +195,7 @@ bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours,
     };
     const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
     if (jours[dimanche].etatHabituel != JourFerie || !travaille(dimanche))
-        return jours[jour].etatHabituel == JourFerie && jours[jour].etat != JourOuvre;
+        return jours[jour].etatHabituel == JourFerie;
     DayNumber repos = dimanche;
     for (DayNumber day = dimanche; day >= lundi; day = addDays(day, -1)) {
         if (travaille(day))

@@ -180,7 +180,9 @@ private:
         const std::array poids{p.FJ_DJ, p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ};
         if (!poids[bande].isCode())
             return poids[bande].value();
-        // It may depend on that day.
+        // It may depend on that day, whose bands follow each other.
+        if (evalue_.jour == jour && evalue_.poids == poids[bande])
+            return evalue_.valeur;
         F_GHRSAL ceJour;
         ceJour.EV_PeriodeDebut = ceJour.EV_PeriodeFin = jour;
         const QScopedValueRollback seen(contexte_.evenements.evenement,
@@ -188,7 +190,8 @@ private:
                                             ? contexte_.evenements.evenement
                                             : &std::as_const(ceJour));
         const QScopedValueRollback ofOtherDays(contexte_.evaluees, {});
-        return CALCCST_CalculUneConstante(contexte_, poids[bande]);
+        evalue_ = {jour, poids[bande], CALCCST_CalculUneConstante(contexte_, poids[bande])};
+        return evalue_.valeur;
     }
 
     bool estChome(DayNumber jour) const { return ligneDe(jours_, jour) > Vendredi; }
@@ -210,6 +213,13 @@ private:
     const decltype(F_PARFOR_GHR_TCOEF::GP_.Coef_.Jours_TH_)& lignes_;
     const Fetes fetes_;
     const TableJours jours_;
+
+    struct Evalue {
+        DayNumber jour = 0;
+        Operand poids = {};
+        double valeur = 0;
+    };
+    mutable Evalue evalue_;
 };
 
 template <typename Poids>

@@ -5,8 +5,12 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/given_values.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -28,6 +32,12 @@ double toUnits(double value, ArrondiAugmentation arrondi)
     default:
         return value;
     }
+}
+
+// Of a history the date is the last day of the former salary, but many type the first of the new.
+DayNumber premierJourAugmente(DayNumber dateEffet)
+{
+    return dateEffet == DonneDebutDeMois(dateEffet) ? dateEffet : addDays(dateEffet, 1);
 }
 
 } // namespace
@@ -86,9 +96,32 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     const double former = beforeThisMonth(genre);
     constexpr double rounding = 0.001;
     const bool again = after > before && former > 0 && former < before * (1 - rounding);
-    if (!options_.simulation && after != before && !store(*cumul, after, genre))
-        return {Augmentation::Echec};
-    return {Augmentation::Augmente, before, after, again ? std::optional(former) : std::nullopt};
+    Augmentation result{Augmentation::Augmente, before, after,
+                        again ? std::optional(former) : std::nullopt};
+    if (options_.simulation || after == before)
+        return result;
+    if (regle_.avecRappel) {
+        result.rappel =
+            rappelDeSalaire(*salarie_.salarie, premierJourAugmente(options_.dateEffet),
+                            [&](double salaire) { return raised(salaire, tranche.montant); });
+        result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
+    }
+    return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};
+}
+
+// With what is typed there already.
+bool AugmentationDesSalaires::saisitRappel(double rappel)
+{
+    const PlaceDeValeur place{int(Element::MontantSalarial), Rubrique::RappelDeSalaire};
+    if (!hasOpenBulletin(*salarie_.salarie) || !donnees_->rubrique(place.numero))
+        return false;
+    ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
+    const double montant = valeurSaisie(contexte, place).value() + rappel;
+    if (saisitValeur(contexte, place, Operand::ofValue(montant, Operand::Entered), true) !=
+        IssueDeValeur::Enregistree)
+        return false;
+    setBackToCalculate(salarie_.fiche);
+    return true;
 }
 
 // 0 without a closed payslip that has it.

@@ -1,6 +1,7 @@
 // Raising the monthly salary or the hourly rate of many employees, with no window.
 #pragma once
 
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/payroll/periods/staff_change.h"
 
 namespace ravo {
@@ -22,6 +23,9 @@ struct RegleAugmentation {
     Operand taux = {}; // a percentage
     ArrondiAugmentation arrondi = ArrondiAugmentation::Superieur;
     std::array<Tranche, 2> tranches = {}; // by GenreSalaire
+    // From its date of effect, closed months are owed what they would have paid more: the open
+    // payslip pays that.
+    bool avecRappel = false;
 };
 
 struct Augmentation {
@@ -41,6 +45,8 @@ struct Augmentation {
     double nouveau = 0;
     // What he had before a raise that he already got since his last closing.
     std::optional<double> avantLaPremiere = {};
+    RappelDeSalaire rappel = {};
+    bool rappelSaisi = false; // on the open payslip, if there is one with room for it
 };
 
 class AugmentationDesSalaires : public ChangementDuPersonnel {
@@ -49,7 +55,7 @@ public:
                             const OptionsChangement& options);
 
     // The employee on whom the owner's F_SAL stands, if he has that kind of salary. His pay state
-    // stays as it is.
+    // stays as it is, unless his payslip has arrears to pay.
     Augmentation augmente(GenreSalaire genre);
 
 private:
@@ -57,6 +63,7 @@ private:
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
     double ofLastPayslip(int cumul) const;
+    bool saisitRappel(double rappel);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;

@@ -1,10 +1,12 @@
 // The raise of the salaries of a selection.
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/code_fields.h"
@@ -51,6 +53,7 @@ public:
         declareTranche(GenreSalaire::Horaire, 8);
 
         FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            regle_.avecRappel = false;
             return acceptDate(true) ? Check::GoOn : call.stay();
         });
         onValidate(portee_, [](FieldCall&) { return Answer::YesRedisplay; });
@@ -59,6 +62,18 @@ public:
     }
 
 private:
+    bool previentDesMoisClos() override
+    {
+        const auto accepts = [](QStringView question) {
+            return MAIN_AfficheBoite(Boite::Question, programText(question)) == Reponse::Oui;
+        };
+        // What is typed for a payslip before its month opens is lost.
+        if (!parametresPaie().PP_Mois_Ouvert)
+            return accepts(u"AUGRAO");
+        regle_.avecRappel = accepts(u"AUGRAP");
+        return true;
+    }
+
     bool concerns(GenreSalaire genre) const
     {
         return portee_ != (genre == GenreSalaire::Mensuel ? Portee::Horaires : Portee::Mensuels);
@@ -112,12 +127,20 @@ private:
         totalAncien_ += ancien_ = result.ancien;
         totalNouveau_ += nouveau_ = result.nouveau;
         ecart_ = nouveau_ - ancien_;
-        const QString remark =
-            remarks.contains(result.issue) ? LibelleCodeC(remarks.at(result.issue)) : QString();
+        const QString rappel = formatAmount(result.rappel.brut);
+        rappels_ += result.rappelSaisi ? result.rappel.brut : 0;
+        const QString remark = remarks.contains(result.issue)
+                                   ? LibelleCodeC(remarks.at(result.issue))
+                               : result.rappelSaisi ? programText(u"AUGRAL").arg(rappel)
+                                                    : QString();
         const bool printed = compteRendu.ligne({blocDesSalaries(genre)}, remark);
         // He is to be raised later, and alone: the end says it too, after a long report.
         if (result.issue == Augmentation::Verrouille || (!printed && !remark.isEmpty()))
             retiens(remark);
+        if (result.rappel.brut != 0 && !result.rappelSaisi)
+            retiens(programText(u"AUGRAS").arg(rappel));
+        for (const Periode& jours : result.rappel.inconnus)
+            retiens(programText(u"AUGRAI").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
     }
 
     bool runPass(AugmentationDesSalaires& lot, GenreSalaire genre, int& raised)
@@ -177,6 +200,7 @@ private:
         bool done = false;
         int raised = 0;
         alreadyCalculated_ = 0;
+        rappels_ = 0;
         sousProgression([&] {
             AugmentationDesSalaires lot(*this, regle_, options());
             const auto pass = [&](GenreSalaire genre) {
@@ -188,6 +212,8 @@ private:
         QStringList remark;
         if (alreadyCalculated_ > 0)
             remark << programText(u"AUGCAL").arg(alreadyCalculated_);
+        if (rappels_ != 0)
+            remark << programText(u"AUGRAT").arg(formatAmount(rappels_));
         conclutChangement(call, done, raised, remark);
     }
 
@@ -200,6 +226,7 @@ private:
     double totalAncien_ = 0;
     double totalNouveau_ = 0;
     int alreadyCalculated_ = 0;
+    double rappels_ = 0;
 };
 
 } // namespace

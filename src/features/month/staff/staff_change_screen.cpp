@@ -33,14 +33,20 @@ OptionsChangement EcranDeChangement::options() const
     return {simulation_, history, history && dateDonnee_ ? dateEffet_.get() : DayNumber(0)};
 }
 
-bool EcranDeChangement::acceptDate(bool changeLaPaie) const
+bool EcranDeChangement::previentDesMoisClos()
+{
+    MAIN_AfficheBoite(Boite::Information, programText(u"HSTPAS"));
+    return true;
+}
+
+bool EcranDeChangement::acceptDate(bool changeLaPaie)
 {
     const DayNumber date = options().dateEffet;
     if (simulation_ || date == 0)
         return true;
     const DayNumber fin = finDuProchainBulletin();
-    if (changeLaPaie && date < addDays(DonneDebutDeMois(fin), -1))
-        MAIN_AfficheBoite(Boite::Information, programText(u"HSTPAS"));
+    if (changeLaPaie && date < addDays(DonneDebutDeMois(fin), -1) && !previentDesMoisClos())
+        return false;
     return acceptDateEffet(date, fin, changeLaPaie);
 }
 

@@ -15,7 +15,9 @@ protected:
 
     OptionsChangement options() const;
     // To ask before the run. Says what a past date doesn't do.
-    bool acceptDate(bool changeLaPaie) const;
+    bool acceptDate(bool changeLaPaie);
+    // Before a change of pay that dates from a closed month. False gives it up.
+    virtual bool previentDesMoisClos();
     // Ends the report, with `suite` as its last lines. After a simulation the screen stays, ready
     // for the real run.
     void conclutChangement(CommandCall& call, bool done, int changed,

@@ -415,6 +415,8 @@ TEST_F(Weeks, LeaveTakesTheDaysThatHeWouldHaveWorkedAndTheSaturdaysAfterThem)
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 6) << "who works on holidays takes them off";
     ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(6, 4), JourFerme));
     EXPECT_EQ(taken({day(6, 4), day(10, 4)}), 5) << "unless his company is closed on that one";
+    ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, day(8, 3), JourOuvre));
+    EXPECT_EQ(taken({day(2, 3), day(13, 3)}), 12) << "a Sunday on which the shop opens is none";
 }
 
 // The days off between them are those of the illness, until its hours are given back.

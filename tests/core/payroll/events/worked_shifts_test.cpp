@@ -59,6 +59,7 @@ protected:
         EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
         for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE"})
             give(code, 1);
+        give("PAN_PRIX", 4.3);
     }
 
     static void give(const char* code, double value)
@@ -90,6 +91,7 @@ protected:
         ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
         hirePaid(QString::number(numero), 2400);
         fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
+        line(meals);
         save();
     }
 
@@ -134,6 +136,7 @@ protected:
                 int(constant("NUI_NOMBRE")), int(constant("TIT_NOMBRE"))};
     }
 
+    static constexpr int meals = 8130; // in money; each of them has this line
     RecordedInteraction user;
 };
 
@@ -295,8 +298,8 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
          {},
          {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
     };
-    const std::array lines{107, 200, 210, 306, 307, 308, 8650};
-    std::map<QString, std::array<double, 7>> paid; // by employee, over two months
+    const std::array lines{107, 200, 210, 306, 307, 308, 8650, meals};
+    std::map<QString, std::array<double, 8>> paid; // by employee, over two months
     const auto pay = [&] {
         calculateAll();
         for (auto& [matricule, sums] : paid) {
@@ -336,6 +339,8 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
     EXPECT_GT(paid[pairs[8].first][1], 0);
     EXPECT_GT(paid[pairs[9].first][2], 0);
     EXPECT_EQ(paid[pairs[10].first][0], 2);
+    for (const auto& [matricule, sums] : paid)
+        EXPECT_EQ(sums[7], sums[6]) << matricule.toStdString();
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.
@@ -614,6 +619,34 @@ TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
     company.hirePaid("1", 1516.70);
     ASSERT_TRUE(company.calculate());
     EXPECT_EQ(company.value(307), 10 * 7 * (1 + 3 * 0.5));
+}
+
+// Article L3132-27, where the others have half of it. In November he works four, and a holiday.
+TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
+{
+    const Horaire off, day{9, 16};
+    const auto calendriers = openFile<F_GHRCAL>();
+    ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, nov(15), JourOuvre));
+    hire(90, {off, off, off, off, off, off, day}, true);
+    const auto paidAt = [this](double percent) {
+        give("TX_DIMANCH", percent);
+        EXPECT_TRUE(calculate());
+        return value(306, Element::Nombre);
+    };
+    EXPECT_EQ(paidAt(50), 7 * (3 + 2));
+    EXPECT_EQ(paidAt(100), 7 * 4);
+    EXPECT_EQ(paidAt(120), 7 * 4);
+    ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, nov(15), JourFerie));
+    EXPECT_EQ(paidAt(50), 7 * 4);
+    // A company may be open on all of them.
+    for (const F_GHRCAL& row : records(calendriers, 1)) {
+        if (row.CL_PeriodeFin == DateSansFin && row.CL_TypeJour == Dimanche + 1) {
+            calendriers->CL_Critere_.EtatJour = JourOuvre;
+            ASSERT_TRUE(written(SMODIFIER(calendriers)));
+            break;
+        }
+    }
+    EXPECT_EQ(paidAt(50), 7 * 4);
 }
 
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)

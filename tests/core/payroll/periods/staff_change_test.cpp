@@ -13,10 +13,13 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/situation_change.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/payroll/staff/employee_edit.h"
@@ -480,6 +483,122 @@ TEST_F(StaffChanges, AnotherPlanningLeavesHisPaidDaysAsTheyWere)
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(14, 1, 2026)), 3);
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(31, 1, 2026)), 3); // a Saturday
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(1, 2, 2026)), 5);
+}
+
+// Each life is lived twice: with the raise from the first day, and with its news two months later.
+class LateRaise : public ::testing::TestWithParam<int>, public MonthCompany {
+protected:
+    LateRaise() : MonthCompany(2026, GetParam()) {}
+
+    double grossOf(const QString& matricule)
+    {
+        select(matricule);
+        DonneesDePaie donnees;
+        double sum = 0;
+        for (const F_HAFF& bulletin : bulletinsClotures(donnees, fiche().SA_No_Salarie))
+            sum += cumulDuBulletin(donnees, bulletin, Cumul::Brut);
+        return sum;
+    }
+
+    RecordedInteraction user;
+};
+
+// The second two are of different years.
+INSTANTIATE_TEST_SUITE_P(Months, LateRaise, ::testing::Values(1, 12));
+
+TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
+{
+    const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
+    const auto away = [](const char* nature, Periode jours) -> Geste {
+        return [=](const QString& matricule) { isAbsent(matricule, nature, jours, {}); };
+    };
+    const auto has = [this](std::initializer_list<int> items) -> Geste {
+        return [=, this, lines = std::vector(items)](const QString& matricule) {
+            select(matricule);
+            for (const int item : lines)
+                line(item);
+            save();
+        };
+    };
+    const Periode ill{on(12), on(37)};
+    const struct {
+        const char* name;
+        std::vector<Geste> facts;
+        bool byTheHour = false;
+    } lives[] = {
+        {"ordinary months", {}},
+        {"overtime", {typed(90, 8), typed(91, 3)}},
+        {"overtime beside sales", {typed(90, 8), typed(190, Element::MontantSalarial, 300)}},
+        {"Sundays and nights", {typed(306, Element::Nombre, 7), typed(308, Element::Nombre, 12.5)}},
+        {"bonuses", {typed(310, Element::MontantSalarial, 150), typed(300, Element::Base, 80)}},
+        {"an unpaid absence", {away("0100", {on(13), on(15)})}},
+        {"leave", {away("0200", {on(19), on(23)})}},
+        {"leave at the price of a better year",
+         {edited([](SaisieSalarie& saisie) {
+              saisie.fiche.FP_Conges_.CumulsBrutPrecedent = 29000;
+              saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+          }),
+          away("0200", {on(19), on(23)})}},
+        {"an illness over the month's end", {away("0110", ill)}},
+        {"the same with his pay",
+         {has({420, 430, 8200}), typed(430, Element::MontantSalarial, 400), away("0110", ill)}},
+        {"two payslips in a month",
+         {[&](const QString& matricule) { closesAloneOn(matricule, on(15)); }}},
+        {"by the hour", {typed(Cumul::HeuresPeriode, 120)}, true},
+        {"by the hour, with overtime", {typed(Cumul::HeuresPeriode, 160), typed(90, 4)}, true},
+    };
+    int numero = 10;
+    for (const auto& life : lives) {
+        for (const double salaire : {2200, 2000}) {
+            const QString matricule = QString::number(++numero);
+            hirePaid(matricule, salaire);
+            fiche().FP_Conges_.ResteAPrendre = 20;
+            if (life.byTheHour) {
+                fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+                enterCumul(Cumul::SalaireHoraire, salaire / 100);
+            }
+            save();
+            for (const Geste& fact : life.facts)
+                fact(matricule);
+        }
+    }
+    // What was typed for his salary, or paid for hours without work, isn't known to follow it.
+    const std::pair<QString, Geste> unknown[] = {
+        {"98", typed(100, Element::MontantSalarial, 2100)},
+        {"99", typed(551, Element::Nombre, 7)},
+    };
+    for (const auto& [matricule, fact] : unknown) {
+        hirePaid(matricule, 2000);
+        fact(matricule);
+    }
+    runMonths(2);
+    calculateAndPrint();
+    const QStringList closed = closedPayslips();
+    const RegleAugmentation tenPercent{
+        .taux = Operand::ofValue(10), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
+    AugmentationDesSalaires lot(owner(), tenPercent, {.simulation = false, .dateEffet = on(1)});
+    numero = 10;
+    for (const auto& life : lives) {
+        const double inTime = grossOf(QString::number(++numero));
+        const double late = grossOf(QString::number(++numero));
+        const Augmentation result =
+            lot.augmente(life.byTheHour ? GenreSalaire::Horaire : GenreSalaire::Mensuel);
+        EXPECT_EQ(result.issue, Augmentation::Augmente) << life.name;
+        EXPECT_TRUE(result.rappel.inconnus.empty()) << life.name;
+        EXPECT_NEAR(result.rappel.brut, inTime - late, 0.005) << life.name;
+    }
+    for (const auto& [matricule, fact] : unknown) {
+        select(matricule);
+        const RappelDeSalaire rappel = lot.augmente(GenreSalaire::Mensuel).rappel;
+        EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), on(31)}}));
+        EXPECT_EQ(rappel.brut, 200);
+    }
+    ASSERT_TRUE(lot.commit());
+    EXPECT_EQ(closedPayslips(), closed);
+    EXPECT_EQ(stateOf("12"), EtatPaie::ACalculer);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(110), 400);
+    EXPECT_EQ(value(100), 2200);
 }
 
 } // namespace

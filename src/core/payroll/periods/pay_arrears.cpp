@@ -1,0 +1,249 @@
+#include "core/payroll/periods/pay_arrears.h"
+
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/trial_calculation.h"
+#include "core/payroll/calculation/typed_numbers.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/entry/given_values.h"
+#include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/amounts.h"
+
+#include <span>
+
+namespace ravo {
+
+namespace {
+
+bool differ(double a, double b)
+{
+    constexpr double halfACent = 0.005;
+    return std::abs(a - b) >= halfACent;
+}
+
+// A closed payslip that is opened again in a trial, with those closed after it out of the way.
+class BulletinRefait {
+public:
+    BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
+                   std::span<const F_HAFF> depuis)
+        : salarie_(salarie), avant_(avant), depuis_(depuis)
+    {
+        HistoriqueDePaie paie;
+        const F_HAFF& bulletin = depuis.front();
+        paie.readEarlier(salarie, {bulletin.HA_Date, bulletin.HA_Date});
+        for (const BulletinPaye& paye : paie.bulletins()) {
+            if (paye.affectation.HA_TypeDuBulletin == bulletin.HA_TypeDuBulletin)
+                paye_ = paye;
+        }
+    }
+
+    // What it would have paid more with another salary; nothing when what is known doesn't give
+    // what it paid.
+    std::optional<double> ecart(const std::function<double(double)>& augmente)
+    {
+        if (!calcule({}))
+            return std::nullopt;
+        retrouveLesSaisies();
+        if (!calcule({}) || !estCommePaye() || !calcule(augmente) || changeHorsDuBrut())
+            return std::nullopt;
+        return cumul(Cumul::Brut) - paye(Cumul::Brut);
+    }
+
+private:
+    double paye(int cumul) const
+    {
+        const auto known = paye_.cumuls.find(cumul);
+        return known == paye_.cumuls.end() ? 0 : known->second;
+    }
+
+    double cumul(int numero)
+    {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(essai_), numero);
+        return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
+    }
+
+    bool calcule(const std::function<double(double)>& augmente)
+    {
+        TBaseF& set = essai_.files();
+        *set.add<F_SAL>() = salarie_;
+        return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) &&
+               computeEssai(essai_, [&] { return rouvre() && saisit(augmente); });
+    }
+
+    // As he was before its closing.
+    bool rouvre()
+    {
+        const auto donnees = donneesDePaie(essai_);
+        SalarieEnPaie salarie(essai_, *donnees);
+        auto& conges = salarie.fiche.FP_Conges_;
+        for (const F_HAFF& bulletin : depuis_ | std::views::reverse) {
+            std::vector<LigneCloturee> lignes = lignesDuBulletin(*donnees, bulletin, true);
+            std::ranges::move(cumulsDuBulletin(*donnees, bulletin), std::back_inserter(lignes));
+            conges.ResteAPrendre += cumulDuBulletin(*donnees, bulletin, Cumul::CongesPris);
+            conges.AcquisEnCours -= cumulDuBulletin(*donnees, bulletin, Cumul::CongesAcquis);
+            const auto bulletins = donnees->file<F_HAFF>();
+            if (!std::ranges::all_of(lignes,
+                                     [&](const LigneCloturee& ligne) {
+                                         return retireLigneReprise(*donnees, salarie.fiche,
+                                                                   salarie.bulletin, salarie.cumuls,
+                                                                   ligne);
+                                     }) ||
+                !found(readRecord(bulletins, bulletin.NoEnreg)) || !written(SDETRUIRE(bulletins)))
+                return false;
+        }
+        const F_HAFF& bulletin = depuis_.front();
+        auto& paie = salarie.fiche.FP_Salaire_;
+        paie.DebutPeriodePaie = bulletin.HA_DebutPaiement;
+        paie.FinPeriodePaie = bulletin.HA_FinPaiement;
+        paie.DateDePaie = bulletin.HA_DatePaiement;
+        paie.DateDeCloture = avant_.empty() ? Day() : avant_.back().HA_Date;
+        paie.EtaPaie = salarie.salarie->SA_Etat_Paie = EtatPaie::ACalculer;
+        salarie.fiche.FP_GHR_DateDerEnreg =
+            avant_.empty() ? Day() : avant_.back().HA_DateEnregistrementHeures;
+        return salarie.emptyPeriode(true) && salarie.BCLO_G_InitialiseCumuls();
+    }
+
+    bool saisit(const std::function<double(double)>& augmente)
+    {
+        ContexteEvaluation contexte(essai_);
+        const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
+        for (const int numero : {salaire, int(Cumul::HoraireContrat)}) {
+            const double avant = paye(numero);
+            F_CUMSAL* cumul = avant == 0 ? nullptr : cumulAModifier(contexte, numero);
+            if (!cumul)
+                return false;
+            const bool raised = numero == salaire && augmente;
+            cumul->VB_.ElementCum = Operand::ofValue(raised ? augmente(avant) : avant);
+        }
+        return std::ranges::all_of(saisies_, [&](const auto& saisie) {
+            const auto& [place, valeur] = saisie;
+            return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
+                                true) == IssueDeValeur::Enregistree;
+        });
+    }
+
+    // The history doesn't say what was typed: it is what the rules don't give.
+    void retrouveLesSaisies()
+    {
+        ContexteEvaluation contexte(essai_);
+        for (const auto& [numero, constante] : contexte.donnees->constantesDesCumuls()) {
+            if (isVariableDuMois(constante) && differ(paye(numero), cumul(numero)))
+                saisies_[{PlaceDeValeur::Cumul, numero}] =
+                    paye(numero) -
+                    CALCCST_LitValeurCumul(contexte, numero, ValeurCumul::Evenements);
+        }
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            for (const Element element : {Element::Nombre, Element::Base, Element::TauxSalarial,
+                                          Element::MontantSalarial}) {
+                const PlaceDeValeur place{int(element), rubrique.RU_Rubrique};
+                const double valeur = payeSur(rubrique, element);
+                if (estUneSaisie(rubrique, element) &&
+                    (differ(valeur, ligne ? ligne.valeur(element).get() : 0) ||
+                     vientDeLaCaisse(rubrique)) &&
+                    !placeCommune(contexte, place).isCumul())
+                    saisies_[place] = valeur;
+            }
+        });
+    }
+
+    // The allowances of an illness follow the pay of the months before it.
+    static bool vientDeLaCaisse(const F_RUB& rubrique)
+    {
+        return rubrique.RU_Rubrique == Rubrique::IndemnitesBrutes ||
+               rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie;
+    }
+
+    // A price or an amount that the plan works out may follow the salary, and isn't taken for one.
+    static bool estUneSaisie(const F_RUB& rubrique, Element element)
+    {
+        const Operand& parDefaut = operandeDeRubrique(rubrique, element);
+        const bool isFree =
+            (!parDefaut.isCode() && parDefaut.value() == 0) || vientDeLaCaisse(rubrique);
+        if (element == Element::MontantSalarial)
+            return isFree && rubrique.RU_Formule == FormuleMontant;
+        return formulaUses(rubrique.RU_Formule, element) && (isFree || element != Element::Base);
+    }
+
+    double payeSur(const F_RUB& rubrique, Element element) const
+    {
+        const LignePayee* ligne = paye_.ligne(rubrique.RU_Rubrique);
+        return ligne ? ligne->valeurs[std::size_t(element)] : 0;
+    }
+
+    bool estCommePaye()
+    {
+        bool same = !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            same &= !differ(payeSur(rubrique, Element::MontantSalarial),
+                            ligne ? ligne.valeur(Element::MontantSalarial).get() : 0);
+        });
+        return same;
+    }
+
+    // Short-time work is paid, but no gross pay.
+    bool changeHorsDuBrut()
+    {
+        bool changed = false;
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            changed |= sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                       sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
+                       differ(payeSur(rubrique, Element::MontantSalarial),
+                              ligne.valeur(Element::MontantSalarial));
+        });
+        return changed;
+    }
+
+    void pourChaqueGain(const std::function<void(const F_RUB&, const LigneBulletin&)>& visit)
+    {
+        const auto donnees = donneesDePaie(essai_);
+        std::set<int> codes;
+        for (const LignePayee& ligne : paye_.lignes)
+            codes.insert(ligne.rubrique);
+        for (const F_BNSSAL* ligne : Get_PBulletinSalarie(essai_).lignes<F_BNSSAL>())
+            codes.insert(ligne->RB_Numero);
+        for (const int code : codes) {
+            const F_RUB* rubrique = donnees->rubrique(code);
+            if (rubrique && rubrique->RU_type == RubriqueBrut)
+                visit(*rubrique, LigneBulletin(Get_PBulletinSalarie(essai_), *rubrique));
+        }
+    }
+
+    const F_SAL salarie_;
+    const std::span<const F_HAFF> avant_;
+    const std::span<const F_HAFF> depuis_;
+    BulletinPaye paye_;
+    std::map<PlaceDeValeur, double> saisies_;
+    FileOwner essai_;
+};
+
+} // namespace
+
+RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
+                                const std::function<double(double)>& augmente)
+{
+    RappelDeSalaire rappel;
+    DonneesDePaie donnees;
+    const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
+    for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
+        const F_HAFF& bulletin = bulletins[rang];
+        if (bulletin.HA_FinPaiement < depuis)
+            continue;
+        const std::span<const F_HAFF> tous(bulletins);
+        const auto ecart =
+            bulletin.HA_DebutPaiement < depuis
+                ? std::nullopt
+                : BulletinRefait(salarie, tous.first(rang), tous.subspan(rang)).ecart(augmente);
+        if (ecart)
+            rappel.brut += *ecart;
+        else
+            rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
+    }
+    rappel.brut = ArrondiDecimales(2, rappel.brut);
+    return rappel;
+}
+
+} // namespace ravo
