@@ -69,10 +69,11 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
 }
 
 // A bonus of a former stay, which came after it, is no pay of the months before this illness.
-bool suitUnDepart(const F_RENSSAL& fiche, const BulletinDeDocument& bulletin)
+bool estEntreDeuxSejours(const F_RENSSAL& fiche, const BulletinDeDocument& bulletin,
+                         DayNumber embauche)
 {
     const DayNumber depart = sejourDu(fiche, bulletin.HA_FinPaiement).FP_Societe_.DateDepart;
-    return depart != 0 && depart < bulletin.HA_DebutPaiement;
+    return depart != 0 && depart < bulletin.HA_DebutPaiement && bulletin.HA_FinPaiement < embauche;
 }
 
 // Another program gave no hours of that month, or the company names none for the certificate.
@@ -110,9 +111,10 @@ void AttestationMaladie::propose()
     proposePeriodes();
 }
 
-void AttestationMaladie::corrige(const ArretAtteste& corrige)
+void AttestationMaladie::corrige(const ArretAtteste& saisi)
 {
     auto& zones = image.FM_;
+    const ArretAtteste corrige = suitLeDernierJour(dossier, atteste(), saisi);
     const Periode before = joursDArret(dossier, atteste());
     suitLaReprise(zones.AM_NonReprisCeJour, pasEncoreRepris(zones.AM_JourReprise, date()),
                   pasEncoreRepris(corrige.reprise, date()));
@@ -344,8 +346,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     // Each payslip of a month has the same hours of a full month: those of his contract.
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
     std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
-    std::erase_if(payslips, [this](const BulletinDeDocument& each) {
-        return suitUnDepart(dossier.fiche(), each);
+    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    std::erase_if(payslips, [&](const BulletinDeDocument& each) {
+        return estEntreDeuxSejours(dossier.fiche(), each, embauche);
     });
     const int lines = int(zones.AM_.size());
     std::vector<bool> wasAbsent(lines);
