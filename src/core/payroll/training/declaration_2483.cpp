@@ -316,15 +316,18 @@ private:
         return personne.FP_Societe_.DateDEmbauche == 0 || !presencesDe(personne, periode_).empty();
     }
 
-    // Whoever leaves on the last day is no longer there.
+    // Whoever leaves on the last day is no longer there, unless he goes on the day after.
     bool presentALaFin(const F_RENSSAL& personne) const
     {
         const TPresenceSociete presence = sejourDu(personne, periode_.fin).FP_Societe_;
         const DayNumber entree = presence.DateDEmbauche;
         const DayNumber sortie = presence.DateDepart;
+        const DayNumber lendemain = addDays(periode_.fin, 1);
         return personne.FP_Societe_.DateDEmbauche == 0 ||
                (entree != 0 &&
-                (sortie == 0 || isBefore(periode_.fin, sortie) || isBefore(sortie, entree)));
+                (sortie == 0 || isBefore(periode_.fin, sortie) || isBefore(sortie, entree) ||
+                 (sortie == periode_.fin &&
+                  !presencesDe(personne, {lendemain, lendemain}).empty())));
     }
 
     // The items that declare their amount, or their hours of training outside working time: found
