@@ -212,11 +212,15 @@ void compareTraining(const std::vector<Life>& lives)
             }
             const double amount = paie.cumul(Cumul::Brut, payslip);
             gross += amount;
-            // One that goes on as a permanent contract owes nothing as a fixed term (L6331-6).
+            // A season owes nothing, nor does one that goes on as a permanent contract: then what
+            // was paid is given back (L6331-6).
             const Contract* next = paid == &life.contracts.back() ? nullptr : paid + 1;
             const bool goesOn = next && next->nature == Nature::Permanent && paid->term &&
-                                next->hired == *paid->term + std::chrono::days(1);
-            ofFixedTerms += paid->nature == Nature::Permanent || goesOn ? 0 : amount;
+                                next->hired == *paid->term + std::chrono::days(1) &&
+                                next->hired <= yearEnd;
+            constexpr double withItsLeave = 1.115; // which a fund pays (D243-0-2)
+            const double owing = life.hasFund ? amount * withItsLeave : amount;
+            ofFixedTerms += paid->nature != Nature::FixedTerm || goesOn ? 0 : owing;
         }
     }
     TForm2483 form;
@@ -294,7 +298,7 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
             said.push_back({"the certificate of a stay",
                             total(certificate) + certificate.payeEnsuite().brut, gross});
         said.push_back({"the weekly hours of a stay", certificate.image.FA_.Horaire_Interesse,
-                        std::round(hours * 120 / 52) / 10});
+                        std::round(hours * 1200 / 52) / 100});
         SoldeDeToutCompte receipt(dossier);
         receipt.image.SC_.SC_DernierJour = left;
         receipt.compute(true);
@@ -314,8 +318,18 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
     double certified = 0, paid = 0;
     for (const auto& month : zones.AM_)
         certified += month.MontantSoumis;
+    // What came between two stays is of the one before it.
+    const auto isBetween = [&](const BulletinDeDocument& payslip) {
+        for (std::size_t rank = 1; rank < stays.size(); ++rank) {
+            if (stays[rank - 1].DateDepart < payslip.HA_DebutPaiement &&
+                payslip.HA_FinPaiement < stays[rank].DateDEmbauche &&
+                stays[rank].DateDEmbauche <= addDays(zones.AM_DernierJour, 1))
+                return true;
+        }
+        return false;
+    };
     for (const BulletinDeDocument& payslip : paie.entre(zones.AM_Debut, zones.AM_Fin))
-        paid += paie.cumul(Cumul::Brut, payslip);
+        paid += isBetween(payslip) ? 0 : paie.cumul(Cumul::Brut, payslip);
     said.push_back({"the certificate of an illness", certified, paid});
 
     AttestationAccident accident(dossier);

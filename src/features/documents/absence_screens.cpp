@@ -122,6 +122,7 @@ public:
         enabledIf(SiAncienFormulaire,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Ancien; });
         bind("identite", identite_);
+        bindPeriode("subrogation", zones.AM_DebutSubrogation, zones.AM_FinSubrogation);
         bindLine();
     }
 
@@ -282,6 +283,7 @@ public:
         onValidate(zones.AAT_MaintienSalaire, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiMaintien, [&zones] { return zones.AAT_MaintienSalaire != 0; });
         bind("identite", identite_);
+        bindPeriode("subrogation", zones.AAT_SubrogationDu, zones.AAT_SubrogationAu);
         bind("risque", risque_);
         bind("service", service_);
         bind("minimum", minimum_);

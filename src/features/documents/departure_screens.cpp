@@ -278,6 +278,13 @@ private:
         bind("finEmploi", employedUntil_);
         bind("precision", detail_.first);
         bind("precisionTexte", detail_.second);
+        const auto& zones = document_.image.FA_;
+        bindPeriode("preavis", zones.Preavis_.Debut, zones.Preavis_.Fin);
+        bindPeriode("preavisPaye", zones.Preavis_NonEffecPaye_.Debut,
+                    zones.Preavis_NonEffecPaye_.Fin);
+        bindPeriode("preavisNonPaye", zones.Preavis_NonEffecNPaye_.Debut,
+                    zones.Preavis_NonEffecNPaye_.Fin);
+        bindPeriode("dernierMois", zones.DernierMois_.Debut, zones.DernierMois_.Fin);
         bind("caisse", fund_.genre);
         bind("caisseNom", fund_.nom);
         bind("caisseAdresse", fund_.adresse);

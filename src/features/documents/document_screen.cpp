@@ -32,6 +32,15 @@ constexpr int messageSansResponsable = 6222;
 constexpr int tableDesMasques = 28;
 constexpr int tableDesFichiers = 46;
 
+QString periodeEcrite(DayNumber debut, DayNumber fin)
+{
+    if (debut == 0 || fin == 0)
+        return debut == fin ? QString()
+                            : programText(fin == 0 ? u"DOC34" : u"DOC32")
+                                  .arg(FormateDate(std::max(debut, fin)));
+    return programText(u"DOCDAU").arg(FormateDate(debut), FormateDate(fin));
+}
+
 bool withFiles()
 {
     return ParametrePresent(u"/ASP", Qt::CaseInsensitive);
@@ -306,8 +315,15 @@ QString EcranDocument::numeroDAssure() const
     return numeroSecuEtCle(dossier_.fiche());
 }
 
+void EcranDocument::bindPeriode(const QString& nom, const Day& debut, const Day& fin)
+{
+    bind(nom, periodes_.emplace_back(debut, fin).texte);
+}
+
 void EcranDocument::prepare()
 {
+    for (PeriodeEcrite& each : periodes_)
+        each.texte = periodeEcrite(each.debut, each.fin);
     numero_ = numeroDAssure();
     if (signe_) {
         QStringList named = signe_();

@@ -9,6 +9,8 @@
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
 
+#include <list>
+
 namespace ravo {
 
 struct EcransDocument {
@@ -66,6 +68,8 @@ protected:
 
     template <typename Zones>
     void declareSignataire(Zones& zones, ShortString<10>& contact);
+    // For the mask: "du 01/03/2026 au 31/03/2026", nothing without a date.
+    void bindPeriode(const QString& nom, const Day& debut, const Day& fin);
     // A table, edited in place: `colonnes` answers the values of a line.
     template <typename Lines, typename Colonnes>
     void declareTable(int numero, Lines& lines, Colonnes colonnes);
@@ -111,6 +115,12 @@ private:
     QString numero_;
     std::function<QStringList()> signe_; // by whom: his names, then his title
     QString signataire_;
+    struct PeriodeEcrite {
+        const Day& debut;
+        const Day& fin;
+        QString texte;
+    };
+    std::list<PeriodeEcrite> periodes_;
     bool aConserver_ = false; // worked out, and not kept yet
     bool dateSaisie_ = false;
     std::vector<int> serie_; // employees; none: the document on the screen

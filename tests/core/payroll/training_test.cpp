@@ -345,6 +345,21 @@ TEST_F(TrainingCosts, TheDeclarationCountsEachWithThoseOfHisStatus)
     EXPECT_EQ(declared.CER_Sa_hommes_cadres + declared.CER_Sa_femmes_cadres, 2);
 }
 
+// The payslips say who owes the training of fixed terms: a student's holiday job doesn't.
+TEST_F(TrainingCosts, TheDeclarationTakesTheFixedTermsThatPaidForIt)
+{
+    double owed = 0, salary = 2000;
+    for (const auto& [nature, owes] :
+         {std::pair("CDD", true), {"USAGE", true}, {"VACANCES", false}, {"CDI", false}}) {
+        hirePaid(nature, salary += 100);
+        fiche().FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+        save();
+        owed += owes ? salary : 0;
+    }
+    runMonths(1);
+    EXPECT_EQ(declare().fiche.CER_SalairesDesCDD, owed);
+}
+
 TEST_F(TrainingCosts, ASessionThatIsPutOffGoesOnAfterItsExercise)
 {
     F_FORMATION session = openSession("SEC1", JourDepuisDate(14, 12, 2026));

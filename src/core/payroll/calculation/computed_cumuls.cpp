@@ -6,7 +6,9 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
@@ -255,10 +257,25 @@ void completeTypedLeave(ContexteCalcul& contexte)
         CALCCST_EcritValeurCumul(contexte, Cumul::CongesAcquis, exacts + cumul->VB_.ValeurEvt);
 }
 
-// What only the items tell of the cumuls that were worked out before them: overtime that was typed
-// on a line of its own, and the ceiling that the contributions had once kept pay gave days back.
+double heuresAuDelaPayees(const ContexteCalcul& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
+    if (!rubrique)
+        return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+}
+
+// What only the items tell of the cumuls that were worked out before them: hours beyond the
+// planning, overtime that was typed on a line of its own, and the ceiling that the contributions
+// had once kept pay gave days back.
 void completeFromItems(ContexteCalcul& contexte)
 {
+    if (const double hours = heuresAuDelaPayees(contexte); hours != 0) {
+        for (const int numero :
+             {Cumul::HeuresNormales, Cumul::HeuresTravaillees, Cumul::HeuresRemunerees})
+            CALCCST_EcritValeurCumul(contexte, numero, valueOf(contexte, numero) + hours);
+    }
     const double overtime = valueOf(contexte, Cumul::HeuresSupplementaires);
     const double more = ofPlan(contexte, "HS_EN_PLUS").value_or(overtime) - overtime;
     if (more > 0) {

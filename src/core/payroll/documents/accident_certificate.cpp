@@ -121,9 +121,10 @@ void AttestationAccident::propose()
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
 }
 
-void AttestationAccident::corrige(const ArretAtteste& corrige)
+void AttestationAccident::corrige(const ArretAtteste& saisi)
 {
     auto& zones = image.AAT_;
+    const ArretAtteste corrige = suitLeDernierJour(dossier, atteste(), saisi);
     const Periode before = joursAvances(dossier, joursDArret(dossier, atteste()));
     suitLaReprise(zones.AAT_TravailNonRepris, pasEncoreRepris(zones.AAT_DateRepriseTravail, date()),
                   pasEncoreRepris(corrige.reprise, date()));

@@ -65,6 +65,25 @@ ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)
     return atteste;
 }
 
+ArretAtteste suitLeDernierJour(DossierSalarie& dossier, const ArretAtteste& ancien,
+                               ArretAtteste corrige)
+{
+    if (corrige.dernierJour == ancien.dernierJour || corrige.reprise != ancien.reprise)
+        return corrige;
+    ContexteEvaluation contexte(dossier);
+    bool wasProposed = false;
+    std::optional<DayNumber> sienne;
+    for (const ArretConnu& each : arretsConnus(dossier)) {
+        const DayNumber reprise = joursAutour(dossier, each.jours).reprise;
+        wasProposed |= reprise == ancien.reprise;
+        if (endsHisWork(contexte, corrige.dernierJour, each.jours.debut))
+            sienne = reprise;
+    }
+    if (wasProposed && sienne)
+        corrige.reprise = *sienne;
+    return corrige;
+}
+
 Periode joursDArret(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
     const auto& [dernierJour, reprise] = atteste;

@@ -21,6 +21,10 @@ std::optional<ArretConnu> dernierArret(DossierSalarie& dossier,
                                        GenreDArret genre = GenreDArret::Tous);
 
 ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret);
+// Another last day may be that of another stoppage: the return is then its own, unless one was
+// typed.
+ArretAtteste suitLeDernierJour(DossierSalarie& dossier, const ArretAtteste& ancien,
+                               ArretAtteste corrige);
 // The other way round: the stoppage that is between them. One that nobody entered takes all the
 // days between.
 Periode joursDArret(DossierSalarie& dossier, const ArretAtteste& atteste);

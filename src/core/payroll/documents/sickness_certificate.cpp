@@ -68,6 +68,14 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
                             (conges + cumul(Cumul::HeuresAbsence)) * cumul(Cumul::SalaireHoraire));
 }
 
+// A bonus of a former stay, which came after it, is no pay of the months before this illness.
+bool estEntreDeuxSejours(const F_RENSSAL& fiche, const BulletinDeDocument& bulletin,
+                         DayNumber embauche)
+{
+    const DayNumber depart = sejourDu(fiche, bulletin.HA_FinPaiement).FP_Societe_.DateDepart;
+    return depart != 0 && depart < bulletin.HA_DebutPaiement && bulletin.HA_FinPaiement < embauche;
+}
+
 // Another program gave no hours of that month, or the company names none for the certificate.
 bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
 {
@@ -103,9 +111,10 @@ void AttestationMaladie::propose()
     proposePeriodes();
 }
 
-void AttestationMaladie::corrige(const ArretAtteste& corrige)
+void AttestationMaladie::corrige(const ArretAtteste& saisi)
 {
     auto& zones = image.FM_;
+    const ArretAtteste corrige = suitLeDernierJour(dossier, atteste(), saisi);
     const Periode before = joursDArret(dossier, atteste());
     suitLaReprise(zones.AM_NonReprisCeJour, pasEncoreRepris(zones.AM_JourReprise, date()),
                   pasEncoreRepris(corrige.reprise, date()));
@@ -297,7 +306,8 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
 }
 
 // Who works a few hours a week doesn't reach those of article R313-3 in three months. They are also
-// counted in the last 90 days, so whoever was hired meanwhile may reach them.
+// counted in the last 90 days, so whoever was hired meanwhile may reach them. Nobody certifies
+// those of a time before his hiring.
 void AttestationMaladie::proposeDuree()
 {
     auto& zones = image.FM_;
@@ -308,8 +318,9 @@ void AttestationMaladie::proposeDuree()
         heures += line.NbHComplet;
     }
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
-    const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
-                       embauche <= zones.AM_Debut;
+    const bool wasThere = embauche != 0 || dossier.fiche().FP_Societe_.DateDEmbauche == 0;
+    const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 &&
+                       (heures > 0 || !wasThere) && embauche <= zones.AM_Debut;
     if (known && heures < Loi::heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }
@@ -334,7 +345,11 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
     // Each payslip of a month has the same hours of a full month: those of his contract.
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
-    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
+    std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
+    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    std::erase_if(payslips, [&](const BulletinDeDocument& each) {
+        return estEntreDeuxSejours(dossier.fiche(), each, embauche);
+    });
     const int lines = int(zones.AM_.size());
     std::vector<bool> wasAbsent(lines);
     for (std::size_t rank = 0; rank < payslips.size(); ++rank) {

@@ -138,6 +138,17 @@ double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocume
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
 }
 
+// A payslip may have been closed before it was known that he came later, or left earlier. What was
+// paid after he left is of his last month.
+Periode joursDuContrat(const BulletinDeDocument& bulletin, const TPresenceSociete& presence)
+{
+    const DayNumber embauche = presence.DateDEmbauche;
+    const DayNumber depart = presence.DateDepart != 0 ? presence.DateDepart.get() : DernierJour;
+    const DayNumber debut = bulletin.HA_DebutPaiement <= depart ? bulletin.HA_DebutPaiement.get()
+                                                                : DonneDebutDeMois(depart);
+    return {std::max(debut, embauche), std::min(bulletin.HA_FinPaiement.get(), depart)};
+}
+
 // Those of the month that he left in which pay for his time there.
 std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie,
                                                     DayNumber dernierJour)
@@ -350,7 +361,7 @@ void AttestationChomage::compute(bool nouveau)
     DayNumber end = wholeMonth ? dernierJour : previousEnd;
     if (presence.DateDepart != 0)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
-    sumTwelveMonths(paie, end);
+    sumTwelveMonths(paie, presence, end);
     const DayNumber paid = connuSansTrouDepuis(zones.Sal_12mois_, 0);
     if (!nouveau)
         keepMonths(avant, paie, {presence.DateDEmbauche, presence.DateDepart}, end);
@@ -371,7 +382,7 @@ void AttestationChomage::compute(bool nouveau)
         presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
     const std::vector<BulletinDeDocument> settled =
         payslipsThatSettleIt(paie, presence.DateDepart, retour);
-    sumLastMonth(paie, presence.DateDEmbauche, lastMonth, settled);
+    sumLastMonth(paie, presence, lastMonth, settled);
     if (!nouveau && lastMonth.empty())
         keepLastMonth(avant);
     // A later payslip may be of another stay.
@@ -391,7 +402,7 @@ void AttestationChomage::compute(bool nouveau)
         return payslips.empty() ? previousEnd : payslips.back().HA_Date.get();
     };
     const DayNumber lastCounted = lastOf(untilHeLeft);
-    sumBonuses(paie, lastCounted);
+    sumBonuses(paie, presence, lastCounted);
     if (!nouveau)
         keepBonuses(avant, paie, start);
     // What he was paid while he was ill is no pay of his work.
@@ -411,7 +422,7 @@ void AttestationChomage::compute(bool nouveau)
 void AttestationChomage::proposeHours(double monthly)
 {
     constexpr double weeks = 52, months = 12;
-    image.FA_.Horaire_Interesse = ArrondiDecimales(1, monthly * months / weeks);
+    image.FA_.Horaire_Interesse = ArrondiDecimales(2, monthly * months / weeks);
     image.FA_.Horaire_Etab = monthly == 0 ? 0 : Loi::heuresParSemaine;
     motiveHoraire();
 }
@@ -432,7 +443,8 @@ void AttestationChomage::motiveHoraire()
     }
 }
 
-void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin)
+void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
+                                         const TPresenceSociete& presence, DayNumber fin)
 {
     const F_PAI& pai = parametresPaie();
     ZonesChomage& zones = image.FA_;
@@ -443,9 +455,10 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
         if (rank < 0 || !brut)
             continue;
         auto& line = zones.Sal_12mois_[rank];
+        const Periode jours = joursDuContrat(bulletin, presence);
         if (line.PeriodeDebut == 0)
-            line.PeriodeDebut = bulletin.HA_DebutPaiement;
-        line.PeriodeFin = bulletin.HA_FinPaiement;
+            line.PeriodeDebut = jours.debut;
+        line.PeriodeFin = jours.fin;
         line.DatePaie = bulletin.HA_DatePaiement;
         line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
         line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
@@ -455,24 +468,25 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     }
 }
 
-void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
+void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
+                                      const TPresenceSociete& presence,
                                       std::vector<BulletinDeDocument> bulletins,
                                       const std::vector<BulletinDeDocument>& settled)
 {
     ZonesChomage& zones = image.FA_;
     auto& month = zones.DernierMois_;
     if (bulletins.empty()) {
-        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), embauche);
+        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), presence.DateDEmbauche.get());
         month.Fin = zones.DernierJour;
         if (retourApres(zones.DernierJour) == 0)
             month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
     } else {
-        month.Debut = bulletins.front().HA_DebutPaiement;
-        month.Fin = bulletins.back().HA_FinPaiement;
+        month.Debut = joursDuContrat(bulletins.front(), presence).debut;
+        month.Fin = joursDuContrat(bulletins.back(), presence).fin;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
     const bool isMonthOfDeparture =
-        zones.DernierJour > DonneFinMoisPrecedent(sejour().FP_Societe_.DateDepart, 1);
+        zones.DernierJour > DonneFinMoisPrecedent(presence.DateDepart, 1);
     std::ranges::copy_if(settled, std::back_inserter(bulletins), [&](const auto& each) {
         return isMonthOfDeparture && takesHoursBack(paie, each);
     });
@@ -533,7 +547,8 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     zones.IndConventionnelles += above;
 }
 
-void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
+void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, const TPresenceSociete& presence,
+                                    DayNumber fin)
 {
     ZonesChomage& zones = image.FA_;
     for (std::size_t rank = 0; rank < zones.Primes_.size(); ++rank) {
@@ -543,9 +558,10 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
                 paie.somme({.element = premierElementDePrime + int(rank)}, bulletin);
             if (amount == 0)
                 continue;
+            const Periode jours = joursDuContrat(bulletin, presence);
             if (line.Debut == 0)
-                line.Debut = bulletin.HA_DebutPaiement;
-            line.Fin = bulletin.HA_FinPaiement;
+                line.Debut = jours.debut;
+            line.Fin = jours.fin;
             line.DatePaie = bulletin.HA_DatePaiement;
             line.Montant += converted(bulletin, amount);
             zones.PrimesInfosDevise[rank] = currencyOf(bulletin);

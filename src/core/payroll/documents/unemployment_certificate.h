@@ -65,15 +65,16 @@ private:
     void totalIndemnities();
     void proposeFor(const F_RENSSAL& sejour);
     void proposeHours(double monthly);
-    void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
-    void sumLastMonth(const PaieDesDocuments& paie, DayNumber embauche,
+    void sumTwelveMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
+                         DayNumber fin);
+    void sumLastMonth(const PaieDesDocuments& paie, const TPresenceSociete& presence,
                       std::vector<BulletinDeDocument> bulletins,
                       const std::vector<BulletinDeDocument>& settled);
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
     // What he had above the law is no legal indemnity, and puts his allowances off.
     void separateWhatTheLawDoesntGive();
-    void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
+    void sumBonuses(const PaieDesDocuments& paie, const TPresenceSociete& presence, DayNumber fin);
     // After the last payslips whose wages and whose indemnities count.
     PayeEnsuite leftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,
                         DayNumber retour) const;

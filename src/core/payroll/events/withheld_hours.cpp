@@ -13,7 +13,9 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -219,32 +221,70 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
                : programText(u"TPSSNP");
 }
 
+namespace {
+
+// The hours that this payslip takes, or gives back, of days before its own.
+std::map<DayNumber, double> retenuesDesMoisPasses(ContexteEvaluation& contexte, DayNumber debut)
+{
+    std::map<DayNumber, double> heures;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    if (cloture == 0)
+        return heures;
+    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
+    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                                        addDays(cloture, 1), contexte.finPeriode)) {
+        const Periode jours = joursComptes(e);
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (jours.debut == 0 || jours.debut >= debut || !nature ||
+            !compteEnHeures(donnees, *nature))
+            continue;
+        const Prise prise = pris.prise(e);
+        if (prise != Prise::Ici && prise != Prise::Enregistree)
+            continue;
+        e.EV_PeriodeDebut = jours.debut;
+        e.EV_PeriodeFin = jours.fin;
+        const Absence absence(contexte, e);
+        for (const DayNumber jour : joursDe({jours.debut, std::min(jours.fin, addDays(debut, -1))}))
+            heures[jour] += absence.nombreDuJour(jour);
+    }
+    return heures;
+}
+
+} // namespace
+
 double ecartDesJoursRetenus(ContexteEvaluation& contexte)
 {
     const Periode periode = joursDuBulletin(contexte);
     if (periode.debut == 0 || periode.fin < periode.debut)
         return 0;
-    const std::map<DayNumber, AbsenceDuJour> absences =
-        absencesParJour(contexte,
-                        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                              contexte.salarie->SA_No_Salarie, periode),
-                        periode);
-    const HeuresPrevues prevues(contexte, periode);
-    double heures = 0, retenues = 0, jours = 0;
+    std::map<DayNumber, double> retenues = retenuesDesMoisPasses(contexte, periode.debut);
+    for (const auto& [jour, absence] :
+         absencesParJour(contexte,
+                         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, periode),
+                         periode))
+        retenues[jour] = absence.heures;
+    if (retenues.empty())
+        return 0;
+    const HeuresPrevues prevues(contexte,
+                                {std::min(periode.debut, retenues.begin()->first), periode.fin});
+    const auto duJour = [&](DayNumber jour) {
+        return prevues(jour, HeuresPrevues::CommeLesAutresJours);
+    };
+    double heures = 0, absence = 0, jours = 0;
     int travail = 0;
     for (const DayNumber jour : joursDe(periode)) {
-        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-        if (duJour <= 0)
-            continue;
-        heures += duJour;
-        ++travail;
-        const auto absence = absences.find(jour);
-        if (absence == absences.end())
-            continue;
-        retenues += absence->second.heures;
-        jours += std::min(1.0, absence->second.heures / duJour);
+        heures += std::max(0.0, duJour(jour));
+        travail += duJour(jour) > 0;
     }
-    return heures == 0 ? 0 : jours - retenues * travail / heures;
+    for (const auto& [jour, retenue] : retenues) {
+        if (duJour(jour) <= 0)
+            continue;
+        absence += retenue;
+        jours += std::clamp(retenue / duJour(jour), -1.0, 1.0);
+    }
+    return heures == 0 ? 0 : jours - absence * travail / heures;
 }
 
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,

@@ -108,9 +108,10 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
     const DayNumber left = presence.DateDepart <= contenu.fin ? DayNumber(presence.DateDepart) : 0;
     const DayNumber seniority =
         presence.DateAnciennete != presence.DateDEmbauche ? DayNumber(presence.DateAnciennete) : 0;
+    // A payslip that takes hours back has none of its own.
     const auto amount = [&](int cumul) {
         const double value = salarie.cumul(cumul).Intermediaire;
-        return value == 0 ? QString() : formatAmount(value);
+        return value <= 0 ? QString() : formatAmount(value);
     };
 
     const std::pair<QStringView, QString> mentions[] = {

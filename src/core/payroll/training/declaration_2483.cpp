@@ -316,15 +316,18 @@ private:
         return personne.FP_Societe_.DateDEmbauche == 0 || !presencesDe(personne, periode_).empty();
     }
 
-    // Whoever leaves on the last day is no longer there.
+    // Whoever leaves on the last day is no longer there, unless he goes on the day after.
     bool presentALaFin(const F_RENSSAL& personne) const
     {
         const TPresenceSociete presence = sejourDu(personne, periode_.fin).FP_Societe_;
         const DayNumber entree = presence.DateDEmbauche;
         const DayNumber sortie = presence.DateDepart;
+        const DayNumber lendemain = addDays(periode_.fin, 1);
         return personne.FP_Societe_.DateDEmbauche == 0 ||
                (entree != 0 &&
-                (sortie == 0 || isBefore(periode_.fin, sortie) || isBefore(sortie, entree)));
+                (sortie == 0 || isBefore(periode_.fin, sortie) || isBefore(sortie, entree) ||
+                 (sortie == periode_.fin &&
+                  !presencesDe(personne, {lendemain, lendemain}).empty())));
     }
 
     // The items that declare their amount, or their hours of training outside working time: found
@@ -333,6 +336,7 @@ private:
     {
         constexpr Byte dansLaMasse = 4;
         constexpr int horsTempsDeTravail[] = {16, 17};
+        constexpr int baseFormationCDD = 2;
         for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
             const int masse = rubrique.RU_type == 2                   ? 0
                               : rubrique.RU_DasEnPlus2 & dansLaMasse  ? 1
@@ -344,8 +348,14 @@ private:
             };
             const int allocation =
                 marquee(rubrique.RU_AjouterAutres) - marquee(rubrique.RU_SoustraireAutres);
+            const int formation =
+                rubrique.RU_activite
+                    ? sensDeclare(rubrique, Declaration::DadsuTemps, baseFormationCDD)
+                    : 0;
             if (masse != 0)
                 masse_[rubrique.RU_Rubrique] = masse;
+            if (formation != 0)
+                formationCDD_[rubrique.RU_Rubrique] = formation;
             if (allocation != 0)
                 allocations_[rubrique.RU_Rubrique] = allocation;
         }
@@ -396,21 +406,46 @@ private:
                 return (rang == 0 || startsBy(sejours[rang])) &&
                        (rang + 1 == sejours.size() || !startsBy(sejours[rang + 1]));
             };
-            double masse = somme(masse_, colonneMontant, paieCeSejour);
-            for (const BulletinPaye& bulletin : paie_.bulletins()) {
-                if (!paieCeSejour(bulletin.affectation))
-                    continue;
-                for (const auto& [numero, valeur] : bulletin.cumuls)
-                    masse += sensNonDeduit(*das_, numero) * valeur;
-            }
+            const auto masseDe = [&](const HistoriqueDePaie::Filtre& filtre) {
+                double masse = somme(masse_, colonneMontant, filtre);
+                for (const BulletinPaye& bulletin : paie_.bulletins()) {
+                    if (!filtre(bulletin.affectation))
+                        continue;
+                    for (const auto& [numero, valeur] : bulletin.cumuls)
+                        masse += sensNonDeduit(*das_, numero) * valeur;
+                }
+                return masse;
+            };
             const Periode manquants = joursSansBulletin(sejours[rang], periode_);
             manque |= !isBefore(manquants.fin, manquants.debut);
-            addMasse(sejours[rang], masse, paieCeSejour);
+            addMasse(sejours[rang], masseDe(paieCeSejour), paieCeSejour);
+            if (formationCDD_.empty())
+                continue;
+            // Those of another program have no such contribution.
+            if (doitLaFormation(sejours[rang]))
+                f_.CER_SalairesDesCDD += masseDe([&](const F_HAFF& bulletin) {
+                    return paieCeSejour(bulletin) && isRepris(bulletin);
+                });
+            for (const auto& [rubrique, sens] : formationCDD_)
+                f_.CER_SalairesDesCDD +=
+                    sens * paie_.assietteDue(rubrique, periode_, [&](const F_HAFF& bulletin) {
+                        return paieCeSejour(bulletin) && !isRepris(bulletin);
+                    });
         }
         sansBulletin_ += manque;
         f_.CER_NbHeuresAllocation += somme(allocations_, colonneNombre);
         f_.CER_AllocationsFormationDIF += somme(allocations_, colonneMontant);
         f_.*heuresOuvertes[c] += difOuvert(salarie, personne);
+    }
+
+    // As a fixed term whose kind is one of the standard plan's.
+    bool doitLaFormation(const F_RENSSAL& sejour) const
+    {
+        const auto natures = openFile<F_TAB>();
+        const bool known =
+            TABLE_ChercheCode(natures, TypeTable::NatureContrat, sejour.FP_Contrat_.Nature);
+        const QString bilan = known ? natures->TA_CodeBilanSocial.text().trimmed() : QString();
+        return bilan == "1" || bilan == "3";
     }
 
     void addMasse(const F_RENSSAL& sejour, double masse, const HistoriqueDePaie::Filtre& filtre)
@@ -426,7 +461,8 @@ private:
         const auto parmi = [&](std::initializer_list<const char*> exclus) {
             return std::ranges::any_of(exclus, [&](const char* exclu) { return code == exclu; });
         };
-        if (cdd && !parmi({"1", "2", "5", "6", "7", "10"}))
+        // Without a contribution of its own that says who owes it.
+        if (formationCDD_.empty() && cdd && !parmi({"1", "2", "5", "6", "7", "10"}))
             f_.CER_SalairesDesCDD += masse;
         if (!parmi({"1", "2", "3", "10"}))
             f_.CER_MontantDesSalarairesVerses += masse;
@@ -581,6 +617,7 @@ private:
     std::map<QString, std::vector<Inscription>> inscriptions_; // by employee
     std::map<int, int> masse_;                                 // items, with their sign
     std::map<int, int> allocations_;
+    std::map<int, int> formationCDD_; // whose base is the pay of fixed terms
     double horaire_ = 0;
     double smic_ = 0;
     DonneesDePaie donnees_;

@@ -159,6 +159,24 @@ protected:
     }
 };
 
+// His payslip was closed when it was learnt.
+TEST_F(PapersOfAStay, EndTheLastMonthWithHimThoughItWasPaidToItsEnd)
+{
+    const DayNumber left = JourDepuisDate(20, 2, 2026);
+    hirePaid("0001", 2000);
+    runMonths(2);
+    leavesOn(left, "DEM")("0001");
+    runMonths(1);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    const auto& month = attestation.image.FA_.DernierMois_;
+    EXPECT_EQ(std::pair(month.Debut.get(), month.Fin.get()),
+              std::pair(JourDepuisDate(1, 2, 2026), left));
+}
+
 // He asks for the certificate of his first stay after he has come back.
 TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 {
@@ -736,6 +754,10 @@ TEST_F(PapersOfAStay, SayWhetherHisHoursReachThoseOfTheAllowances)
         maladie.proposePeriodes();
         maladie.compute(true);
         EXPECT_EQ(maladie.image.FM_.AM_Plus200H, monthly == 60) << monthly;
+        maladie.corrige({.dernierJour = JourDepuisDate(15, 1, 2026)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        EXPECT_FALSE(maladie.image.FM_.AM_Plus200H) << "he had only come";
     }
 }
 

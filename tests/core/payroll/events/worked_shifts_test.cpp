@@ -390,9 +390,14 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     };
     constexpr double price = 15.82; // 2400 / 151.67
     EXPECT_EQ(paid(), 4 * price);
+    // His certificates take these.
+    const double worked = cumul(Cumul::HeuresTravaillees);
+    const double counted = cumul(Cumul::HeuresRemunerees);
     enter(107, Element::Nombre, 1);
     save();
     EXPECT_EQ(paid(), price);
+    EXPECT_NEAR(cumul(Cumul::HeuresTravaillees), worked - 3, 0.005);
+    EXPECT_NEAR(cumul(Cumul::HeuresRemunerees), counted - 3, 0.005);
     runMonths(1);
     EXPECT_EQ(paid(), 0);
 }
@@ -524,6 +529,20 @@ TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(400, Element::Nombre), 12);
     EXPECT_EQ(constant("J_TRAVAIL"), 8);
+
+    // Learnt in December, of which it takes as much, and given back in January.
+    runMonths(1);
+    const auto lateDays = [this](int sign) {
+        select("96");
+        EXPECT_TRUE(calculate());
+        EXPECT_EQ(value(400, Element::Nombre), sign * 12);
+        EXPECT_EQ(constant("J_TRAVAIL"), constant("J_A_PAYER") - sign);
+    };
+    isAbsent("96", "0100", {nov(16), nov(16)}, {});
+    lateDays(1);
+    runMonths(1);
+    isAbsent("96", "0100", {nov(16), nov(16)}, -12.0);
+    lateDays(-1);
 }
 
 // Nobody generated his planning: only the week of the clocked day is stored.
