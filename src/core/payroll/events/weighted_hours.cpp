@@ -482,7 +482,7 @@ bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour)
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         const DayNumber fin = addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / MinutesInADay);
         return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-               !isCancelled(e) && fin >= jour;
+               !isCancelled(e) && !estCommePrevu(e) && fin >= jour;
     });
 }
 

@@ -44,10 +44,11 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
         return;
     if (aDesHeuresNotees(contexte, jour))
         return bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
-    // A week that has its public holidays counts before its hours are generated.
+    // Only a planning has them. Where the company is closed, the night of the eve stops at
+    // midnight.
     const TableJours calendrier = CALCCST_ConstruitTableJours(
         contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
-    if (ligne && calendrier[jour].ferie)
+    if (ligne && calendrier[jour].ferie && calendrier[jour].etat != JourFerme)
         bulletin.say(u"CAL1EP", formatAmount(heures), rubrique->RU_Intitule.text());
 }
 
@@ -83,19 +84,6 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
 }
 
 namespace {
-
-// Somebody typed or clocked the hours of that day, also when they are as planned.
-bool aDesHeuresSaisies(const ContexteEvaluation& contexte, DayNumber jour)
-{
-    return std::ranges::any_of(
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {jour, jour}),
-        [&](const F_GHRSAL& e) {
-            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-            return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-                   !isCancelled(e) && !estCommePrevu(e);
-        });
-}
 
 // What his planning has in a week, from the first whole one on: the one before may have another
 // contract.
@@ -167,7 +155,7 @@ void remarkWinterTime(const BulletinCalcule& bulletin)
         const double heures = prevues.employe(poste.jour);
         if (poste.heures > heures - negligible &&
             heureDeLHiver(*contexte.donnees, fiche, poste.jour, horaires.DebutTrav, depart) > 0 &&
-            !aDesHeuresSaisies(contexte, poste.jour))
+            !aDesHeuresNotees(contexte, poste.jour))
             return bulletin.say(u"CALHIV", FormateDate(poste.jour), formatAmount(heures + 1),
                                 formatAmount(heures));
     }
