@@ -767,21 +767,23 @@ TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)
     }
 }
 
-// Who is paid by the hour has them typed, with the hours of that day or without.
+// Who is paid by the hour has them typed, with the hours of that day or without. They may be taken
+// off those of the open month instead.
 TEST(HoursOfAPaidMonth, AreTakenBackWhenThePayslipHadPaidThem)
 {
     constexpr int withheld = 400;
-    for (const auto& [typedThen, taken] : {std::pair(154, 7), {147, 0}}) {
+    for (const auto& [typedThen, typedNow, taken] :
+         {std::tuple(154, 140, 7), {147, 140, 0}, {154, 133, 0}}) {
         MonthCompany company;
         hired(day(1))(him);
         isPaidByTheHour(151.67, 13)(him);
         typed(Cumul::HeuresPeriode, typedThen)(him);
         company.runMonths(1);
-        typed(Cumul::HeuresPeriode, 140)(him);
+        typed(Cumul::HeuresPeriode, typedNow)(him);
         isAway("0100", {day(30), day(30)}, 7)(him);
         EXPECT_EQ(company.remarksOfAll(), "");
         company.select(him);
-        EXPECT_NEAR(company.value(withheld, amount), 13 * taken, 0.001) << typedThen;
+        EXPECT_NEAR(company.value(withheld, amount), 13 * taken, 0.001) << typedThen << typedNow;
     }
 }
 

@@ -138,6 +138,22 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
                                       : *compute();
 }
 
+namespace {
+
+// Whoever types the hours of the open payslip may have taken them off these, or added what is given
+// back.
+bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
+{
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (!periode || !periode->VB_.ElementCum.isTyped())
+        return false;
+    const double ecart =
+        heuresDe(contexte, joursDuBulletin(contexte)) - periode->VB_.ElementCum.value();
+    return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
+}
+
+} // namespace
+
 double absencesPayees(ContexteEvaluation& contexte)
 {
     constexpr double rounding = 0.01;
@@ -160,7 +176,8 @@ double absencesPayees(ContexteEvaluation& contexte)
                             : std::max(0.0, payees - dues) - std::max(0.0, payees - connues);
         debut = addDays(mois.fin, 1);
     }
-    return ArrondiDecimales(2, heures);
+    heures = ArrondiDecimales(2, heures);
+    return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
 }
 
 } // namespace ravo

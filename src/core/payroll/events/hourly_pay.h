@@ -30,7 +30,7 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
 
 // His hours are typed: what closed payslips paid of the absences that are learnt now. Below 0 when
-// such an absence is taken back.
+// such an absence is taken back. None if the typed hours leave them out.
 double absencesPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo
