@@ -45,6 +45,7 @@ constexpr const char* kept[] = {
     "permanent 2026-01-01, pays 2000 for 151.67 week 0 7 7 7 7 7 0, left 2026-10-16 resignation",
     "permanent 2026-06-26, pays 2000 for 60.67 week 0 0 0 0 0 7 7, left 2027-01-31 resignation",
     "permanent hourly 2026-01-01, pays 24.1 for 169, leave 2026-11-09 2026-11-09",
+    "permanent hourly 2026-01-01, pays 37.9 for 151.67, unpaid 2026-06-08 2026-06-08 told 7",
     "permanent hourly 2026-01-01, pays 18.7 for 151.67, leave 2026-02-10 2026-02-10, premium 2 100",
     "permanent hourly 2026-01-21, pays 18.7 for 151.67, leave 2026-08-24 2026-08-24, "
     "premium 6 100",

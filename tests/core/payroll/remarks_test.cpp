@@ -554,12 +554,12 @@ const Remark remarks[] = {
      {hoursAre(104, 1300), typed(220, amount, 55)},
      {typed(complementaryHours, 4)}},
     {"Il a travaillé 7,00 h le 1er mai",
-     {isAway("1000", {day(1, 5), day(1, 5)}, 7)},
-     {typed(307, Element::Nombre, 7)},
+     {lacks(307), isAway("1000", {day(1, 5), day(1, 5)}, 7)},
+     {has(307)},
      4},
     {"Il a travaillé 5,00 h le 1er mai",
-     {knowsItsHolidays, worksFromNineToFiveInTheNightOfMay},
-     {typed(307, Element::Nombre, 5)},
+     {lacks(307), knowsItsHolidays, worksFromNineToFiveInTheNightOfMay},
+     {has(307)},
      4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {typed(307, Element::Nombre, 7)}, 4},
     {"Son planning a 7,00 h le 1er mai", {worksOnHolidays}, {isClosedOnTheFirstOfMay}, 4},
@@ -687,6 +687,13 @@ const Remark remarks[] = {
      {isPaidByTheHour(151.67, 13), hireDateIs(day(5)), leavesOn(day(10), "FIN"),
       typed(Cumul::HeuresPeriode, 48)},
      {typed(Cumul::HeuresPeriode, 35)}},
+    // Thursday to Wednesday, and the hours of the whole month
+    {"Ses 140,00 heures de la période dépassent les 84,00 que peuvent avoir ses seuls jours",
+     {isPaidByTheHour(151.67, 13), leavesOn(day(7), "FIN"), typed(Cumul::HeuresPeriode, 140)},
+     {typed(Cumul::HeuresPeriode, 35)}},
+    {"Il a moins de 18 ans, et 5,00 heures supplémentaires",
+     {isBornOn(JourDepuisDate(15, 11, 2008)), typed(overtime, 5)},
+     {typed(overtime, 0)}},
     {"heures de la période dépassent",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 130)},
      {typed(Cumul::HeuresPeriode, 104), typed(complementaryHours, 26)}},
@@ -788,6 +795,42 @@ TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)
         select(him);
         EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), paid) << hoursADay;
     }
+}
+
+// Who is paid by the hour has them typed, with the hours of that day or without. They may be taken
+// off those of the open month instead.
+TEST(HoursOfAPaidMonth, AreTakenBackWhenThePayslipHadPaidThem)
+{
+    constexpr int withheld = 400;
+    for (const auto& [typedThen, typedNow, taken] :
+         {std::tuple(154, 140, 7), {147, 140, 0}, {154, 133, 0}}) {
+        MonthCompany company;
+        hired(day(1))(him);
+        isPaidByTheHour(151.67, 13)(him);
+        typed(Cumul::HeuresPeriode, typedThen)(him);
+        company.runMonths(1);
+        typed(Cumul::HeuresPeriode, typedNow)(him);
+        isAway("0100", {day(30), day(30)}, 7)(him);
+        EXPECT_EQ(company.remarksOfAll(), "");
+        company.select(him);
+        EXPECT_NEAR(company.value(withheld, amount), 13 * taken, 0.001) << typedThen << typedNow;
+    }
+}
+
+// Also where the other public holidays aren't counted.
+TEST(TheFirstOfMay, IsPaidDoubleByItselfAlsoWhenItIsLearntLate)
+{
+    MonthCompany company;
+    hired(day(1))(him);
+    company.runMonths(5);
+    isAway("1000", {day(1, 5), day(1, 5)}, 7)(him);
+    EXPECT_EQ(company.remarksOfAll(), "");
+    company.select(him);
+    EXPECT_EQ(company.value(307, Element::Nombre), 7);
+    company.runMonths(1);
+    company.remarksOfAll();
+    company.select(him);
+    EXPECT_EQ(company.value(307, Element::Nombre), 0);
 }
 
 TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_MUL.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -184,7 +185,10 @@ double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeur
     const double ofLeave = leave == 0 ? 0
                                       : leave * valueOf(contexte, Cumul::HoraireContrat) *
                                             partDeSonHoraire(contexte) / workableDaysInAMonth;
-    const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave;
+    const F_CUMSAL* late = typed ? cumulNomme(contexte, "H_PASSEES") : nullptr;
+    const double paidBefore =
+        late && late->VB_.ValeurEvt != 0 ? valueOrZero(contexte, "ABS_H_PAYE") : 0;
+    const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave - paidBefore;
     // A month may have more or fewer hours than the average that its contract pays: who was away
     // for all of it has worked none. On a payslip without hours, an absence takes back those of
     // another one.

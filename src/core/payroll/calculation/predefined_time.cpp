@@ -27,6 +27,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -132,6 +133,8 @@ enum SubTempsDeTravail {
     AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
     PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
     SmicAnnuel,              // the sum of those of the year's months
+    HeuresDuPremierMai = 74, // heuresDuPremierMai()
+    AbsencesPayees,          // absencesPayees()
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
     JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
     RepasEnRetard,           // and what was learnt since of those that others have paid
@@ -296,6 +299,8 @@ double workedTime(const DemandePredefinie& demande)
             return heuresAuDelaDuContrat(contexte);
         case EcartDesJoursRetenus:
             return ecartDesJoursRetenus(contexte);
+        case AbsencesPayees:
+            return absencesPayees(contexte);
         default:
             return mealsLearntLate(contexte);
         }
@@ -494,6 +499,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AuDelaDeLaLoi:         return partAuDelaDeLaLoi(demande.contexte);
     case PaieSansTaxe:          return untaxedPay(demande);
     case SmicAnnuel:            return minimumWageOfTheYear(demande.contexte);
+    case HeuresDuPremierMai:    return heuresDuPremierMai(demande.contexte);
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
@@ -511,6 +517,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PremiersRepasEnRetard:
     case AuDelaDuPlanning:
     case AuDelaDuContrat:
+    case AbsencesPayees:
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);

@@ -9,6 +9,10 @@ namespace ravo::Loi {
 constexpr double heuresParSemaine = 35;
 constexpr double heuresParMois = heuresParSemaine * 52 / 12;
 constexpr int effectifDuReposEntier = 21;
+// The most that somebody works in a day, by an agreement, and in a week (articles L3121-19 and
+// L3121-20). Minors have no overtime (article L3162-1).
+constexpr double heuresDUnJourAuPlus = 12, heuresDUneSemaineAuPlus = 48;
+constexpr int majorite = 18;
 
 // An apprentice's part of the minimum wage, in each year of his contract, before 18, before 21 and
 // from then on (article D6222-26)

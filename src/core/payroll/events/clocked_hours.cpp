@@ -2,11 +2,13 @@
 
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 #include <cmath>
@@ -182,6 +184,27 @@ DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
     const bool nuit = evenement.EV_HeureFin < evenement.EV_HeureDebut &&
                       evenement.EV_PeriodeFin == addDays(evenement.EV_PeriodeDebut, 1);
     return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
+}
+
+double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
+                     int fin)
+{
+    constexpr int octobre = 10, minutesInADay = 24 * 60, premiere = 2 * 60, seconde = 3 * 60;
+    const CalendarDate date = DateDepuisJour(jour);
+    if (date.mois != octobre)
+        return 0;
+    const DayNumber dernier = DonneFinDeMois(jour);
+    const DayNumber dimanche = JourDeLaSemaine(dernier) == Dimanche
+                                   ? dernier
+                                   : addDays(DonneLundiDeLaSemaine(dernier), -1);
+    const int minuit = daysBetween(jour, dimanche) * minutesInADay;
+    if (debut >= minuit + premiere || fin < minuit + seconde)
+        return 0;
+    // The overseas departments keep their time.
+    const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
+    const bool overseas = site && (site->ET_Adr.CodePostal.text().startsWith(u"97") ||
+                                   site->ET_CodeInseeCommune.text().startsWith(u"97"));
+    return overseas ? 0 : 1;
 }
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)

@@ -10,7 +10,9 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_RENSSAL;
 
 // All of one nature and of the same dates. Adds to `saisis` what finishSaisie() is to see. False
 // when a write failed.
@@ -23,6 +25,12 @@ struct ContexteEvaluation;
 int finEnMinutes(const F_GHRSAL& evenement);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
+
+// The clocks go back from 3:00 to 2:00 on the last Sunday of October: what a shift on both sides of
+// these lasts more than its times say, where they do. In minutes from the midnight before it, and
+// in hours.
+double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
+                     int fin);
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
 // Of one day, and at the same time. Hours without times may be any.

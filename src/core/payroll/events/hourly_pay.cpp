@@ -7,12 +7,15 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
+#include <map>
 #include <set>
 
 namespace ravo {
@@ -41,16 +44,17 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
 double heuresDe(ContexteEvaluation& contexte, Periode jours,
                 PostesConnus connus = PostesConnus::Aujourdhui)
 {
+    std::map<DayNumber, double> travaillees;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+        travaillees[poste.jour] += poste.heures;
+    const HeuresPrevues prevues(contexte, {jours.debut, addDays(jours.fin, 1)});
     double heures = 0;
-    std::set<DayNumber> travailles;
-    for (const Poste& poste : postesTravailles(contexte, jours, connus)) {
-        heures += poste.heures;
-        travailles.insert(poste.jour);
-    }
-    const HeuresPrevues prevues(contexte, jours);
     for (const DayNumber jour : joursDe(jours)) {
-        if (!travailles.contains(jour))
-            heures += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
+        const auto siennes = travaillees.find(jour);
+        heures +=
+            siennes == travaillees.end()
+                ? heuresDuFeriePaye(*contexte.fiche, prevues, jour)
+                : siennes->second + heuresDeNuitFeriees(contexte, prevues, jour, siennes->second);
     }
     return heures;
 }
@@ -67,17 +71,37 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
-double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
+namespace {
+
+bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
     constexpr int mai = 5, threeMonths = 3;
     const auto& presence = fiche.FP_Societe_;
     const DayNumber depuis =
         presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
     const CalendarDate date = DateDepuisJour(jour);
-    if (isBefore(jour, AjouteMois(depuis, threeMonths)) && !(date.jour == 1 && date.mois == mai))
+    return !isBefore(jour, AjouteMois(depuis, threeMonths)) || (date.jour == 1 && date.mois == mai);
+}
+
+} // namespace
+
+double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
+{
+    return luiPaieSesFeries(fiche, jour)
+               ? prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) -
+                     prevues.employe(jour, HeuresPrevues::MemeFermee)
+               : 0;
+}
+
+double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                           DayNumber jour, double faites)
+{
+    const DayNumber lendemain = addDays(jour, 1);
+    if (faites <= 0 || !prevues.estFerieChome(lendemain) ||
+        !luiPaieSesFeries(*contexte.fiche, lendemain))
         return 0;
-    return prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) -
-           prevues.employe(jour, HeuresPrevues::MemeFermee);
+    const double manquantes = prevues.employe(jour) - faites;
+    return manquantes <= 0 ? 0 : std::min(manquantes, heuresPrevuesApresMinuit(contexte, jour));
 }
 
 bool estPayeAuPointage(ContexteEvaluation& contexte)
@@ -112,6 +136,48 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)
                                       : *compute();
+}
+
+namespace {
+
+// Whoever types the hours of the open payslip may have taken them off these, or added what is given
+// back.
+bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
+{
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (!periode || !periode->VB_.ElementCum.isTyped())
+        return false;
+    const double ecart =
+        heuresDe(contexte, joursDuBulletin(contexte)) - periode->VB_.ElementCum.value();
+    return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
+}
+
+} // namespace
+
+double absencesPayees(ContexteEvaluation& contexte)
+{
+    constexpr double rounding = 0.01;
+    const Periode passes = joursDejaPayes(contexte);
+    if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        (prendSesPointages(contexte) && sontPointes(contexte, passes, PostesConnus::QuandPayes)))
+        return 0;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, passes);
+    double heures = 0;
+    for (DayNumber debut = passes.debut; debut <= passes.fin;) {
+        const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
+        const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
+        const double dues = heuresDe(contexte, mois);
+        const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
+        // Those of his contract had his absences taken off them.
+        const bool duContrat =
+            std::abs(payees - paie.cumul(Cumul::HoraireContrat, mois)) < rounding;
+        heures += duContrat ? connues - dues
+                            : std::max(0.0, payees - dues) - std::max(0.0, payees - connues);
+        debut = addDays(mois.fin, 1);
+    }
+    heures = ArrondiDecimales(2, heures);
+    return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
 }
 
 } // namespace ravo

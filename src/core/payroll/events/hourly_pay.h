@@ -15,6 +15,10 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and
 // on the others after three months (articles L3133-3 and L3133-5).
 double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour);
+// The same of a night that stopped at midnight, after these hours, as the next day is such a
+// holiday. The planned hours go up to that day.
+double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                           DayNumber jour, double faites);
 
 // Whether he is paid so, and his time clock knows each week of this payslip in which he was to
 // work.
@@ -24,5 +28,9 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 // What it gives to pay, with public holidays and what was clocked late. Those that have a premium
 // are among them.
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
+
+// His hours are typed: what closed payslips paid of the absences that are learnt now. Below 0 when
+// such an absence is taken back. None if the typed hours leave them out.
+double absencesPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -226,6 +226,13 @@ int HeuresPrevues::etat(DayNumber jour) const
     return works ? JourOuvre : calendrier.etat.value_or(JourOuvre);
 }
 
+bool HeuresPrevues::estFerieChome(DayNumber jour) const
+{
+    const JourCalendrier calendrier = jours_[jour];
+    return calendrier.aSaDate && (calendrier.ferie || calendrier.etat == JourFerie) &&
+           estChome(semaine(planDu(jour).modele).modele, calendrier);
+}
+
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 {
     const Semaine& prevue = semaine(planDu(jour).modele);
@@ -269,6 +276,20 @@ double HeuresPrevues::somme(Periode jours, Fetes fetes) const
     for (const DayNumber jour : joursDe(jours))
         heures += (*this)(jour, fetes);
     return heures;
+}
+
+DayNumber HeuresPrevues::dernierePlanifiee() const
+{
+    DayNumber derniere = 0;
+    for (const std::vector<F_GHRCAL>* semaines : {&sesSemaines_, &semainesDuModele_}) {
+        for (const F_GHRCAL& semaine : *semaines)
+            derniere = std::max(derniere, semaine.CL_PeriodeFin.get());
+    }
+    for (const F_GHRSAL& prevu : planning_) {
+        if (prevu.CT_Nombre.isEntered())
+            derniere = std::max(derniere, prevu.EV_PeriodeDebut.get());
+    }
+    return derniere;
 }
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const

@@ -58,10 +58,16 @@ public:
     // An EtatJour. The weekend of the company is no day off for whoever has hours on it.
     int etat(DayNumber jour) const;
 
+    // A public holiday that he has off, whatever its weekday.
+    bool estFerieChome(DayNumber jour) const;
+
     // No planning says when he works: his contract says how much.
     bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }
     // What was generated or typed for him, in the order of the days.
     const std::vector<F_GHRSAL>& planning() const { return planning_; }
+    // The last day whose week somebody gave him, or the planning that he follows; 0 when all have
+    // the usual one.
+    DayNumber dernierePlanifiee() const;
 
 private:
     struct Plan {

@@ -15,6 +15,7 @@
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -122,6 +123,33 @@ std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte,
     return absencesParJour(contexte, absences, jours);
 }
 
+struct HeuresDuJour {
+    double faites = 0; // by what was typed or clocked
+    double commePrevu = 0;
+};
+HeuresDuJour heuresDuJour(ContexteEvaluation& contexte, const SemaineTapee& semaine, DayNumber jour)
+{
+    HeuresDuJour heures;
+    for (const F_GHRSAL& e : semaine.evenements) {
+        if (e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour && countsAsWork(contexte, e))
+            (estCommePrevu(e) ? heures.commePrevu : heures.faites) += e.EV_Valeur;
+    }
+    return heures;
+}
+
+// A night may stop at midnight, before a public holiday that he has off.
+double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
+{
+    const auto [debut, fin] = semaine.periode;
+    const HeuresPrevues prevues(contexte, {debut, addDays(fin, 1)});
+    double heures = 0;
+    for (const DayNumber jour : joursDe(semaine.periode)) {
+        const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
+        heures += heuresDeNuitFeriees(contexte, prevues, jour, faites + commePrevu);
+    }
+    return heures;
+}
+
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
@@ -131,11 +159,7 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
     for (const DayNumber jour : joursDe(semaine.periode)) {
         const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
         const double whole = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
-        double faites = 0, commePrevu = 0;
-        for (const F_GHRSAL& e : semaine.evenements) {
-            if (e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour && countsAsWork(contexte, e))
-                (estCommePrevu(e) ? commePrevu : faites) += e.EV_Valeur;
-        }
+        const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
         retenues += std::clamp(open - faites, 0.0, std::max(0.0, absent));
@@ -147,11 +171,12 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         prevuesHorsContrat += prevues(jour) - prevues.employe(jour);
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
-    return feries + retenues + horsContrat == 0
-               ? 0
-               : std::min(semaine.total, semaine.contrat) + retenues -
-                     std::max(prevues.somme(semaine.periode) - prevuesHorsContrat,
-                              semaine.contrat - feries - horsContrat);
+    if (feries + retenues + horsContrat == 0)
+        return 0;
+    const double nuits = feries == 0 ? 0 : nuitsFeriees(contexte, semaine);
+    return std::min(semaine.total, semaine.contrat) + retenues -
+           std::max(prevues.somme(semaine.periode) - prevuesHorsContrat - nuits,
+                    semaine.contrat - feries - nuits - horsContrat);
 }
 
 // Hours may have been given for some of its days alone.
@@ -215,7 +240,8 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
             !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
             return;
-        const double manque = prevues.somme(depuisLEmbauche) - total;
+        double manque = prevues.somme(depuisLEmbauche) - total;
+        manque -= manque > 0 ? nuitsFeriees(contexte, semaine) : 0;
         trouvees.manquantes += manque > 0 ? manque - heuresRetenues(contexte, *worked) : manque;
         trouvees.semaines = {trouvees.semaines.debut != 0 ? trouvees.semaines.debut : periode.debut,
                              periode.fin};

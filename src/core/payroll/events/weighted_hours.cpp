@@ -4,11 +4,13 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -351,6 +353,15 @@ Travail travailDuPoste(const Poste& poste, const Travail& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
+// The hour more that the clocks give in October, when his hours have it.
+double heureComptee(ContexteEvaluation& contexte, const Poste& poste)
+{
+    return poste.pointees * 60 <= poste.fin - poste.debut || poste.fin == poste.debut
+               ? 0
+               : heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, poste.debut,
+                               poste.fin);
+}
+
 // `poids` says what an hour of a day counts for, by the band of that day.
 template <typename Poids>
 double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& postes, Periode jours,
@@ -371,8 +382,13 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
         const auto ofMinute = [&](int minute, Bande bande) {
             return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
+        const double deLHiver = heureComptee(contexte, poste);
+        if (deLHiver != 0) {
+            const int minute = (JourDeLaSemaine(poste.jour) == Dimanche ? 0 : MinutesInADay) + 120;
+            heures += deLHiver * ofMinute(minute, journee(minute));
+        }
         heures +=
-            poste.heures * (known ? 1 : partAUneHeureConnue(modele)) *
+            (poste.heures - deLHiver) * (known ? 1 : partAUneHeureConnue(modele)) *
             (minutes == 0 ? ofMinute(0, Matin)
                           : minutesPesees(journee, travail.debut, travail.fin, ofMinute) / minutes);
     }
@@ -457,14 +473,59 @@ double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
     return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 
-double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour)
+double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     const Periode jours{addDays(jour, -1), jour};
     return ArrondiDecimales(HourDecimals,
-                            heuresPesees(contexte, postesTravailles(contexte, jours), jours,
+                            heuresPesees(contexte, postesTravailles(contexte, jours, connus), jours,
                                          [=](DayNumber autre, Bande bande) {
                                              return autre == jour && bande != Pause ? 1 : 0;
                                          }));
+}
+
+bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(jour, -1), jour});
+    return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const DayNumber fin = addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / MinutesInADay);
+        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+               !isCancelled(e) && !estCommePrevu(e) && fin >= jour;
+    });
+}
+
+double heuresDuPremierMai(ContexteEvaluation& contexte)
+{
+    constexpr int mai = 5;
+    const Periode jours = joursDuBulletin(contexte);
+    const DayNumber premier = JourDepuisDate(1, mai, DateDepuisJour(jours.fin).annee);
+    if (jours.debut == 0 || jours.fin < premier)
+        return 0;
+    const auto notees = [&] {
+        return aDesHeuresNotees(contexte, premier) ? heuresDansLaJournee(contexte, premier) : 0;
+    };
+    if (jours.debut <= premier)
+        return notees();
+    const Periode appris = joursApprisTard(contexte);
+    if (appris.debut == 0 || appris.debut > premier || appris.fin < addDays(premier, -1))
+        return 0;
+    HistoriqueDePaie paie;
+    const Periode mois{premier, DonneFinDeMois(premier)};
+    paie.readEarlier(*contexte.salarie, mois);
+    const double payees = paie.rubrique(Rubrique::MajorationDesFeries, int(Element::Nombre), mois);
+    return notees() -
+           std::min(payees, heuresDansLaJournee(contexte, premier, PostesConnus::QuandPayes));
+}
+
+double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const std::vector<Poste> postes =
+        postesTravailles(contexte, {jour, jour}, PostesConnus::CommePrevu);
+    return heuresPesees(contexte, postes, {jour, jour}, [=](DayNumber autre, Bande bande) {
+        return autre != jour && bande != Pause ? 1 : 0;
+    });
 }
 
 double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/worked_shifts.h"
 
 namespace ravo {
 
@@ -20,7 +21,15 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation);
 // The same, if the closed payslips of these months knew of no such hours; else 0.
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation);
 // Those that he worked between the two midnights of a day: nights belong to two days.
-double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour);
+double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour,
+                           PostesConnus connus = PostesConnus::Aujourdhui);
+// Whether some of them were typed or clocked.
+bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour);
+// Those of the 1st of May that were, if the payslip pays that day, or what was learnt of it since
+// another one did.
+double heuresDuPremierMai(ContexteEvaluation& contexte);
+// Those that he was to work after the midnight of the night that starts on that day.
+double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour);
 // Those that he was to work on these days, away or not.
 double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours);
 

@@ -32,7 +32,8 @@ bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-        : contexte_(contexte), prevues_(contexte, semainesDe(jours)),
+        : contexte_(contexte),
+          prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
           travail_(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                          contexte.fiche->SA_No_Salarie, semainesDe(jours)))
     {
@@ -79,17 +80,38 @@ public:
 
     void addFerieChome(std::vector<Poste>& postes, DayNumber jour) const
     {
+        if (absences_.contains(jour))
+            return;
         const bool travaille = std::ranges::any_of(travail_, [=](const F_GHRSAL& e) {
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0;
         });
-        const double heures = travaille || absences_.contains(jour)
-                                  ? 0
-                                  : heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
+        if (travaille)
+            return addNuitFeriee(postes, jour);
+        const double heures = heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
         if (heures > 0)
             postes.push_back({.jour = jour, .heures = heures});
     }
 
 private:
+    void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
+    {
+        constexpr int minuit = 24 * 60;
+        if (!prevues_.estFerieChome(addDays(jour, 1)))
+            return;
+        std::vector<Poste> travailles;
+        addTo(travailles, jour);
+        double faites = 0;
+        for (const Poste& poste : travailles)
+            faites += poste.heures;
+        const double heures = heuresDeNuitFeriees(contexte_, prevues_, jour, faites);
+        if (heures > 0)
+            postes.push_back({.jour = jour,
+                              .heures = heures,
+                              .debut = minuit,
+                              .fin = minuit + qRound(heures * 60),
+                              .pointees = heures});
+    }
+
     // A night that was clocked ends on the next day. Hours of several days without times are shared
     // among them.
     Poste posteDe(const F_GHRSAL& e, DayNumber jour) const

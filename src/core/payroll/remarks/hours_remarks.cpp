@@ -8,6 +8,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/day_table.h"
@@ -273,6 +274,39 @@ void remarkOvertimeOfAStay(const BulletinCalcule& bulletin, double tapees, doubl
         bulletin.say(u"CALHSE", formatAmount(tapees), formatAmount(semaine), formatAmount(trop));
 }
 
+// He came or left within the month, and his hours are those of a whole one. Without a planning of
+// his own, his days may have any that the law allows.
+bool remarkHoursOfOtherDays(const BulletinCalcule& bulletin, double tapees, double contrat)
+{
+    constexpr int days = 7;
+    constexpr double withExtraHours = 4 / 3.0;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || jours.fin < jours.debut ||
+        (jours.debut == DonneDebutDeMois(jours.debut) && jours.fin == DonneFinDeMois(jours.debut)))
+        return false;
+    double possibles = 0;
+    if (valueOrZero(contexte, "JRS_SON_PL") != 0) {
+        const double duContrat =
+            heuresParSemaine(contrat) * (daysBetween(jours.debut, jours.fin) + 1) / days;
+        const double prevues =
+            HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+        possibles = std::max(prevues, duContrat) * withExtraHours;
+    } else {
+        for (DayNumber debut = jours.debut; debut <= jours.fin;) {
+            const DayNumber fin = std::min(DonneDimancheDeLaSemaine(debut), jours.fin);
+            possibles += std::min(Loi::heuresDUneSemaineAuPlus,
+                                  Loi::heuresDUnJourAuPlus * (daysBetween(debut, fin) + 1));
+            debut = addDays(fin, 1);
+        }
+    }
+    if (tapees <= possibles)
+        return false;
+    bulletin.say(u"CALHJM", formatAmount(tapees), formatAmount(possibles), FormateDate(jours.debut),
+                 FormateDate(jours.fin));
+    return true;
+}
+
 // Those that have a premium are paid beside them.
 void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
 {
@@ -323,6 +357,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     if (estPayeAuPointage(contexte))
         return remarkHoursBesideTheClock(bulletin, tapees);
+    if (remarkHoursOfOtherDays(bulletin, tapees, contrat))
+        return;
     if (tapees <= contrat)
         return remarkOvertimeOfAStay(bulletin, tapees, contrat);
     // More than extra hours may add to his share of the month: the contract is that of these days.
@@ -484,6 +520,8 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
     remarkPlanningBesideContract(bulletin);
+    remarkWinterTime(bulletin);
+    remarkOvertimeOfAMinor(bulletin);
     if (!remarkEquivalentHours(bulletin))
         remarkYearlyQuota(bulletin);
 }

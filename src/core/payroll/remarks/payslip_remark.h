@@ -69,6 +69,8 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
+void remarkWinterTime(const BulletinCalcule& bulletin);
+void remarkOvertimeOfAMinor(const BulletinCalcule& bulletin);
 
 // Another kind of contract than that of his closed payslips: contract_remarks.cpp
 // Whether his last month was closed with that item, for days since then.

@@ -13,6 +13,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/week_averages.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -41,22 +42,13 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
     constexpr double rounding = 0.05;
     if (heures <= 0 || (ligne && ligne.valeur(Element::MontantSalarial) > due - rounding))
         return;
-    const std::vector<F_GHRSAL> evenements =
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {addDays(jour, -1), jour});
-    const bool noted = std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-        constexpr int minutesInADay = 24 * 60;
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        const DayNumber fin = addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / minutesInADay);
-        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-               !isCancelled(e) && fin >= jour;
-    });
-    if (noted)
+    if (aDesHeuresNotees(contexte, jour))
         return bulletin.say(u"CAL1ER", formatAmount(heures), rubrique->RU_Intitule.text());
-    // A week that has its public holidays counts before its hours are generated.
+    // Only a planning has them. Where the company is closed, the night of the eve stops at
+    // midnight.
     const TableJours calendrier = CALCCST_ConstruitTableJours(
         contexte.donnees->file<F_GHRCAL>(), {jour, jour}, contexte.salarie->SA_No_Salarie);
-    if (ligne && calendrier[jour].ferie)
+    if (ligne && calendrier[jour].ferie && calendrier[jour].etat != JourFerme)
         bulletin.say(u"CAL1EP", formatAmount(heures), rubrique->RU_Intitule.text());
 }
 
@@ -95,27 +87,21 @@ namespace {
 
 // What his planning has in a week, from the first whole one on: the one before may have another
 // contract.
-struct SemainesPrevues {
-    double moyenne = 0;
-    double plusLongue = 0;
-    bool deLAnnee = true; // those of the next one may not be planned yet
-};
-
-SemainesPrevues semainesPrevues(const BulletinCalcule& bulletin)
+MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin)
 {
-    constexpr int weeks = 12, days = 7; // any rotation of two, three or four
+    constexpr int before = 6, weeks = 15, days = 7;
     const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
-    const DayNumber fin = addDays(lundi, weeks * days - 1);
-    const HeuresPrevues prevues(bulletin.contexte, {lundi, fin});
-    SemainesPrevues semaines{.deLAnnee = DateDepuisJour(lundi).annee == DateDepuisJour(fin).annee};
-    for (int semaine = lundi; semaine <= fin; semaine += days) {
-        double heures = 0;
-        for (int jour = semaine; jour < semaine + days; ++jour)
-            heures += prevues(DayNumber(jour), HeuresPrevues::CommeLesAutresJours);
-        semaines.moyenne += heures / weeks;
-        semaines.plusLongue = std::max(semaines.plusLongue, heures);
+    const DayNumber debut = addDays(lundi, -before * days);
+    const HeuresPrevues prevues(bulletin.contexte, {debut, addDays(lundi, weeks * days - 1)});
+    std::vector<double> heures;
+    for (int semaine = 0; semaine < before + weeks; ++semaine) {
+        const DayNumber premier = addDays(debut, semaine * days);
+        heures.push_back(prevues.somme({premier, addDays(premier, days - 1)},
+                                       HeuresPrevues::CommeLesAutresJours));
     }
-    return semaines;
+    const DayNumber derniere = prevues.dernierePlanifiee();
+    return moyenneDesSemaines(heures, before,
+                              derniere < lundi ? -1 : daysBetween(debut, derniere) / days);
 }
 
 } // namespace
@@ -138,14 +124,57 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
         aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
     const double duContrat = heuresParSemaine(contrat);
-    const SemainesPrevues semaines = semainesPrevues(bulletin);
+    const MoyenneDesSemaines semaines = semainesPrevues(bulletin);
     const double attendu = std::min(duContrat, Loi::heuresParSemaine) - negligible;
-    const QString parSemaine = formatAmount(semaines.moyenne);
-    if (plus && semaines.moyenne > duContrat + negligible)
-        bulletin.say(u"CALPLC", parSemaine, formatAmount(duContrat), formatAmount(contrat));
-    else if (moins && semaines.moyenne < attendu &&
-             (semaines.deLAnnee || semaines.plusLongue < attendu))
-        bulletin.say(u"CALPLM", parSemaine, formatAmount(duContrat), formatAmount(contrat));
+    if (plus && semaines.moins > duContrat + negligible)
+        bulletin.say(u"CALPLC", formatAmount(semaines.moins), formatAmount(duContrat),
+                     formatAmount(contrat));
+    else if (moins && semaines.plus < attendu)
+        bulletin.say(u"CALPLM", formatAmount(semaines.plus), formatAmount(duContrat),
+                     formatAmount(contrat));
+}
+
+// No planning knows of the hour that the last night of summer time has more. What a time clock
+// gives has it, and so may hours that were typed.
+void remarkWinterTime(const BulletinCalcule& bulletin)
+{
+    constexpr int octobre = 10, minutesInADay = 24 * 60, lastDays = 8;
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber fin = DonneFinDeMois(bulletin.periode.fin);
+    if (DateDepuisJour(fin).mois != octobre || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
+        estAuForfait(fiche))
+        return;
+    const Periode jours{addDays(fin, -lastDays), fin};
+    const HeuresPrevues prevues(contexte, jours);
+    for (const Poste& poste : postesTravailles(contexte, jours)) {
+        const THorairesJour horaires = prevues.jourModele(poste.jour).horaires;
+        const int depart =
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+        const double heures = prevues.employe(poste.jour);
+        if (poste.heures > heures - negligible &&
+            heureDeLHiver(*contexte.donnees, fiche, poste.jour, horaires.DebutTrav, depart) > 0 &&
+            !aDesHeuresNotees(contexte, poste.jour))
+            return bulletin.say(u"CALHIV", FormateDate(poste.jour), formatAmount(heures + 1),
+                                formatAmount(heures));
+    }
+}
+
+// They have neither more than 8 hours a day nor more than 35 a week.
+void remarkOvertimeOfAMinor(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double age = valueOrZero(contexte, "AGE"); // 0 without a date of birth
+    if (age <= 0 || age >= Loi::majorite)
+        return;
+    const double duContrat =
+        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) - Loi::heuresParMois;
+    const double heures = CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) +
+                          (duContrat > rounding ? duContrat : 0);
+    if (heures > 0)
+        bulletin.say(u"CALMIN", formatAmount(heures));
 }
 
 } // namespace ravo

@@ -11,6 +11,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_averages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -96,24 +97,27 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
     if (cumulDuSalaire(fiche.FP_Salaire_.Type) != Cumul::SalaireMensuel || contrat == 0)
         return {};
     // Those of next year may not have been chosen yet.
-    const DayNumber mois = moisDePaie.debut;
     const CalendrierAnnuel annee = GHR_ConstruitCalendrierAnnuel(
         contexte.donnees->file<F_GHRCAL>(),
         {TypeCalendrier::PlanningModele, planning.GT_ModeleHebdoDefaut, planning.GT_Code});
-    double sum = 0;
-    int weeks = 0;
+    std::vector<double> heures;
+    int premiere = 0, derniere = -1;
     for (const SemaineCalendrier& semaine : std::span(annee).first(GHR_NombreDeSemaines())) {
-        if (isBefore(semaine.fin, mois))
-            continue;
-        if (semaine.heures == 0)
+        const bool isPast = isBefore(semaine.fin, moisDePaie.debut);
+        if (!isPast && semaine.heures == 0)
             return {};
-        sum += semaine.heures;
-        ++weeks;
+        if (semaine.saisie && !isPast)
+            derniere = int(heures.size());
+        heures.push_back(semaine.heures);
+        premiere += isPast;
     }
-    const double mean = weeks == 0 ? contrat : sum / weeks;
-    return std::abs(mean - contrat) < rounded
+    if (premiere == int(heures.size()))
+        return {};
+    const MoyenneDesSemaines moyenne = moyenneDesSemaines(heures, premiere, derniere);
+    const double proche = std::clamp(contrat, moyenne.moins, moyenne.plus);
+    return std::abs(proche - contrat) < rounded
                ? QString()
-               : programText(u"SALHEB").arg(formatAmount(mean), formatAmount(contrat));
+               : programText(u"SALHEB").arg(formatAmount(proche), formatAmount(contrat));
 }
 
 // A month that starts within a week joins the days of two plannings, whose hours together may be

@@ -12,6 +12,7 @@
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_averages.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/remarks/payslip_remarks.h"
 #include "core/runtime/calendar.h"
@@ -688,6 +689,30 @@ TEST_F(Weeks, WhatIsKeptOrPaidMeanwhileCounts)
     enterCumul(Cumul::CongesPris, 12);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(cumul(Cumul::HeuresRemunerees), 151.67, 0.005) << "with two weeks of leave";
+}
+
+// Guards have 140 hours in each four weeks, in another order each time, and know them up to the end
+// of the month. The other weeks have the usual hours.
+TEST(WeeksThatAlternate, HaveTheHoursOfTheirContractWhicheverAreKnown)
+{
+    std::vector<double> order{48, 24, 36, 32}, heures;
+    for (int period = 0; period < 12; ++period) {
+        std::ranges::next_permutation(order);
+        heures.insert(heures.end(), order.begin(), order.end());
+    }
+    for (int premiere = 8; premiere < 30; ++premiere) {
+        for (const int weeks : {4, 5}) {
+            std::vector<double> connues(heures.begin(), heures.begin() + premiere + weeks);
+            connues.resize(premiere + 15, 28);
+            const MoyenneDesSemaines moyenne =
+                moyenneDesSemaines(connues, premiere, premiere + weeks - 1);
+            EXPECT_LE(moyenne.moins, 35) << premiere;
+            EXPECT_GE(moyenne.plus, 35) << premiere;
+        }
+    }
+    const std::vector<double> toujours(20, 28);
+    EXPECT_EQ(moyenneDesSemaines(toujours, 5, -1).plus, 28);
+    EXPECT_EQ(moyenneDesSemaines(toujours, 5, 9).plus, 28);
 }
 
 } // namespace

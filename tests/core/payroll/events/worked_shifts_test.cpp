@@ -24,6 +24,9 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::HasSubstr;
+using ::testing::Not;
+
 // The 31st is the 1st of December.
 DayNumber nov(int jour)
 {
@@ -376,6 +379,40 @@ TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
 
 // The 11th is a public holiday, and he works an hour more on each of the other days: below 35 hours
 // they are no overtime (article L3133-2).
+// Nobody works on the 11th, and the night of its eve stops at midnight: neither its hours nor their
+// premiums are lost.
+TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
+{
+    const Horaire nuit{22, 6};
+    hire(81, {nuit, nuit, nuit, nuit, nuit}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })("81");
+    select("81");
+    const int nuits = counted().nuits;
+    for (const auto& [jour, horaire] :
+         {std::pair(9, nuit), {10, Horaire{22, 0}}, {12, nuit}, {13, nuit}})
+        clocks(jour, horaire)("81");
+    select("81");
+    EXPECT_EQ(counted().nuits, nuits);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+    clocks(12, {22, 2})("81");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
+}
+
+TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
+{
+    hirePaid("82", 2400);
+    ContexteEvaluation contexte(owner());
+    const auto more = [&](int jour, int debut, int fin) {
+        return heureDeLHiver(*contexte.donnees, fiche(), JourDepuisDate(jour, 10, 2026), 60 * debut,
+                             60 * fin);
+    };
+    EXPECT_EQ(more(24, 21, 31), 1);
+    EXPECT_EQ(more(25, 0, 8), 1);
+    for (const auto& [jour, debut, fin] :
+         {std::tuple(23, 21, 31), {24, 14, 26}, {25, 3, 11}, {25, 21, 31}})
+        EXPECT_EQ(more(jour, debut, fin), 0) << jour << " from " << debut;
+}
+
 TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
 {
     const Horaire day{9, 16};

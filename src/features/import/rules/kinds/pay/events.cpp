@@ -158,8 +158,11 @@ int EvenementsLus::lisLesHeures(bool& pointage)
     if (heuresLues_ == 1)
         return HeureManquante;
     if (evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
-        evenement_.CT_Nombre = Operand::ofValue(
-            DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin), Operand::Entered);
+        evenement_.CT_Nombre =
+            Operand::ofValue(DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin) +
+                                 heureDeLHiver(lu_.donnees, *lu_.fiche, evenement_.EV_PeriodeDebut,
+                                               evenement_.EV_HeureDebut, finEnMinutes(evenement_)),
+                             Operand::Entered);
     return 0;
 }
 
