@@ -1295,6 +1295,31 @@ TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn
     EXPECT_THAT(said(), Not(HasSubstr(missed)));
 }
 
+// The lines of his first stoppage have stayed. What the law asks for is worked out anew.
+TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
+{
+    constexpr int keptSalary = 420;
+    constexpr auto whole = "0001", inPart = "0002", afterAnAccident = "0003";
+    constexpr auto missed = "gardait tout son salaire pour son arrêt du 12/01/2026";
+    for (const char* who : {whole, inPart, afterAnAccident}) {
+        hired(day(1))(who);
+        isAbsent(who, who == afterAnAccident ? "0120" : "0110", {day(12), day(23)}, std::nullopt);
+        has(keptSalary)(who);
+    }
+    typed(keptSalary, amount, 300)(inPart);
+    runMonths(3);
+    const auto isIll = [](const char* who) {
+        isAbsent(who, "0110", {day(6, 4), day(10, 4)}, std::nullopt);
+    };
+    isIll(inPart);
+    isIll(afterAnAccident);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    isIll(whole);
+    EXPECT_THAT(said(), HasSubstr(missed));
+    typed(keptSalary, amount, 0)(whole);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+}
+
 // He left, came back for a Saturday, and it is learnt once the month is closed.
 TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
 {

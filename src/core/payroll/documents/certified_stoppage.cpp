@@ -8,6 +8,8 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo {
 namespace {
@@ -167,6 +169,34 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
     return MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
                ? paie.brut(zone, bulletin)
                : std::nullopt;
+}
+
+double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
+{
+    ContexteEvaluation contexte(dossier);
+    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    return contrat.salaire != 0 ? contrat.salaire
+                                : ArrondiDecimales(2, contrat.heures * contrat.tauxHoraire);
+}
+
+std::optional<AvantSonEmbauche> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), mois);
+    if (stays.size() != 1 || stays.front().DateDEmbauche <= mois.debut)
+        return std::nullopt;
+    const DayNumber embauche = stays.front().DateDEmbauche;
+    const Periode avant{mois.debut, addDays(embauche, -1)};
+    ContexteEvaluation contexte(dossier);
+    const HeuresPrevues prevues(contexte, mois);
+    const auto heures = [&](Periode jours) {
+        return prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    };
+    const double all = heures(mois);
+    return AvantSonEmbauche{
+        avant, all == 0
+                   ? 0
+                   : ArrondiDecimales(2, salaireDUnMois(dossier, embauche) * heures(avant) / all)};
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

@@ -54,6 +54,19 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& arret);
 // imported for it and for months before.
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,
                                       const BulletinDeDocument& bulletin, DayNumber debut);
+// Leave that is taken may be paid more than the salary of its days, which nothing is lost of.
+constexpr ZoneDeDocument congesPayes{.element = 25};
+
+// Whoever came since has the allowances of a whole month (articles R323-8 and R433-6 of the social
+// security code): the days of his first one before he came, and what they would have brought.
+struct AvantSonEmbauche {
+    Periode jours = {};
+    double salaire = 0;
+};
+std::optional<AvantSonEmbauche> avantSonEmbauche(DossierSalarie& dossier, DayNumber mois);
+// What his contract of that day brings in a whole month.
+double salaireDUnMois(DossierSalarie& dossier, DayNumber jour);
+
 // From when it is known, when it is missing before; else 0.
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference);

@@ -102,6 +102,8 @@ private:
     using Zones = F_SALIV_F::T_AAT_;
 
     void commence();
+    void proposeReferenceOfAnArrival();
+    bool arriveDansLeMois() const;
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);

@@ -62,10 +62,7 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
     if (paie.typeDeSalaire(bulletin) != TypeSalaire::Horaire || isRepris(bulletin) ||
         cumul(Cumul::HeuresPeriode) == cumul(Cumul::HoraireContrat))
         return 0;
-    const double conges = cumul(Cumul::HeuresTravaillees) - cumul(Cumul::HeuresNormales) -
-                          cumul(Cumul::HeuresSupplementaires);
-    return ArrondiDecimales(2,
-                            (conges + cumul(Cumul::HeuresAbsence)) * cumul(Cumul::SalaireHoraire));
+    return ArrondiDecimales(2, cumul(Cumul::HeuresAbsence) * cumul(Cumul::SalaireHoraire));
 }
 
 // Another program gave no hours of that month, or the company names none for the certificate.
@@ -334,6 +331,8 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
     // Each payslip of a month has the same hours of a full month: those of his contract.
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
+    const auto avant = avantSonEmbauche(
+        dossier, sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche);
     const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     const int lines = int(zones.AM_.size());
     std::vector<bool> wasAbsent(lines);
@@ -366,10 +365,12 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
         const double sansAbsence = paie.brut(retabli, bulletin).value_or(0) +
+                                   paie.somme(congesPayes, bulletin) +
                                    (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
                                    salaireDesHeuresAbsentes(paie, bulletin);
-        // Leave may be worth more than the salary of its days.
         line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
+        if (avant && bulletin.HA_DebutPaiement == addDays(avant->jours.fin, 1))
+            line.SalBrutRetabli += avant->salaire;
     }
 }
 
