@@ -1317,8 +1317,8 @@ TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
     constexpr auto whole = "0001", inPart = "0002", afterAnAccident = "0003";
     constexpr auto missed = "gardait tout son salaire pour son arrêt du 12/01/2026";
     for (const char* who : {whole, inPart, afterAnAccident}) {
-        hired(day(1))(who);
-        isAbsent(who, who == afterAnAccident ? "0120" : "0110", {day(12), day(23)}, std::nullopt);
+        hired(day(1), 5, 1860)(who);
+        isAbsent(who, who == afterAnAccident ? "0120" : "0110", {day(12), day(16)}, std::nullopt);
         has(keptSalary)(who);
     }
     typed(keptSalary, amount, 300)(inPart);

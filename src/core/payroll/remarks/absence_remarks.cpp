@@ -65,9 +65,14 @@ Maintenu keptIn(const BulletinCalcule& bulletin, const F_RUB& rubrique, Periode 
         }
         return sum;
     };
-    double lost = 0;
-    for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
-        lost += total(absence.CRB_CodeRubrique);
+    const auto totalOf = [&](const char* constante) {
+        double sum = 0;
+        for (const F_CST_RUBRIQUE& each : contexte.donnees->rubriquesSommees(constante))
+            sum += total(each.CRB_CodeRubrique);
+        return sum;
+    };
+    constexpr double nearlyAll = 0.99; // of what they took, less what was given back of it
+    const double lost = nearlyAll * (totalOf("CP_ARRETS") - totalOf("CP_REGUL"));
     const double kept = total(rubrique.RU_Rubrique);
     // With his premiums, a part may be more than the salary that he lost.
     const bool inPart = kept < lost || total(Rubrique::IndemnitesBrutesEnPartie) != 0;
