@@ -198,24 +198,12 @@ void AttestationAccident::proposeReference()
     }
 }
 
-// Hired in the month of the accident, he has no other days to refer to.
 void AttestationAccident::proposeReferenceOfAnArrival()
 {
-    auto& zones = image.AAT_;
-    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
-    if (!arriveDansLeMois())
-        return;
-    zones.AAT_Debut = embauche;
-    zones.AAT_Fin = std::max(embauche, addDays(joursDArret(dossier, atteste()).debut, -1));
-}
-
-// No payslip tells of days before the accident.
-bool AttestationAccident::arriveDansLeMois() const
-{
-    const DayNumber debut = joursDArret(dossier, atteste()).debut;
-    const DayNumber mois = DonneDebutDeMois(debut);
-    return debut != 0 && sejour().FP_Societe_.DateDEmbauche >= mois &&
-           presencesDe(dossier.fiche(), {AjouteMois(mois, -1), addDays(mois, -1)}).empty();
+    if (const auto jours = premiersJours(dossier, atteste())) {
+        image.AAT_.AAT_Debut = jours->debut;
+        image.AAT_.AAT_Fin = jours->fin;
+    }
 }
 
 // The days that his last payslips before the accident cover.
@@ -323,9 +311,9 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     line.MtBrut = 0;
     for (const BulletinDeDocument& bulletin : payslips)
         line.MtBrut += *grossOf(bulletin);
-    if (payslips.empty() && arriveDansLeMois() &&
-        zones.AAT_Fin >= sejour().FP_Societe_.DateDEmbauche) {
-        line.MtBrut = salaireDUnMois(dossier, sejour().FP_Societe_.DateDEmbauche);
+    const auto premiers = premiersJours(dossier, atteste());
+    if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
+        line.MtBrut = salaireDUnMois(dossier, premiers->debut);
         incompletAvant_ = 0;
     }
     line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
@@ -370,8 +358,9 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     std::size_t first = 0;
     const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
     const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
-    const auto avant =
-        arrives && !arriveDansLeMois() ? avantSonEmbauche(dossier, embauche) : std::nullopt;
+    const auto avant = arrives && !premiersJours(dossier, atteste())
+                           ? avantSonEmbauche(dossier, embauche)
+                           : std::nullopt;
     if (avant) {
         lines[first++] = {.PerDu = avant->jours.debut,
                           .PerAu = avant->jours.fin,

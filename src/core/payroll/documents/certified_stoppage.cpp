@@ -171,6 +171,18 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                : std::nullopt;
 }
 
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
+{
+    const DayNumber debut = joursDArret(dossier, atteste).debut;
+    const DayNumber embauche =
+        sejourDu(dossier.fiche(), addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
+    const DayNumber mois = DonneDebutDeMois(debut);
+    if (debut == 0 || embauche < mois ||
+        !presencesDe(dossier.fiche(), {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
+        return std::nullopt;
+    return Periode{embauche, std::max(embauche, addDays(debut, -1))};
+}
+
 double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
 {
     ContexteEvaluation contexte(dossier);
@@ -179,24 +191,26 @@ double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
                                 : ArrondiDecimales(2, contrat.heures * contrat.tauxHoraire);
 }
 
-std::optional<AvantSonEmbauche> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
+SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumber contrat)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    ContexteEvaluation contexte(dossier);
+    const HeuresPrevues prevues(contexte, mois);
+    const double heures = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
+    return {jours, heures,
+            duMois == 0 ? 0
+                        : ArrondiDecimales(2, salaireDUnMois(dossier, contrat) * heures / duMois)};
+}
+
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
 {
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), mois);
     if (stays.size() != 1 || stays.front().DateDEmbauche <= mois.debut)
         return std::nullopt;
     const DayNumber embauche = stays.front().DateDEmbauche;
-    const Periode avant{mois.debut, addDays(embauche, -1)};
-    ContexteEvaluation contexte(dossier);
-    const HeuresPrevues prevues(contexte, mois);
-    const auto heures = [&](Periode jours) {
-        return prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
-    };
-    const double all = heures(mois);
-    return AvantSonEmbauche{
-        avant, all == 0
-                   ? 0
-                   : ArrondiDecimales(2, salaireDUnMois(dossier, embauche) * heures(avant) / all)};
+    return salaireDeCesJours(dossier, {mois.debut, addDays(embauche, -1)}, embauche);
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

@@ -57,6 +57,7 @@ private:
     void keepLines(const Zones& avant, const PaieDesDocuments& paie);
     int rankOf(const Periode& jours) const;
     void sumPayslips(const PaieDesDocuments& paie);
+    bool estComptePourSesPremiersJours(const PaieDesDocuments& paie);
     void proposeDuree();
 
     Day incompletAvant_;
@@ -103,7 +104,6 @@ private:
 
     void commence();
     void proposeReferenceOfAnArrival();
-    bool arriveDansLeMois() const;
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);

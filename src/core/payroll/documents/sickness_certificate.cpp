@@ -8,9 +8,11 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -134,6 +136,10 @@ void AttestationMaladie::proposePeriodes()
     zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
     zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);
     zones.AM_DebutCasP = monthBefore(zones.AM_Fin, 360);
+    if (const auto jours = premiersJours(dossier, atteste())) {
+        zones.AM_Debut = jours->debut;
+        zones.AM_Fin = jours->fin;
+    }
 }
 
 void AttestationMaladie::commence()
@@ -193,7 +199,9 @@ void AttestationMaladie::compute(bool nouveau)
                                                    zones.AM_DebutCasP.get()}));
     sumCases(avant, paie, nouveau);
     sumPayslips(paie);
-    incompletAvant_ = brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
+    incompletAvant_ = estComptePourSesPremiersJours(paie)
+                          ? DayNumber(0)
+                          : brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
     if (nouveau)
         proposeDuree();
     else
@@ -205,6 +213,26 @@ void AttestationMaladie::compute(bool nouveau)
             paie.sansHeures(bulletin))
             sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
     }
+}
+
+// The days of his first month are on no payslip yet.
+bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& paie)
+{
+    auto& zones = image.FM_;
+    const auto jours = premiersJours(dossier, atteste());
+    if (!jours || zones.AM_TypePaie != Mensuelle || zones.AM_Fin < jours->fin ||
+        !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
+        return false;
+    const SalaireDeJours gagne = salaireDeCesJours(dossier, *jours, jours->debut);
+    ContexteEvaluation contexte(dossier);
+    auto& line = zones.AM_.back();
+    line.PeriodeDebut = jours->debut;
+    line.PeriodeFin = jours->fin;
+    line.MontantSoumis = gagne.salaire;
+    line.NbHReelles = gagne.heures;
+    line.NbHComplet = contratDuJour(contexte, jours->debut).heures;
+    line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut);
+    return true;
 }
 
 // What was typed for a period has the months that no payslip tells of.
@@ -306,7 +334,7 @@ void AttestationMaladie::proposeDuree()
     }
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 && heures > 0 &&
-                       embauche <= zones.AM_Debut;
+                       embauche <= zones.AM_Debut && !premiersJours(dossier, atteste());
     if (known && heures < Loi::heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }

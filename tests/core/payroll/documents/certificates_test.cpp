@@ -618,6 +618,22 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
         accident.compute(false);
         return accident.image.AAT_;
     };
+    const auto illOn = [&](DayNumber jour) {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = addDays(jour, -1)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        maladie.compute(false);
+        EXPECT_EQ(maladie.incompletAvant(), 0);
+        return maladie.image.FM_.AM_.back();
+    };
+    const auto worked = illOn(day(1, 23));
+    EXPECT_EQ(worked.PeriodeDebut, day(1, 12));
+    EXPECT_EQ(worked.PeriodeFin, day(1, 22));
+    EXPECT_EQ(worked.MontantSoumis, 900); // 9 of 22 days
+    EXPECT_EQ(worked.SalBrutRetabli, 2200);
     const auto first = accidentOn(day(1, 23)).AAT_TabSalRef_[0];
     EXPECT_EQ(first.PeriodeDu, day(1, 12));
     EXPECT_EQ(first.PeriodeAu, day(1, 22));
@@ -631,14 +647,7 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
     EXPECT_EQ(before.PerAu, day(1, 11));
     EXPECT_EQ(later.AAT_TabPerRefNAcc_[1].PerDu, 0);
     EXPECT_EQ(later.AAT_TabSalRef_[0].MtBrut + before.MtBrut, 2200);
-
-    select("0001");
-    DossierSalarie dossier(*files().file<F_SAL>());
-    AttestationMaladie maladie(dossier);
-    maladie.corrige({.dernierJour = day(2, 12)});
-    maladie.proposePeriodes();
-    maladie.compute(true);
-    EXPECT_EQ(maladie.image.FM_.AM_.back().SalBrutRetabli, 2200);
+    EXPECT_EQ(illOn(day(2, 13)).SalBrutRetabli, 2200);
 }
 
 // What a day of leave is paid beyond its salary is pay, also in a month that lacks some of it.
