@@ -122,6 +122,20 @@ Geste illAsPlanned(Periode jours)
     return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, std::nullopt); };
 }
 
+// Ill on some days of it, which the user learns in that month.
+Recit season(Periode jours, Periode maladie, int told)
+{
+    const int last = DateDepuisJour(jours.fin).mois;
+    Recit recit{{DateDepuisJour(jours.debut).mois, hired(jours.debut, 0)},
+                {last, leavesOn(jours.fin, "FIN")}};
+    if (told > last)
+        recit.push_back({told, furtherPayslip(true)});
+    recit.push_back({told, illAsPlanned(maladie)});
+    if (told > last)
+        recit.push_back({told + 1, furtherPayslip(false)});
+    return recit;
+}
+
 // By its own record, which alone can give back what a payslip has taken.
 Geste stopped(Periode jours)
 {
@@ -362,6 +376,14 @@ const std::vector<Vie>& lives()
          1,
          true},
         // He earns too much for the general reduction, of which each contract has its own.
+        {"an illness on the last days of a season, on time or after its last payslip",
+         season({day(5, 1), day(30, 1)}, {day(29, 1), day(30, 1)}, 1),
+         season({day(5, 1), day(30, 1)}, {day(29, 1), day(30, 1)}, 2),
+         "Le salaire brut est négatif", 1, true},
+        {"the same after three months, for a week",
+         season({day(2, 2), day(24, 4)}, {day(20, 4), day(24, 4)}, 4),
+         season({day(2, 2), day(24, 4)}, {day(20, 4), day(24, 4)}, 5),
+         "Le salaire brut est négatif", 1, true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1), 5, 6000)},
           {4, leavesOn(day(15, 4))},

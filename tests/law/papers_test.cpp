@@ -311,6 +311,15 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
         said.push_back({"the last one", double(work.image.sortie), double(left)});
     }
 
+    // Whoever came in the month of the stoppage has his first days before it, which the payslip of
+    // that month pays with others.
+    const auto ofHisFirstDays = [&](DayNumber start, DayNumber end) -> const BulletinDeDocument* {
+        const auto& payslips = paie.bulletins();
+        const auto first = std::ranges::find_if(payslips, [=](const BulletinDeDocument& payslip) {
+            return payslip.HA_DebutPaiement == start && payslip.HA_Date > end;
+        });
+        return paie.entre(start, end).empty() && first != payslips.end() ? &*first : nullptr;
+    };
     AttestationMaladie illness(dossier);
     illness.propose();
     illness.compute(true);
@@ -330,7 +339,8 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
     };
     for (const BulletinDeDocument& payslip : paie.entre(zones.AM_Debut, zones.AM_Fin))
         paid += isBetween(payslip) ? 0 : paie.cumul(Cumul::Brut, payslip);
-    said.push_back({"the certificate of an illness", certified, paid});
+    if (!ofHisFirstDays(zones.AM_Debut, zones.AM_Fin))
+        said.push_back({"the certificate of an illness", certified, paid});
 
     AttestationAccident accident(dossier);
     accident.propose();
@@ -346,6 +356,12 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
         const LignePayee* bonus = payslip.paye->ligne(yearlyBonus);
         paid += paie.cumul(Cumul::Brut, payslip) -
                 (bonus ? bonus->valeurs[std::size_t(Element::MontantSalarial)] : 0);
+    }
+    if (const BulletinDeDocument* first = ofHisFirstDays(reference.AAT_Debut, reference.AAT_Fin)) {
+        const double monthly = paie.cumul(Cumul::SalaireMensuel, *first);
+        paid = monthly != 0 ? monthly
+                            : paie.cumul(Cumul::HoraireContrat, *first) *
+                                  paie.cumul(Cumul::SalaireHoraire, *first);
     }
     said.push_back(
         {"the certificate of an accident", line.MtBrut + line.IndPrGrat + line.AvPourb, paid});

@@ -439,9 +439,12 @@ const Remark remarks[] = {
     {"dit que son préavis ne l'est pas",
      {leavesOn(day(31)), typed(notice, amount, 900), noticeIs(2, 0)},
      {typed(notice, amount, 0)}},
-    {"jusqu'au 28/02/2026, après son départ",
+    {"jusqu'au 28/02/2026, après son départ : tapez 2 500,00 sur",
      {leavesOn(day(31)), noticeIs(1, day(28, 2))},
-     {typed(notice, amount, 900)}},
+     {typed(notice, amount, 2500)}},
+    {"il aurait eu 2 500,00 en travaillant",
+     {leavesOn(day(31)), noticeIs(1, day(28, 2)), typed(notice, amount, 2400)},
+     {typed(notice, amount, 2500)}},
     {"dit payé son préavis non travaillé : tapez-le",
      {leavesOn(day(31)), noticeIs(1, 0)},
      {typed(notice, amount, 900)}},
@@ -1365,6 +1368,43 @@ TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn
     runMonths(1);
     EXPECT_THAT(said(), HasSubstr(missed));
     typed(keptSalary, amount, 0)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+}
+
+// With what he is paid up to his departure, it makes two months of salary and bonus.
+TEST_F(PayslipRemarks, ANoticeThatIsNotWorkedIsPaidAsIfItWere)
+{
+    hired(day(1), 0)(him);
+    typed(300, Element::Base, 120)(him);
+    leavesOn(day(16))(him);
+    noticeIs(1, day(28, 2))(him);
+    EXPECT_THAT(said(), HasSubstr("jusqu'au 28/02/2026, après son départ : tapez 3 810,91 sur"));
+    select(him);
+    EXPECT_NEAR(value(100) + value(300), 2 * 2620 - 3810.91, 0.001);
+}
+
+// The lines of his first stoppage have stayed. What the law asks for is worked out anew.
+TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
+{
+    constexpr int keptSalary = 420;
+    constexpr auto whole = "0001", inPart = "0002", afterAnAccident = "0003";
+    constexpr auto missed = "gardait tout son salaire pour son arrêt du 12/01/2026";
+    for (const char* who : {whole, inPart, afterAnAccident}) {
+        hired(day(1), 5, 1860)(who);
+        isAbsent(who, who == afterAnAccident ? "0120" : "0110", {day(12), day(16)}, std::nullopt);
+        has(keptSalary)(who);
+    }
+    typed(keptSalary, amount, 300)(inPart);
+    runMonths(3);
+    const auto isIll = [](const char* who) {
+        isAbsent(who, "0110", {day(6, 4), day(10, 4)}, std::nullopt);
+    };
+    isIll(inPart);
+    isIll(afterAnAccident);
+    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    isIll(whole);
+    EXPECT_THAT(said(), HasSubstr(missed));
+    typed(keptSalary, amount, 0)(whole);
     EXPECT_THAT(said(), Not(HasSubstr(missed)));
 }
 

@@ -91,26 +91,6 @@ struct JoursMaintenus {
     double majorations = 0;
 };
 
-// What he would have had on that day for working on a Sunday, a public holiday or at night, as far
-// as the plan counts these hours.
-double majorationsDuJour(ContexteEvaluation& contexte, DayNumber jour)
-{
-    constexpr struct {
-        int ponderation;
-        const char* compte;
-        const char* taux;
-    } majorations[] = {{101, "DIM_COMPTE", "TX_DIMANCH"},
-                       {102, "FER_COMPTE", "TX_FERIE"},
-                       {103, "NUI_COMPTE", "TX_NUIT"}};
-    double heures = 0;
-    for (const auto& [ponderation, compte, taux] : majorations) {
-        if (valueOf(contexte, compte).value_or(0) != 0)
-            heures += heuresPeseesPrevues(contexte, ponderation, {jour, jour}) *
-                      valueOf(contexte, taux).value_or(0) / 100;
-    }
-    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
-}
-
 // Of the hours of that day, the part that the stoppages of the payslip took: a doctor may let him
 // work the others. Those that were typed have no dates.
 double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber jour,
@@ -173,7 +153,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
                 perdue * (daysBetween(premier, jour) + since < due ? Loi::partMaintenue
                                                                    : Loi::partMaintenueEnsuite);
             jours.heures += heures * part;
-            jours.majorations += majorationsDuJour(contexte, jour) * part;
+            jours.majorations += majorationsPrevues(contexte, {jour, jour}) * part;
         }
     }
     return maintenus;
@@ -198,6 +178,24 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
 }
 
 } // namespace
+
+double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr struct {
+        int ponderation;
+        const char* compte;
+        const char* taux;
+    } majorations[] = {{101, "DIM_COMPTE", "TX_DIMANCH"},
+                       {102, "FER_COMPTE", "TX_FERIE"},
+                       {103, "NUI_COMPTE", "TX_NUIT"}};
+    double heures = 0;
+    for (const auto& [ponderation, compte, taux] : majorations) {
+        if (valueOf(contexte, compte).value_or(0) != 0)
+            heures += heuresPeseesPrevues(contexte, ponderation, jours) *
+                      valueOf(contexte, taux).value_or(0) / 100;
+    }
+    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+}
 
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {

@@ -13,6 +13,10 @@ struct ArretConnu;
 struct ContexteEvaluation;
 struct F_RUB;
 
+// What he would have had on these days for working on Sundays, on public holidays or at night, as
+// far as the plan counts these hours.
+double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
+
 // The item that pays the salary which is kept during a stoppage; null without any.
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees);
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -21,6 +22,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <QScopedValueRollback>
 #include <map>
 
 namespace ravo {
@@ -221,6 +223,32 @@ double partAuDelaDeLaLoi(ContexteEvaluation& contexte)
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const double payee = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
     return payee == 0 ? 0 : std::max(0.0, payee - indemniteDeLaLoi(contexte).montant);
+}
+
+double indemniteDePreavis(ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    F_RENSSAL present = *contexte.fiche;
+    present.FP_Societe_.DateDepart = finDeSonContrat(present);
+    const QScopedValueRollback asIfHeHadStayed(contexte.fiche, &present);
+    const Periode preavis{addDays(depart, 1), present.FP_Societe_.DateDepart};
+    if (depart == 0 || preavis.debut > preavis.fin)
+        return 0;
+    double mois = 0;
+    for (DayNumber debut = DonneDebutDeMois(preavis.debut); debut <= preavis.fin;
+         debut = AjouteMois(debut, 1)) {
+        const Periode entier{debut, DonneFinDeMois(debut)};
+        const Periode sien{std::max(entier.debut, preavis.debut),
+                           std::min(entier.fin, preavis.fin)};
+        const HeuresPrevues prevues(contexte, entier);
+        const double heures = prevues.somme(entier, HeuresPrevues::CommeLesAutresJours);
+        mois += heures == 0 ? 0 : prevues.somme(sien, HeuresPrevues::CommeLesAutresJours) / heures;
+    }
+    const double entiere = valueOrZero(contexte, "PRIME_BASE");
+    const double parMois = valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) +
+                           (entiere != 0 ? entiere : valueOrZero(contexte, "PRIME_FIXE"));
+    return ArrondiDecimales(contexte.decimales.montant,
+                            mois * parMois + majorationsPrevues(contexte, preavis));
 }
 
 } // namespace ravo

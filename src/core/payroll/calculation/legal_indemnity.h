@@ -1,5 +1,5 @@
-// What the law gives whoever is dismissed, leaves by agreement or retires (articles R1234-2 and
-// D1237-1 of the labour code).
+// What the law gives whoever is dismissed, leaves by agreement or retires (articles L1234-5,
+// R1234-2 and D1237-1 of the labour code).
 #pragma once
 
 namespace ravo {
@@ -16,5 +16,9 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte);
 
 // What the payslip pays above it, if he leaves by agreement: it owes the CSG and the CRDS.
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
+
+// What he would have had until the end of a notice that he doesn't work (article L1234-5): his
+// salary, his monthly bonuses, and what his planning gives for Sundays, public holidays and nights.
+double indemniteDePreavis(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -63,11 +63,12 @@ DayNumber startOfMonthsBefore(DayNumber day, int months)
 // What absences took from that payslip. Typed hours leave theirs out.
 double salairePerdu(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
 {
-    constexpr ZoneDeDocument withoutAbsences{.element = 22}, leave{.element = 25};
+    constexpr ZoneDeDocument withoutAbsences{.element = 22}, leaveNotTaken{.element = 4};
     double paid = 0;
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
-    const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(leave, bulletin) - paid;
+    const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) -
+                        paie.somme(leaveNotTaken, bulletin) - paid;
     const bool areTyped =
         paie.cumul(Cumul::SalaireMensuel, bulletin) == 0 &&
         paie.cumul(Cumul::HeuresPeriode, bulletin) != paie.cumul(Cumul::HoraireContrat, bulletin);
@@ -119,6 +120,7 @@ void AttestationAccident::propose()
     zones.AAT_TypePaie = Mensuelle;
     zones.AAT_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
+    proposeReferenceOfAnArrival();
 }
 
 void AttestationAccident::corrige(const ArretAtteste& saisi)
@@ -176,6 +178,7 @@ void AttestationAccident::proposeReference()
     const auto set = [&](Periode periode) {
         zones.AAT_Debut = periode.debut;
         zones.AAT_Fin = periode.fin;
+        proposeReferenceOfAnArrival();
     };
     const DayNumber previousEnd = addDays(monthStart, -1);
     switch (zones.AAT_TypePaie) {
@@ -193,6 +196,14 @@ void AttestationAccident::proposeReference()
         return set({DonneDebutDeMois(previousEnd), previousEnd});
     default:
         return set({DonneDebutDeMois(addDays(previousEnd, -350)), previousEnd});
+    }
+}
+
+void AttestationAccident::proposeReferenceOfAnArrival()
+{
+    if (const auto jours = premiersJours(dossier, atteste())) {
+        image.AAT_.AAT_Debut = jours->debut;
+        image.AAT_.AAT_Fin = jours->fin;
     }
 }
 
@@ -301,6 +312,11 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     line.MtBrut = 0;
     for (const BulletinDeDocument& bulletin : payslips)
         line.MtBrut += *grossOf(bulletin);
+    const auto premiers = premiersJours(dossier, atteste());
+    if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
+        line.MtBrut = salaireDUnMois(dossier, premiers->debut);
+        incompletAvant_ = 0;
+    }
     line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
     if (line == LigneDeReference())
         return;
@@ -340,6 +356,18 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     auto& zones = image.AAT_;
     auto& lines = zones.AAT_TabPerRefNAcc_;
     lines = {};
+    std::size_t first = 0;
+    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
+    const auto avant = arrives && !premiersJours(dossier, atteste())
+                           ? avantSonEmbauche(dossier, embauche)
+                           : std::nullopt;
+    if (avant) {
+        lines[first++] = {.PerDu = avant->jours.debut,
+                          .PerAu = avant->jours.fin,
+                          .Motif = programText(u"DOCAVE"),
+                          .MtBrut = avant->salaire};
+    }
     double lost = 0;
     for (const BulletinDeDocument& bulletin : paie.entre(zones.AAT_Debut, zones.AAT_Fin))
         lost += salairePerdu(paie, bulletin);
@@ -363,7 +391,8 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
         all += hoursOf(absence);
     for (std::size_t rank = 0; rank < absences.size(); ++rank) {
         const ArretConnu& absence = absences[rank];
-        auto& line = lines[std::min(rank, lines.size() - 1)]; // the last one has all that follow
+        // The last one has all that follow.
+        auto& line = lines[std::min(first + rank, lines.size() - 1)];
         if (line.PerDu == 0)
             line.PerDu = absence.jours.debut;
         line.PerAu = absence.jours.fin;

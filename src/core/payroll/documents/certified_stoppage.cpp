@@ -8,6 +8,8 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo {
 namespace {
@@ -186,6 +188,48 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
     return MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
                ? paie.brut(zone, bulletin)
                : std::nullopt;
+}
+
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
+{
+    const DayNumber debut = joursDArret(dossier, atteste).debut;
+    const DayNumber embauche =
+        sejourDu(dossier.fiche(), addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
+    const DayNumber mois = DonneDebutDeMois(debut);
+    if (debut == 0 || embauche < mois ||
+        !presencesDe(dossier.fiche(), {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
+        return std::nullopt;
+    return Periode{embauche, std::max(embauche, addDays(debut, -1))};
+}
+
+double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
+{
+    ContexteEvaluation contexte(dossier);
+    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    return contrat.salaire != 0 ? contrat.salaire
+                                : ArrondiDecimales(2, contrat.heures * contrat.tauxHoraire);
+}
+
+SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumber contrat)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    ContexteEvaluation contexte(dossier);
+    const HeuresPrevues prevues(contexte, mois);
+    const double heures = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
+    return {jours, heures,
+            duMois == 0 ? 0
+                        : ArrondiDecimales(2, salaireDUnMois(dossier, contrat) * heures / duMois)};
+}
+
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), mois);
+    if (stays.size() != 1 || stays.front().DateDEmbauche <= mois.debut)
+        return std::nullopt;
+    const DayNumber embauche = stays.front().DateDEmbauche;
+    return salaireDeCesJours(dossier, {mois.debut, addDays(embauche, -1)}, embauche);
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

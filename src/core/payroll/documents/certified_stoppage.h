@@ -58,6 +58,24 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& arret);
 // imported for it and for months before.
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,
                                       const BulletinDeDocument& bulletin, DayNumber debut);
+// Leave that is taken may be paid more than the salary of its days, which nothing is lost of.
+constexpr ZoneDeDocument congesPayes{.element = 25};
+
+// What days of one month bring, by his planning and the contract of that day.
+struct SalaireDeJours {
+    Periode jours = {};
+    double heures = 0;
+    double salaire = 0;
+};
+SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumber contrat);
+double salaireDUnMois(DossierSalarie& dossier, DayNumber contrat);
+
+// Whoever has just come has the allowances of a whole month (articles R323-8 and R433-6 of the
+// social security code). Those of his first month before he came:
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber mois);
+// His days before a stoppage in that month, when no payslip tells of any others.
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste);
+
 // From when it is known, when it is missing before; else 0.
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference);

@@ -57,6 +57,7 @@ private:
     void keepLines(const Zones& avant, const PaieDesDocuments& paie);
     int rankOf(const Periode& jours) const;
     void sumPayslips(const PaieDesDocuments& paie);
+    bool estComptePourSesPremiersJours(const PaieDesDocuments& paie);
     void proposeDuree();
 
     Day incompletAvant_;
@@ -102,6 +103,7 @@ private:
     using Zones = F_SALIV_F::T_AAT_;
 
     void commence();
+    void proposeReferenceOfAnArrival();
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);
     void sumBackPay(const PaieDesDocuments& paie);

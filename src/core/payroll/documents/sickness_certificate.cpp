@@ -8,9 +8,11 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -62,10 +64,7 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
     if (paie.typeDeSalaire(bulletin) != TypeSalaire::Horaire || isRepris(bulletin) ||
         cumul(Cumul::HeuresPeriode) == cumul(Cumul::HoraireContrat))
         return 0;
-    const double conges = cumul(Cumul::HeuresTravaillees) - cumul(Cumul::HeuresNormales) -
-                          cumul(Cumul::HeuresSupplementaires);
-    return ArrondiDecimales(2,
-                            (conges + cumul(Cumul::HeuresAbsence)) * cumul(Cumul::SalaireHoraire));
+    return ArrondiDecimales(2, cumul(Cumul::HeuresAbsence) * cumul(Cumul::SalaireHoraire));
 }
 
 // A bonus of a former stay, which came after it, is no pay of the months before this illness.
@@ -146,6 +145,10 @@ void AttestationMaladie::proposePeriodes()
     zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
     zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);
     zones.AM_DebutCasP = monthBefore(zones.AM_Fin, 360);
+    if (const auto jours = premiersJours(dossier, atteste())) {
+        zones.AM_Debut = jours->debut;
+        zones.AM_Fin = jours->fin;
+    }
 }
 
 void AttestationMaladie::commence()
@@ -205,7 +208,9 @@ void AttestationMaladie::compute(bool nouveau)
                                                    zones.AM_DebutCasP.get()}));
     sumCases(avant, paie, nouveau);
     sumPayslips(paie);
-    incompletAvant_ = brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
+    incompletAvant_ = estComptePourSesPremiersJours(paie)
+                          ? DayNumber(0)
+                          : brutConnuDepuis(dossier, paie, soumis, {zones.AM_Debut, zones.AM_Fin});
     if (nouveau)
         proposeDuree();
     else
@@ -217,6 +222,26 @@ void AttestationMaladie::compute(bool nouveau)
             paie.sansHeures(bulletin))
             sansHeuresJusquAu_ = bulletin.HA_FinPaiement;
     }
+}
+
+// The days of his first month are on no payslip yet.
+bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& paie)
+{
+    auto& zones = image.FM_;
+    const auto jours = premiersJours(dossier, atteste());
+    if (!jours || zones.AM_TypePaie != Mensuelle || zones.AM_Fin < jours->fin ||
+        !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
+        return false;
+    const SalaireDeJours gagne = salaireDeCesJours(dossier, *jours, jours->debut);
+    ContexteEvaluation contexte(dossier);
+    auto& line = zones.AM_.back();
+    line.PeriodeDebut = jours->debut;
+    line.PeriodeFin = jours->fin;
+    line.MontantSoumis = gagne.salaire;
+    line.NbHReelles = gagne.heures;
+    line.NbHComplet = contratDuJour(contexte, jours->debut).heures;
+    line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut);
+    return true;
 }
 
 // What was typed for a period has the months that no payslip tells of.
@@ -320,7 +345,8 @@ void AttestationMaladie::proposeDuree()
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool wasThere = embauche != 0 || dossier.fiche().FP_Societe_.DateDEmbauche == 0;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 &&
-                       (heures > 0 || !wasThere) && embauche <= zones.AM_Debut;
+                       (heures > 0 || !wasThere) && embauche <= zones.AM_Debut &&
+                       !premiersJours(dossier, atteste());
     if (known && heures < Loi::heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }
@@ -345,8 +371,9 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
     // Each payslip of a month has the same hours of a full month: those of his contract.
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
-    std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    const auto avant = avantSonEmbauche(dossier, embauche);
+    std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     std::erase_if(payslips, [&](const BulletinDeDocument& each) {
         return estEntreDeuxSejours(dossier.fiche(), each, embauche);
     });
@@ -381,10 +408,12 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
         const double sansAbsence = paie.brut(retabli, bulletin).value_or(0) +
+                                   paie.somme(congesPayes, bulletin) +
                                    (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
                                    salaireDesHeuresAbsentes(paie, bulletin);
-        // Leave may be worth more than the salary of its days.
         line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
+        if (avant && bulletin.HA_DebutPaiement == addDays(avant->jours.fin, 1))
+            line.SalBrutRetabli += avant->salaire;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -50,36 +51,80 @@ namespace {
 
 enum class Maintenu { Non, EnPartie, EnEntier };
 
-// The salary that the last payslip kept for a stoppage which goes on may have been forgotten,
-// unless somebody typed that nothing is due.
-Maintenu keptLastMonth(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+// What the payslips of these days kept of what stoppages took from them.
+Maintenu keptIn(const BulletinCalcule& bulletin, const F_RUB& rubrique, Periode jours)
 {
-    constexpr Element montant = Element::MontantSalarial;
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    const DayNumber debut = bulletin.periode.debut;
-    if (!ligne.estActive() || ligne.operande(montant).isEntered() ||
-        std::ranges::none_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
-            return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
-        }))
-        return Maintenu::Non;
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, {AjouteMois(debut, -1), addDays(debut, -1)});
+    paie.readEarlier(*contexte.salarie, jours);
     const auto total = [&](int item) {
         double sum = 0;
         for (const BulletinPaye& paye : paie.bulletins()) {
             if (const LignePayee* ligne = paye.ligne(item))
-                sum += ligne->valeurs[std::size_t(montant)];
+                sum += ligne->valeurs[std::size_t(Element::MontantSalarial)];
         }
         return sum;
     };
-    double lost = 0;
-    for (const F_CST_RUBRIQUE& absence : contexte.donnees->rubriquesSommees("CP_ARRETS"))
-        lost += total(absence.CRB_CodeRubrique);
+    const auto totalOf = [&](const char* constante) {
+        double sum = 0;
+        for (const F_CST_RUBRIQUE& each : contexte.donnees->rubriquesSommees(constante))
+            sum += total(each.CRB_CodeRubrique);
+        return sum;
+    };
+    constexpr double nearlyAll = 0.99; // of what they took, less what was given back of it
+    const double lost = nearlyAll * (totalOf("CP_ARRETS") - totalOf("CP_REGUL"));
     const double kept = total(rubrique.RU_Rubrique);
     // With his premiums, a part may be more than the salary that he lost.
     const bool inPart = kept < lost || total(Rubrique::IndemnitesBrutesEnPartie) != 0;
     return kept <= 0 ? Maintenu::Non : inPart ? Maintenu::EnPartie : Maintenu::EnEntier;
+}
+
+// The start of his last stoppage of that cause before those that the payslip withholds; 0 without
+// any in the last year.
+DayNumber arretDAvant(const BulletinCalcule& bulletin, const std::vector<ArretConnu>& arrets,
+                      CauseDArret cause)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
+    const DayNumber debut = bulletin.periode.debut;
+    for (const ArretConnu& arret : arrets | std::views::reverse) {
+        const Periode& jours = arret.jours;
+        if (jours.fin != 0 && jours.fin < debut && jours.fin >= AjouteMois(debut, -12) &&
+            causeDeLArret(*contexte.donnees, arret.motif) == cause &&
+            std::ranges::none_of(
+                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }))
+            return jours.debut;
+    }
+    return 0;
+}
+
+struct SalaireDejaMaintenu {
+    Maintenu combien = Maintenu::Non;
+    DayNumber autreArret = 0; // which it was for, unless it goes on
+};
+
+// The salary that the last payslip kept for a stoppage which goes on, or earlier ones for another,
+// may have been forgotten, unless somebody typed that nothing is due.
+SalaireDejaMaintenu keptBefore(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                               CauseDArret cause)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    const DayNumber debut = bulletin.periode.debut, veille = addDays(debut, -1);
+    if (!ligne.estActive() || ligne.operande(Element::MontantSalarial).isEntered())
+        return {};
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const bool goesOn = std::ranges::any_of(arrets, [=](const ArretConnu& arret) {
+        return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
+    });
+    if (goesOn)
+        return {keptIn(bulletin, rubrique, {AjouteMois(debut, -1), veille})};
+    // A part is what the law asks for, which each stoppage has its own of.
+    const DayNumber autre = arretDAvant(bulletin, arrets, cause);
+    if (autre == 0 ||
+        keptIn(bulletin, rubrique, {DonneDebutDeMois(autre), veille}) != Maintenu::EnEntier)
+        return {};
+    return {Maintenu::EnEntier, autre};
 }
 
 // The amounts to type, or the rule alone when the company's plan can't tell them. False when
@@ -134,12 +179,19 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
         return;
     const bool isAccident = bulletin.value("H_ACCIDENT") > 0;
     const bool byLaw = (isAccident || bulletin.value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
-    const Maintenu avant = keptLastMonth(bulletin, *rubrique);
-    const bool said =
-        avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident);
-    if (!said && avant != Maintenu::Non)
-        bulletin.say(u"CALMAP", rubrique->RU_Intitule.text(),
-                     formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant));
+    const auto [avant, autreArret] =
+        keptBefore(bulletin, *rubrique,
+                   isAccident                        ? CauseDArret::AccidentDuTravail
+                   : bulletin.value("H_MAL_ORD") > 0 ? CauseDArret::Maladie
+                                                     : CauseDArret::Naissance);
+    if (avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident))
+        return;
+    const QString intitule = rubrique->RU_Intitule.text();
+    const QString perdu = formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant);
+    if (autreArret != 0)
+        bulletin.say(u"CALMAQ", intitule, FormateDate(autreArret), perdu);
+    else if (avant != Maintenu::Non)
+        bulletin.say(u"CALMAP", intitule, perdu);
 }
 
 namespace {

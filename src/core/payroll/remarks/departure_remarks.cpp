@@ -286,9 +286,10 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     }
 }
 
-// His record says whether a notice that he doesn't work is paid.
+// His record says whether a notice that he doesn't work is paid, and until when.
 void remarkNotice(const BulletinCalcule& bulletin)
 {
+    constexpr double nearly = 0.99;
     const auto notice = Preavis(bulletin.fiche().FP_TypeReaEtPaiementPreavis);
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -301,18 +302,24 @@ void remarkNotice(const BulletinCalcule& bulletin)
         if (!paieLePreavis(*rubrique) || !ligne.estActive())
             continue;
         const QString titre = rubrique->RU_Intitule.text();
-        const bool paid = ligne.valeur(Element::MontantSalarial) != 0;
-        if (paid && notice == Preavis::NonEffectueNonPaye)
+        const double paye = ligne.valeur(Element::MontantSalarial);
+        if (paye != 0 && notice == Preavis::NonEffectueNonPaye)
             bulletin.say(u"CALPNP", titre);
         // Until he leaves, his salary pays it. A later payslip has what this one was told.
         const bool isDue =
             (fin == 0 || isBefore(depart, fin)) && !isBefore(depart, bulletin.periode.debut);
-        if (paid || !isDue || notice != Preavis::NonEffectuePaye)
+        if (!isDue || notice != Preavis::NonEffectuePaye)
             continue;
-        if (fin == 0)
+        const double du = fin == 0 ? 0 : indemniteDePreavis(bulletin.contexte);
+        const double enTout = paye + ligne.totaux(Element::MontantSalarial)->mois;
+        const QString montant = formatAmount(du, contexte.decimales.montant);
+        if (enTout == 0 && du == 0)
             bulletin.say(u"CALPAS", titre);
-        else
-            bulletin.say(u"CALPAP", FormateDate(fin), titre);
+        else if (enTout == 0)
+            bulletin.say(u"CALPAP", FormateDate(fin), montant, titre);
+        else if (enTout < du * nearly)
+            bulletin.say(u"CALPAI", titre, formatAmount(enTout, contexte.decimales.montant),
+                         montant, FormateDate(fin));
     }
 }
 

@@ -15,6 +15,8 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <gmock/gmock.h>
+
 namespace ravo::test {
 namespace {
 
@@ -618,6 +620,85 @@ TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
     EXPECT_EQ(january.SalBrutRetabli, 3200);
 }
 
+// R323-8 and R433-6 CSS: whoever has just come has the allowances of a whole month of his contract.
+TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hired(day(1, 12), 0, 2200)("0001");
+    const auto accidentOn = [&](DayNumber jour) {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationAccident accident(dossier);
+        accident.propose();
+        accident.corrige({.dernierJour = addDays(jour, -1)});
+        accident.proposeReference();
+        accident.compute(true);
+        accident.compute(false);
+        return accident.image.AAT_;
+    };
+    const auto illOn = [&](DayNumber jour) {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = addDays(jour, -1)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        maladie.compute(false);
+        EXPECT_EQ(maladie.incompletAvant(), 0);
+        return maladie.image.FM_.AM_.back();
+    };
+    const auto worked = illOn(day(1, 23));
+    EXPECT_EQ(worked.PeriodeDebut, day(1, 12));
+    EXPECT_EQ(worked.PeriodeFin, day(1, 22));
+    EXPECT_EQ(worked.MontantSoumis, 900); // 9 of 22 days
+    EXPECT_EQ(worked.SalBrutRetabli, 2200);
+    const auto first = accidentOn(day(1, 23)).AAT_TabSalRef_[0];
+    EXPECT_EQ(first.PeriodeDu, day(1, 12));
+    EXPECT_EQ(first.PeriodeAu, day(1, 22));
+    EXPECT_EQ(first.MtBrut, 2200);
+    runMonths(1);
+    EXPECT_EQ(accidentOn(day(1, 23)).AAT_TabSalRef_[0].MtBrut, 2200) << "learnt once it is paid";
+
+    const auto later = accidentOn(day(2, 13));
+    const auto& before = later.AAT_TabPerRefNAcc_[0];
+    EXPECT_EQ(before.PerDu, day(1, 1));
+    EXPECT_EQ(before.PerAu, day(1, 11));
+    EXPECT_EQ(later.AAT_TabPerRefNAcc_[1].PerDu, 0);
+    EXPECT_EQ(later.AAT_TabSalRef_[0].MtBrut + before.MtBrut, 2200);
+    EXPECT_EQ(illOn(day(2, 13)).SalBrutRetabli, 2200);
+}
+
+// What a day of leave is paid beyond its salary is pay, also in a month that lacks some of it.
+TEST_F(PapersOfAStay, RestoreThePayOfAMonthWithLeave)
+{
+    const auto day = [](int day, int month) { return JourDepuisDate(day, month, 2026); };
+    const QStringList everybody{"0001", "0002", "0003"};
+    for (const QString& who : everybody) {
+        hirePaid(who, 2200);
+        typed(305, Element::MontantSalarial, 3000)(who);
+    }
+    runMonths(5);
+    for (const QString& who : everybody)
+        isAbsent(who, "0200", {day(8, 6), day(20, 6)}, 12);
+    isAbsent("0002", "0110", {day(22, 6), day(22, 6)}, 1);
+    isAbsent("0003", "0100", {day(22, 6), day(22, 6)}, 7);
+    runMonths(1);
+    std::vector<double> restored;
+    for (const QString& who : everybody) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = day(5, 7)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        const auto& june = maladie.image.FM_.AM_.back();
+        restored.push_back(june.SalBrutRetabli);
+        EXPECT_GT(june.SalBrutRetabli, 2200);
+        EXPECT_EQ(june.SalBrutRetabli == june.MontantSoumis, who == "0001");
+    }
+    EXPECT_THAT(restored, ::testing::Each(restored[0]));
+}
+
 // R323-11 CSS: an employer who keeps a part of his salary for some days receives the allowances of
 // these, and he has the others himself. The law waits for a week, unless it was an accident.
 TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
@@ -730,11 +811,12 @@ TEST_F(PapersOfAStay, RestoreThePayOfWhoIsPaidByTheHour)
     maladie.corrige({.dernierJour = JourDepuisDate(31, 3, 2026)});
     maladie.proposePeriodes();
     maladie.compute(true);
-    for (const auto& month : maladie.image.FM_.AM_) {
-        if (month.PeriodeDebut != 0) {
-            EXPECT_NEAR(month.SalBrutRetabli, 1300, 0.01);
-        }
-    }
+    // A day of leave is a 25th of her month.
+    const auto& months = maladie.image.FM_.AM_;
+    const std::size_t last = months.size() - 1;
+    EXPECT_NEAR(months[last - 2].SalBrutRetabli, 1300, 0.01);
+    EXPECT_NEAR(months[last - 1].SalBrutRetabli, 28 * 25 + 6 * 52 + 12 * 25, 0.01);
+    EXPECT_NEAR(months[last].SalBrutRetabli, 1300, 0.01);
 }
 
 // 150 hours in three months give a right to the allowances.

@@ -3,8 +3,11 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
@@ -748,6 +751,29 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         give(code, 0);
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
+}
+
+// Article L1234-5: so has a notice that he doesn't work. From 15 November to 13 December he would
+// have had 35 hours of Sundays and 21 of the early morning.
+TEST_F(Shifts, ANoticeThatIsNotWorkedHasTheirPremiums)
+{
+    const Horaire off, early{5, 12};
+    hire(81, {off, off, early, early, early, early, early}, false);
+    leavesOn(nov(14))("81");
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
+        saisie.fiche.FP_DateFinTypeDePreavis = nov(43);
+    })("81");
+    const auto due = [this] {
+        calculateAll();
+        select("81");
+        ContexteEvaluation contexte(owner());
+        return indemniteDePreavis(contexte);
+    };
+    const double withThem = due();
+    for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
+        give(code, 0);
+    EXPECT_NEAR(withThem - due(), 2400 / 151.67 * (35 + 21 * 0.25), 0.05);
 }
 
 // Of the 36th to the 39th hour of a week, of the next four, and of the others. A contract has those
