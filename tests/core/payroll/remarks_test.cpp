@@ -570,9 +570,10 @@ const Remark remarks[] = {
      {knowsItsHolidays, isPaidByTheHour(151.67, 13), typed(Cumul::HeuresPeriode, 119)},
      {typed(Cumul::HeuresPeriode, 147)},
      4},
-    {"les heures tapées dans sa semaine sont 5,00 de moins que son planning",
+    {"heures tapées dans sa semaine sont 5,00 de moins que son planning (05/01/2026, ",
      {works(6)},
      {absent("0100", 5, 5)}},
+    {"5,00 de moins que son planning", {works(6)}, {absent("0510", 5, 5)}},
     // His contract begins in the middle of the week, or after it.
     {"de moins que son planning", {works(6)}, {hireDateIs(day(7))}},
     {"les heures saisies par jour donnent des heures supplémentaires",

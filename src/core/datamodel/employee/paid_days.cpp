@@ -223,6 +223,11 @@ DayNumber dernierJourPaye(const F_RENSSAL& fiche)
         .dernier(salaire.FinPeriodePaie);
 }
 
+DayNumber premierJourAPlanifier(const F_RENSSAL& fiche)
+{
+    return std::max(debutDuMois(), addDays(dernierJourPaye(fiche), 1));
+}
+
 Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Periode periode)
 {
     const auto nothing = [](DayNumber debut) { return Periode{debut, addDays(debut, -1)}; };

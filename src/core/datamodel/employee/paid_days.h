@@ -36,6 +36,10 @@ bool estDUnAncienSejour(const F_HAFF& bulletin, DayNumber embauche);
 // The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
 DayNumber dernierJourPaye(const F_RENSSAL& fiche);
 
+// From there on he may be given another planning: the pay month, less what a payslip that was
+// closed alone has paid of it.
+DayNumber premierJourAPlanifier(const F_RENSSAL& fiche);
+
 // What a payslip of that period pays: the first stretch of it that nobody has paid, up to his
 // departure. When nothing is left, the end comes before the start.
 Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Periode periode);

@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -186,27 +187,27 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     constexpr int type = TypeCalendrier::PlanningSalarie;
     const int salarie = ancienne.SA_No_Salarie;
     const QString code = ancienne.FP_GHR_CodePAM;
-    const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber change = premierJourAPlanifier(ancienne);
     const auto calendriers = openFile<F_GHRCAL>();
     const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
     // An absence of those months may still be learnt, also in another year. Its price takes the
     // hours of the whole month, whichever day he was hired on.
     constexpr int monthsKept = 12;
-    const DayNumber first = std::max(AjouteMois(debutMois, -monthsKept),
+    const DayNumber first = std::max(AjouteMois(DonneDebutDeMois(change), -monthsKept),
                                      DonneDebutDeMois(ancienne.FP_Societe_.DateDEmbauche));
     const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
         calendriers, {type, modele.value_or(0), code, salarie}, first);
 
     Transaction transaction(calendriers);
     for (SemaineCalendrier semaine : semaines) {
-        if (!isBefore(semaine.debut, debutMois))
+        if (!isBefore(semaine.debut, change))
             break;
         if (isBefore(semaine.fin, first) || findWeek(calendriers, type, salarie, semaine.fin))
             continue;
         semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
-        // The month may start within a week.
-        semaine.fin = std::min(semaine.fin, addDays(debutMois, -1));
+        // It may start within a week.
+        semaine.fin = std::min(semaine.fin, addDays(change, -1));
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
             !createWeek(calendriers, type, salarie, semaine))
             return false;

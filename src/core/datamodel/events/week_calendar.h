@@ -71,7 +71,7 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
 std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
 
 // Call it with the former record when an employee is given another planning: it stores as his own
-// the days before the current pay month, which stay as they were.
+// the days that are paid, which stay as they were.
 [[nodiscard]] bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne);
 
 // The Monday-to-Sunday weeks that the payroll year, `decalage` years from now, touches.

@@ -9,7 +9,9 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/typed_weeks.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -41,6 +43,35 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
         });
 }
 
+// Other working days from the middle of a week on give it more hours than either planning has.
+bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
+{
+    constexpr double negligible = 0.01, rounded = 0.5;
+    const HeuresPrevues prevues(contexte, semaine);
+    double avant = 0, apres = 0;
+    for (const DayNumber jour : joursDe(semaine)) {
+        avant += prevues.selonLePlanDu(semaine.debut, jour);
+        apres += prevues.selonLePlanDu(semaine.fin, jour);
+    }
+    const double seul = std::max(avant, apres);
+    return prevues.somme(semaine) > seul + negligible &&
+           seul < heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
+}
+
+// He may have been given another one after some days of a week were typed.
+void suitSonPlanning(ContexteEvaluation& contexte, DayNumber fin)
+{
+    const DayNumber debut = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (debut == 0 || fin < debut)
+        return;
+    const std::vector<DayNumber> semaines = semainesAAccorder(contexte, {debut, fin});
+    if (semaines.empty() || contexte.donnees->putQuestions())
+        return;
+    Transaction transaction;
+    if (!accordeLesSemaines(contexte, semaines) || !transaction.commit())
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -54,6 +85,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
+    suitSonPlanning(contexte, fin);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
     const std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
@@ -61,24 +93,31 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     if (semaines.empty() && passees.empty())
         return {};
     const bool hasOthers = hasOvertimeTyped(contexte);
-    const bool areWanted = std::ranges::all_of(
-        semaines, [&](const Periode& semaine) { return isWanted(contexte, semaine); });
+    std::vector<Periode> aPayer, autres;
+    for (const Periode& semaine : semaines)
+        (isWanted(contexte, semaine) || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
+            .push_back(semaine);
     // A question would open within the transaction.
-    if (areWanted && !hasOthers && !contexte.donnees->putQuestions()) {
+    bool isDone = false;
+    if (!hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
         if (!passees.empty())
             regleLesHeuresSupPassees(contexte, groupe);
-        if (!semaines.empty())
-            GHR_TraiteHSSalarie(contexte, groupe, range, semaines);
-        if (!contexte.ecritureRefusee && transaction.commit())
-            return {};
+        if (!aPayer.empty())
+            GHR_TraiteHSSalarie(contexte, groupe, range, aPayer);
+        isDone = !contexte.ecritureRefusee && transaction.commit();
     }
     QStringList remarques;
-    for (const std::vector<Periode>* aCompter : {&passees, &semaines}) {
-        for (const Periode& semaine : *aCompter)
+    const auto name = [&](const std::vector<Periode>& aCompter) {
+        for (const Periode& semaine : aCompter)
             remarques << programText(hasOthers ? u"CALHSD" : u"CAL61")
                              .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
+    };
+    if (!isDone) {
+        name(passees);
+        name(aPayer);
     }
+    name(autres);
     return remarques;
 }
 

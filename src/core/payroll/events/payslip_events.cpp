@@ -16,7 +16,7 @@
 #include "core/payroll/events/analytic_breakdown.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/events_taken.h"
-#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_without_effect.h"
 #include "core/payroll/events/open_history.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -329,59 +329,6 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
     }
 }
 
-// Hours typed once the overtime of their week was settled: nothing works it out any more.
-void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
-                          Periode periode)
-{
-    std::set<DayNumber> late;
-    for (const F_GHRSAL& e : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-            !isCancelled(e) && isValued(e) && e.CT_Nombre.isEntered() &&
-            !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
-            e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
-            contient(periode, e.EV_DateValidite) &&
-            ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
-            late.insert(e.EV_PeriodeDebut);
-    }
-    if (late.empty() || prendSesPointages(contexte)) // which pays them
-        return;
-    // A part-timer's are extra hours, which his payslip pays, or a remark names.
-    if (estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
-        return;
-    QString days = FormateDate(*late.begin());
-    if (late.size() > 1)
-        days += " au " + FormateDate(*late.rbegin());
-    contexte.report(programText(u"CAL73").arg(days));
-}
-
-// Who is paid by the hour has the hours of the period. Those of a day that went otherwise than
-// planned only change his pay when he has these typed, or an absence or overtime of that day.
-void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
-                           Periode periode)
-{
-    const F_CUMSAL* payees = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
-        (payees && payees->VB_.ElementCum.isTyped()) || prendSesPointages(contexte))
-        return;
-    const auto reachesPayslip = [&](DayNumber jour) {
-        return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-            return nature && !isCancelled(e) &&
-                   contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
-                   (nature->NE_TypeNombre == TypeNature::Absences ||
-                    nature->NE_TypeNombre == TypeNature::HeuresSupplementaires);
-        });
-    };
-    for (const F_GHRSAL& travail : evenements) {
-        const DayNumber jour = travail.EV_PeriodeDebut;
-        if (travail.NE_CodeNature == parametresTemps().NatureHTrav && !isCancelled(travail) &&
-            contient(periode, jour) && !reachesPayslip(jour) &&
-            ArrondiDecimales(2, travail.EV_Valeur - heuresPrevues(contexte, jour)) != 0)
-            return contexte.report(programText(u"CAL70").arg(FormateDate(jour)));
-    }
-}
-
 // Earlier versions recorded an event as a typed value.
 void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne)
 {
@@ -480,7 +427,6 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     nommeLesDoutes(contexte, absencesAVerifier(pris, evenements));
     reportHeuresSupPerimees(contexte, evenements, pris.directs().debut);
     reportHeuresSupEnAbsence(contexte, evenements, pris.directs());
-    reportHeuresTardives(contexte, evenements, pris.directs());
     reportHeuresSansEffet(contexte, evenements, pris.directs());
 
     const std::vector<Periode> conges = datesDesConges(contexte, pris, evenements);

@@ -173,6 +173,17 @@ std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
     return periods;
 }
 
+std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
+                                     const ParametresHeuresSup& groupe)
+{
+    std::vector<Periode> periods;
+    forEachChange(contexte, groupe,
+                  [&](Periode worked, Events, Events, const std::vector<Difference>&) {
+                      periods.push_back(worked);
+                  });
+    return periods;
+}
+
 void regleLesHeuresSupPassees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe)
 {
     forEachChange(

@@ -15,6 +15,9 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
 // was typed as a total of the month are left to the user.
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe);
+// Those of them whose overtime a payslip settles by itself, whether that differs or not.
+std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
+                                     const ParametresHeuresSup& groupe);
 // Makes the events of these differences anew. The caller holds the transaction.
 void regleLesHeuresSupPassees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe);
 

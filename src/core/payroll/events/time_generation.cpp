@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -111,6 +112,8 @@ Periode daysToGenerate(const F_RENSSAL& fiche, const DemandeGeneration& demande)
         debut = std::max(demande.periode.debut, unrecorded);
     else if (fiche.FP_GHR_DateDerEnreg == 0 && demande.automatique)
         debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (demande.automatique && debut >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        debut = std::max(debut, premierJourAPlanifier(fiche));
 
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     return {std::max(debut, fiche.FP_Societe_.DateDEmbauche.get()),

@@ -192,6 +192,49 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
     return true;
 }
 
+// What is paid as work takes no pay: training, or hours that he is owed though nobody needed him.
+double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double heures = 0;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(donnees.file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, {jour, jour})) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (nature && estPayeeCommeTravail(donnees, *nature))
+            heures += valeurDuJour(donnees, e, jour);
+    }
+    return heures;
+}
+
+// Those of a week that has fewer hours than planned, and what is paid of them as work.
+struct JoursCourts {
+    std::vector<DayNumber> jours;
+    double payees = 0;
+};
+JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                        const SemaineTapee& semaine, Periode jours)
+{
+    const std::map<DayNumber, AbsenceDuJour> absences = retenuesParJour(contexte, jours);
+    const HeuresPrevues avecLeLendemain(contexte, {jours.debut, addDays(jours.fin, 1)});
+    JoursCourts courts;
+    for (const DayNumber jour : joursDe(jours)) {
+        const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
+        const auto absence = absences.find(jour);
+        const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
+        const double manque =
+            prevues.employe(jour) * (1 - std::min(1.0, absent.conge)) -
+            std::max(0.0, absent.heures) - faites - commePrevu -
+            heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
+        if (manque <= NegligibleHours)
+            continue;
+        const double payees = heuresPayeesCommeTravail(contexte, jour);
+        courts.payees += payees;
+        if (manque - payees > NegligibleHours)
+            courts.jours.push_back(jour);
+    }
+    return courts;
+}
+
 void add(HeuresAuDela& trouvees, Periode semaine, double heures)
 {
     if (heures <= NegligibleHours)
@@ -240,14 +283,37 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
             !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
             return;
-        double manque = prevues.somme(depuisLEmbauche) - total;
-        manque -= manque > 0 ? nuitsFeriees(contexte, semaine) : 0;
-        trouvees.manquantes += manque > 0 ? manque - heuresRetenues(contexte, *worked) : manque;
-        trouvees.semaines = {trouvees.semaines.debut != 0 ? trouvees.semaines.debut : periode.debut,
-                             periode.fin};
+        const double duPlanning = prevues.somme(depuisLEmbauche);
+        HeuresEnMoins& manquantes = trouvees.manquantes;
+        if (total >= duPlanning) { // beyond his contract they are paid
+            manquantes.heures += duPlanning - std::min(total, std::max(contrat, duPlanning));
+            return;
+        }
+        const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
+        const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
+        const double reste =
+            manque - heuresRetenues(contexte, *worked) - std::min(manque, courts.payees);
+        manquantes.heures += reste;
+        if (reste > NegligibleHours)
+            std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
     };
     forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
     return trouvees;
+}
+
+HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe)
+{
+    HeuresEnMoins apprises;
+    for (const Periode& semaine : periodesCorrigees(contexte, groupe)) {
+        const HeuresEnMoins avant =
+            heuresNonPayees(contexte, groupe, semaine, PostesConnus::QuandPayes).manquantes;
+        const HeuresEnMoins maintenant = heuresNonPayees(contexte, groupe, semaine).manquantes;
+        apprises.heures += maintenant.heures - avant.heures;
+        std::ranges::set_difference(maintenant.jours, avant.jours,
+                                    std::back_inserter(apprises.jours));
+    }
+    return apprises;
 }
 
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)

@@ -21,6 +21,12 @@ struct HeuresAuDela {
     Periode jours = {};      // from the first of these weeks to the last
     Periode tempsPlein = {}; // the first of them that reaches the legal hours
 };
+// Fewer than planned, though no absence says so, less what other weeks have in excess without being
+// paid for it.
+struct HeuresEnMoins {
+    double heures = 0;
+    std::vector<DayNumber> jours; // the short ones, in order
+};
 // What no run pays of the weeks of which somebody typed hours.
 struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
@@ -28,12 +34,15 @@ struct HeuresNonPayees {
     // Those that his contract has in a week, when he worked them beside a public holiday that he
     // had, a day that is withheld, or one before his hire or after his departure.
     HeuresAuDela auDelaDuPlanning;
-    // Fewer than planned though no absence says so, less what other weeks have in excess.
-    double manquantes = 0;
-    Periode semaines = {}; // from the first to the last of which hours were typed
+    HeuresEnMoins manquantes;
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus = PostesConnus::Aujourdhui);
+
+// HeuresNonPayees::manquantes of the weeks that closed payslips have paid, as far as they learnt it
+// since.
+HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe);
 
 // HeuresNonPayees::auDelaDuPlanning of the weeks that end on the days that the payslip pays, and of
 // that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types

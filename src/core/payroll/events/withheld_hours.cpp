@@ -37,12 +37,15 @@ bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature)
            });
 }
 
+bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    return nature.NE_TypeNombre == TypeNature::Absences && !nature.NE_ImprimableBulletin &&
+           donnees.accumulations(nature.NE_Code).empty();
+}
+
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
 {
-    const bool paidAsWork = nature.NE_TypeNombre == TypeNature::Absences &&
-                            !nature.NE_ImprimableBulletin &&
-                            donnees.accumulations(nature.NE_Code).empty();
-    return paidAsWork || compteEnHeures(donnees, nature);
+    return estPayeeCommeTravail(donnees, nature) || compteEnHeures(donnees, nature);
 }
 
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte)

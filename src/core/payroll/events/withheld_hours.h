@@ -59,8 +59,10 @@ double semainesRetenues(ContexteEvaluation& contexte, Periode jours, int cumul);
 bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois);
 // Whether its events are hours of absence. Leave is counted in days.
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
+// Whether it is paid as work, such as training, and feeds nothing.
+bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature);
 // Whether an empty number stands for the planned hours of its dates: as hours of absence have it,
-// and what is paid as work, such as training, which feeds nothing.
+// and what is paid as work.
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature);
 // What an absence of that nature takes of a day when its number is left empty, as it is entered;
 // nothing for one that has no such hours.

@@ -407,20 +407,35 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
 }
 
 // A monthly wage pays them, whether he came or not: only an absence withholds any.
-void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresNonPayees& semaines)
+void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresEnMoins& semaines)
 {
     constexpr double negligible = 0.99;
+    constexpr std::size_t named = 5;
     ContexteEvaluation& contexte = bulletin.contexte;
     const Byte type = bulletin.fiche().FP_Salaire_.Type;
-    if (semaines.manquantes <= negligible || type == TypeSalaire::Horaire ||
+    if (semaines.heures <= negligible || semaines.jours.empty() || type == TypeSalaire::Horaire ||
         type == TypeSalaire::Aucun)
         return;
     const DayNumber debut = bulletin.periode.debut; // with those that were typed without a date
-    const double manquantes = semaines.manquantes - heuresRetenues(contexte, {debut, debut}) -
+    const double manquantes = semaines.heures - heuresRetenues(contexte, {debut, debut}) -
                               CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
-    if (manquantes > negligible)
-        bulletin.say(u"CALHMO", formatAmount(manquantes), FormateDate(semaines.semaines.debut),
-                     FormateDate(semaines.semaines.fin));
+    if (manquantes <= negligible)
+        return;
+    QStringList jours;
+    for (const DayNumber jour : semaines.jours | std::views::take(named))
+        jours << FormateDate(jour);
+    if (semaines.jours.size() > named)
+        jours << "…";
+    const auto& natures = contexte.donnees->natures();
+    const auto payee = std::ranges::find_if(natures, [&](const F_GHR& nature) {
+        return estPayeeCommeTravail(*contexte.donnees, nature) &&
+               !nature.NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
+    });
+    if (payee == natures.end())
+        bulletin.say(u"CALHMO", formatAmount(manquantes), jours.join(", "));
+    else
+        bulletin.say(u"CALHMP", formatAmount(manquantes), jours.join(", "),
+                     payee->NE_Intitule.text());
 }
 
 // A yearly number of hours has overtime as any contract has.
@@ -504,16 +519,21 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
     HeuresNonPayees semaines;
-    if (aDesEvenements(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
-                       fiche.FP_GHR_DateDerEnregHS)) {
+    if (aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour)) {
         const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
-        const Periode range = periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin);
-        semaines = heuresNonPayees(contexte, groupe, range);
+        if (aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS))
+            semaines = heuresNonPayees(contexte, groupe,
+                                       periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin));
+        HeuresEnMoins& manquantes = semaines.manquantes;
+        const HeuresEnMoins tard = heuresManquantesApprisesTard(contexte, groupe);
+        manquantes.heures += tard.heures;
+        manquantes.jours.insert(manquantes.jours.begin(), tard.jours.begin(), tard.jours.end());
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
-    remarkFewerHours(bulletin, semaines);
+    remarkFewerHours(bulletin, semaines.manquantes);
     remarkKindOfExtraHours(bulletin);
     remarkHoursOfMonthlyWage(bulletin);
     remarkHoursWithoutNumber(bulletin);

@@ -1,5 +1,6 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
@@ -904,6 +905,132 @@ TEST_F(Shifts, OvertimeThatWasPaidFollowsWhatIsLearntOfItsWeek)
         EXPECT_NEAR(paid[pairs[rank].first], cases[rank].overtime, 0.01) << cases[rank].name;
         EXPECT_NEAR(paid[pairs[rank].second], cases[rank].overtime, 0.01) << cases[rank].name;
     }
+}
+
+// Of somebody's month, as the command does it.
+void generates(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(
+            contexte,
+            {.periode = SocieteCourante->DonnePAI().DonneMoisDePaie(), .automatique = true});
+        return true;
+    });
+}
+
+Geste followsThePlanning(int numero)
+{
+    return edited(
+        [=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(numero); });
+}
+
+// A student who works at weekends is paid by the hour; the other one works an hour more on the eve
+// of 25 December, and nobody hears of it before January.
+TEST_F(Shifts, HoursThatThePayslipHasByItselfAreNotAskedFor)
+{
+    const Horaire off, day{9, 16};
+    hire(41, {off, off, off, off, off, {13, 19}, {7, 12}}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(47.67, Operand::Entered);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })("41");
+    hire(42, {day, day, day, day, day}, false);
+    works(8, 7)("41");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("41");
+    EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 2, 0.001);
+    works(15, 3)("41");
+    EXPECT_TRUE(remarksOfAll().contains("ses heures du 15/11/2026 ne changent pas son bulletin"));
+    works(15, 5)("41");
+    runMonths(2);
+    works(54, 8)("42");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("42");
+    EXPECT_EQ(value(107, Element::Nombre), 1);
+}
+
+// The clock of a closed month is put right: one of them wasn't there on the 20th, and the other one
+// was sent home after two hours, which are paid.
+TEST_F(Shifts, HoursMissingFromAClockAreNamedWithTheirDayUntilTheyAreSettled)
+{
+    const Horaire morning{9, 13}, day{9, 16};
+    hire(43, {day, day, day, day, day}, false);
+    hire(44, {morning, morning, morning, morning, morning}, false);
+    hoursAre(86.67, 1200)("44");
+    for (int jour = 16; jour <= 20; ++jour) {
+        clocks(jour, day)("43");
+        clocks(jour, morning)("44");
+    }
+    runMonths(1);
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    works(20, 0)("43");
+    works(20, 2)("44");
+    for (const char* hours : {"7,00", "2,00"})
+        EXPECT_EQ(remarksOfAll().count(hours + QString(" de moins que son planning (20/11/2026)")),
+                  1);
+    isAbsent("43", "0100", {nov(20), nov(20)}, {});
+    isAbsent("44", "0510", {nov(20), nov(20)}, 2);
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+}
+
+// From Wednesday to Sunday, and no more from Monday to Friday: the last week of November has six
+// days of December.
+TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
+{
+    const Horaire off, day{9, 16};
+    for (const int numero : {50, 51})
+        hire(numero, {day, day, day, day, day, off, off}, false);
+    hire(52, {off, off, day, day, day, day, day}, false);
+    clocks(30, day)("50");
+    for (const char* matricule : {"50", "51"}) {
+        followsThePlanning(52)(matricule);
+        generates(matricule);
+    }
+    runMonths(1);
+    calculateAll();
+    for (const char* matricule : {"50", "51"}) {
+        select(matricule);
+        EXPECT_EQ(value(306, Element::Nombre), 4 * 7) << matricule;
+    }
+}
+
+// 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.
+TEST_F(Shifts, DaysOfAFirstPayslipKeepTheirPlanning)
+{
+    const Horaire off, morning{9, 13}, day{9, 16};
+    hire(45, {morning, morning, morning, morning, morning}, false);
+    hire(46, {off, day, day, day, day}, false);
+    hoursAre(86.67, 1200)("45");
+    works(6, 7)("45");
+    periodIs({nov(1), nov(8)})("45");
+    closesAloneOn("45", nov(8));
+    hoursAre(121.33, 1680)("45");
+    followsThePlanning(46)("45");
+    generates("45");
+    works(16, 4)("45");
+    calculateAll();
+    select("45");
+    EXPECT_NEAR(value(220, Element::Nombre), 2.8, 0.001);
+    EXPECT_NEAR(value(230, Element::Nombre), 1.2, 0.001);
+    ContexteEvaluation contexte(owner());
+    EXPECT_EQ(HeuresPrevues(contexte, {nov(2), nov(8)}).somme({nov(2), nov(8)}), 20);
+}
+
+// From Wednesday 2 December on he works on Sundays, after a Monday and a Tuesday of his former
+// weeks.
+TEST_F(Shifts, TheWeekInWhichHisDaysChangeHasItsOvertime)
+{
+    const Horaire off, day{9, 16};
+    hire(53, {day, day, day, day, day, off, off}, false);
+    hire(54, {off, off, day, day, day, day, day}, false);
+    runMonths(1);
+    followsThePlanning(54)("53");
+    generates("53");
+    works(46, 9)("53");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("53");
+    EXPECT_EQ(value(200, Element::Nombre), 7 + 2);
 }
 
 } // namespace

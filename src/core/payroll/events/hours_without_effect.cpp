@@ -1,0 +1,152 @@
+#include "core/payroll/events/hours_without_effect.h"
+
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/unpaid_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+namespace {
+
+// Once the overtime of their week was settled. The next payslip settles it again, unless somebody
+// typed it himself.
+void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                          Periode periode)
+{
+    std::set<DayNumber> late;
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+            !isCancelled(e) && isValued(e) && e.CT_Nombre.isEntered() &&
+            !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
+            e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
+            contient(periode, e.EV_DateValidite) &&
+            ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
+            late.insert(e.EV_PeriodeDebut);
+    }
+    // A part-timer's are extra hours.
+    if (late.empty() || prendSesPointages(contexte) ||
+        estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
+        return;
+    const QScopedValueRollback known(contexte.evaluees, {});
+    for (const Periode& semaine :
+         periodesReglees(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche)))
+        std::erase_if(late, [&](DayNumber jour) { return contient(semaine, jour); });
+    if (late.empty())
+        return;
+    QString days = FormateDate(*late.begin());
+    if (late.size() > 1)
+        days += " au " + FormateDate(*late.rbegin());
+    contexte.report(programText(u"CAL73").arg(days));
+}
+
+// What a week has more than planned, or less, and that changes the pay of nobody who has the hours
+// of his contract.
+class SemaineSansEffet {
+public:
+    SemaineSansEffet(ContexteEvaluation& contexte, DayNumber jour)
+        : contexte_(contexte), jours_{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)},
+          evenements_(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, jours_))
+    {
+        std::erase_if(evenements_, isCancelled);
+        const HeuresPrevues prevues(contexte, jours_);
+        for (const DayNumber each : joursDe(jours_)) {
+            double faites = 0;
+            bool connues = false;
+            for (const F_GHRSAL& e : evenements_) {
+                if (e.EV_PeriodeDebut != each || e.NE_CodeNature != parametresTemps().NatureHTrav)
+                    continue;
+                connues = true;
+                faites += e.EV_Valeur;
+            }
+            const double ecart = connues ? faites - prevues.employe(each) : 0;
+            if (ArrondiDecimales(2, ecart) == 0 || reachesPayslip(each))
+                continue;
+            premier_ = premier_ != 0 ? premier_ : each;
+            heures_ += ecart;
+        }
+    }
+
+    // 0 when its extra hours are all that it has.
+    DayNumber premierJour(DayNumber finDuBulletin) const
+    {
+        constexpr double negligible = 0.01;
+        if (std::abs(heures_) < negligible)
+            return 0;
+        const double contrat = contratDuJour(contexte_, jours_.debut).heures;
+        if (heures_ > 0 && estATempsPartiel(contrat) && !estIntermittent(*contexte_.fiche)) {
+            const QScopedValueRollback known(contexte_.evaluees, {});
+            const double complementaires =
+                heuresNonPayees(contexte_,
+                                parametresHeuresSup(*contexte_.donnees, *contexte_.fiche), jours_)
+                    .auDelaDuContrat.heures;
+            return std::abs(heures_ - complementaires) < negligible ? 0 : premier_;
+        }
+        // The overtime of a week is on the payslip that has its last day.
+        return heures_ > 0 && jours_.fin > finDuBulletin ? 0 : premier_;
+    }
+
+private:
+    // By an absence, or as overtime.
+    bool reachesPayslip(DayNumber jour) const
+    {
+        return std::ranges::any_of(evenements_, [&](const F_GHRSAL& e) {
+            const F_GHR* nature = contexte_.donnees->nature(e.NE_CodeNature);
+            return nature && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                   (nature->NE_TypeNombre == TypeNature::Absences ||
+                    nature->NE_TypeNombre == TypeNature::HeuresSupplementaires);
+        });
+    }
+
+    ContexteEvaluation& contexte_;
+    const Periode jours_;
+    std::vector<F_GHRSAL> evenements_;
+    DayNumber premier_ = 0;
+    double heures_ = 0;
+};
+
+// Who is paid by the hour has the hours of the period, unless they are typed.
+void reportHeuresDeLaPeriode(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                             Periode periode)
+{
+    const F_CUMSAL* payees = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        (payees && payees->VB_.ElementCum.isTyped()) || prendSesPointages(contexte))
+        return;
+    std::set<DayNumber> semaines;
+    for (const F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        if (e.NE_CodeNature != parametresTemps().NatureHTrav || isCancelled(e) ||
+            !contient(periode, jour) || !semaines.insert(DonneLundiDeLaSemaine(jour)).second)
+            continue;
+        if (const DayNumber named = SemaineSansEffet(contexte, jour).premierJour(periode.fin))
+            return contexte.report(programText(u"CAL70").arg(FormateDate(named)));
+    }
+}
+
+} // namespace
+
+void reportHeuresSansEffet(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                           Periode periode)
+{
+    reportHeuresTardives(contexte, evenements, periode);
+    reportHeuresDeLaPeriode(contexte, evenements, periode);
+}
+
+} // namespace ravo

@@ -1,0 +1,70 @@
+#include "core/payroll/events/typed_weeks.h"
+
+#include "core/datamodel/events/open_days.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace ravo {
+
+std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr double negligible = 0.005;
+    const ShortString<4>& travail = parametresTemps().NatureHTrav;
+    const F_GHR* nature = contexte.donnees->nature(travail);
+    jours.fin = DonneDimancheDeLaSemaine(jours.fin);
+    std::vector<F_GHRSAL> heures =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {DonneLundiDeLaSemaine(jours.debut), jours.fin});
+    std::erase_if(heures, [&](const F_GHRSAL& e) { return e.NE_CodeNature != travail; });
+    if (!nature || std::ranges::all_of(heures, estCommePrevu))
+        return {};
+
+    const DayNumber ouvert = std::max(jours.debut, premierJourOuvert(nature, *contexte.fiche));
+    std::optional<HeuresPrevues> prevues;
+    std::vector<DayNumber> lundis;
+    for (DayNumber lundi = DonneLundiDeLaSemaine(ouvert); lundi <= jours.fin;
+         lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
+        const Periode semaine{lundi, DonneDimancheDeLaSemaine(lundi)};
+        const auto has = [&](const auto& test) {
+            return std::ranges::any_of(heures, [&](const F_GHRSAL& e) {
+                return contient(semaine, e.EV_PeriodeDebut) && test(e);
+            });
+        };
+        if (!has(std::not_fn(estCommePrevu)))
+            continue;
+        if (!prevues)
+            prevues.emplace(contexte, Periode{ouvert, jours.fin});
+        // Elsewhere a day of which nothing is kept went as planned.
+        const bool isClocked =
+            has([](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Importe); });
+        const auto isOutdated = [&](DayNumber jour) {
+            const auto sienne = std::ranges::find(
+                heures, jour, [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+            const bool isKept = sienne != heures.end();
+            const double gardees = isKept ? sienne->EV_Valeur.get() : 0;
+            return (isKept ? estCommePrevu(*sienne) : isClocked) &&
+                   std::abs(gardees - prevues->employe(jour)) > negligible;
+        };
+        if (std::ranges::any_of(joursDe(Periode{std::max(lundi, ouvert), semaine.fin}), isOutdated))
+            lundis.push_back(lundi);
+    }
+    return lundis;
+}
+
+bool accordeLesSemaines(ContexteEvaluation& contexte, const std::vector<DayNumber>& lundis)
+{
+    return std::ranges::all_of(lundis, [&](DayNumber lundi) {
+        GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+        semaine.load(contexte, lundi);
+        return semaine.save(contexte);
+    });
+}
+
+} // namespace ravo
