@@ -117,20 +117,24 @@ Geste illFor(Periode jours, double heures)
 }
 
 // For the hours that his planning gives those days.
+Geste awayAsPlanned(const char* nature, Periode jours)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, nature, jours, std::nullopt); };
+}
 Geste illAsPlanned(Periode jours)
 {
-    return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, std::nullopt); };
+    return awayAsPlanned("0110", jours);
 }
 
-// Ill on some days of it, which the user learns in that month.
-Recit season(Periode jours, Periode maladie, int told)
+// Ill on some days of it, or away for another reason, which the user learns in that month.
+Recit season(Periode jours, Periode absence, int told, const char* nature = "0110")
 {
     const int last = DateDepuisJour(jours.fin).mois;
     Recit recit{{DateDepuisJour(jours.debut).mois, hired(jours.debut, 0)},
                 {last, leavesOn(jours.fin, "FIN")}};
     if (told > last)
         recit.push_back({told, furtherPayslip(true)});
-    recit.push_back({told, illAsPlanned(maladie)});
+    recit.push_back({told, awayAsPlanned(nature, absence)});
     if (told > last)
         recit.push_back({told + 1, furtherPayslip(false)});
     return recit;
@@ -383,6 +387,18 @@ const std::vector<Vie>& lives()
         {"the same after three months, for a week",
          season({day(2, 2), day(24, 4)}, {day(20, 4), day(24, 4)}, 4),
          season({day(2, 2), day(24, 4)}, {day(20, 4), day(24, 4)}, 5),
+         "Le salaire brut est négatif", 1, true},
+        {"an unpaid absence on the last day of a season, on time or after its last payslip",
+         season({day(5, 1), day(30, 1)}, {day(30, 1), day(30, 1)}, 1, "0100"),
+         season({day(5, 1), day(30, 1)}, {day(30, 1), day(30, 1)}, 2, "0100"),
+         "Le salaire brut est négatif", 1, true},
+        {"the same after three months",
+         season({day(2, 2), day(24, 4)}, {day(24, 4), day(24, 4)}, 4, "0100"),
+         season({day(2, 2), day(24, 4)}, {day(24, 4), day(24, 4)}, 5, "0100"),
+         "Le salaire brut est négatif", 1, true},
+        {"the same for a week of two months",
+         season({day(7, 9), day(30, 10)}, {day(22, 10), day(30, 10)}, 10, "0100"),
+         season({day(7, 9), day(30, 10)}, {day(22, 10), day(30, 10)}, 11, "0100"),
          "Le salaire brut est négatif", 1, true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1), 5, 6000)},

@@ -30,6 +30,14 @@ protected:
         })(matricule);
     }
 
+    static void hasBeenThereFor(int years, const QString& who = him)
+    {
+        edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, Int16(2026 - years));
+            saisie.fiche.FP_Conges_.AncienneteSociete = 12 * years;
+        })(who);
+    }
+
     void adds(int item)
     {
         enterPayslip(him, [=](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(item))); });
@@ -112,10 +120,7 @@ TEST_F(KeptSalary, IsTakenBackWithTheBenefitsThatBroughtItAndNoOther)
 // stayed.
 TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
 {
-    edited([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
-        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
-    })(him);
+    hasBeenThereFor(6);
     for (const int item : {kept, benefits, benefitsOfAPart})
         adds(item);
     EXPECT_NEAR(paid(kept), 5 * 7 * wage * 0.9, 0.01);
@@ -131,10 +136,7 @@ TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
 // Ill for two weeks, then at half-time: the allowances of those days depend on what he earns.
 TEST_F(KeptSalary, CountsTheHoursThatAHalfTimeTakesOfEachDay)
 {
-    edited([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
-        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
-    })(him);
+    hasBeenThereFor(6);
     for (const int item : {kept, benefitsOfAPart})
         adds(item);
     paid(kept);
@@ -145,13 +147,75 @@ TEST_F(KeptSalary, CountsTheHoursThatAHalfTimeTakesOfEachDay)
     EXPECT_EQ(value(benefitsOfAPart), received);
 }
 
+// From the month after, however it is entered, the half-time has its part of what the law asks for.
+TEST_F(KeptSalary, GoesOnWithAHalfTimeOverTheEndOfAMonth)
+{
+    hasBeenThereFor(6);
+    for (const int item : {kept, benefitsOfAPart})
+        adds(item);
+    isAbsent(him, "0110", {day(24), day(30)}, 17.5);
+    runMonths(1);
+    isAbsent(him, "0110", {day(31), JourDepuisDate(28, 2, 2026)}, 70);
+    // Forty days from the 19th are at 90 %, up to 27 February.
+    EXPECT_NEAR(paid(kept), 70 * wage * 0.9, 0.01);
+    EXPECT_EQ(value(benefitsOfAPart), 0) << "they follow what he earns";
+}
+
+// Back on the 21st, and said to be ill until the 23rd: what was paid for these days goes back, as
+// if January had known it.
+TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)
+{
+    constexpr double threeDays = 21;
+    const std::array inPart{kept, benefitsOfAPart, netOfAPart}, whole{kept, benefits, 8200};
+    for (const auto& items : {inPart, whole}) {
+        const QString late = items == inPart ? "0011" : "0021",
+                      known = late == "0011" ? "0012" : "0022";
+        for (const QString& who : {late, known}) {
+            isHiredByTheHour(who.toUtf8());
+            hasBeenThereFor(6, who);
+            enterPayslip(who, [&](BulletinEnSaisie& b) {
+                for (const int item : items)
+                    EXPECT_TRUE(b.addRubrique(itemOf(item)));
+            });
+        }
+        isAbsent(late, "0110", {day(12), day(23)}, std::nullopt);
+        isAbsent(known, "0110", {day(12), day(20)}, std::nullopt);
+    }
+    std::map<QString, std::vector<double>> sums;
+    const auto pay = [&] {
+        calculateAll();
+        for (const QString who : {"0011", "0012", "0021", "0022"}) {
+            select(who);
+            std::vector<double>& his = sums[who];
+            his.resize(7);
+            int rank = 0;
+            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart})
+                his[rank++] += value(item);
+            his[rank++] += cumul(Cumul::Brut);
+            his[rank++] += cumul(Cumul::NetImposable);
+        }
+    };
+    pay();
+    runMonths(1);
+    for (const QString who : {"0011", "0021"})
+        isAbsent(who, "0110", {day(21), day(23)}, -threeDays);
+    pay();
+    for (const auto& [late, known] : {std::pair("0011", "0012"), {"0021", "0022"}}) {
+        for (std::size_t rank = 0; rank < sums[late].size(); ++rank)
+            EXPECT_NEAR(sums[late][rank], sums[known][rank], 0.03) << late << ' ' << rank;
+    }
+    EXPECT_GT(sums["0012"][0], 0);
+
+    // Without the line, the remark tells its amount.
+    enterPayslip("0011", [](BulletinEnSaisie& b) { b.removeRubrique(itemOf(kept)); });
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("qu'il a travaillés"));
+}
+
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
 TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
 {
-    edited([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2020);
-        saisie.fiche.FP_Conges_.AncienneteSociete = 72;
-    })(him);
+    hasBeenThereFor(6);
     for (const int item : {kept, benefitsOfAPart, netOfAPart})
         adds(item);
     runMonths(1);

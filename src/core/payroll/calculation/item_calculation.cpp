@@ -12,6 +12,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/late_prices.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -196,6 +197,22 @@ private:
         ligne_.valeur(element) = value;
     }
 
+    // Extra hours and premiums that were learnt late. What is typed has no months.
+    void priceThePast()
+    {
+        using enum Element;
+        const Operand& nombre = operandeDeRubrique(rubrique_, Nombre);
+        if (isContribution_ || ligne_.valeur(Nombre) == 0 || !nombre.isCode() ||
+            enteredOperand(Nombre) || enteredOperand(Base))
+            return;
+        const double now = ligne_.valeur(Base);
+        const double exact = prixAvecLePasse(contexte_, nombre.code(), now);
+        if (exact == now)
+            return;
+        ligne_.valeur(Base) = ArrondiDecimales(contexte_.decimales.of(Base), exact);
+        arrondiDeLaBase_ = exact - ligne_.valeur(Base);
+    }
+
     // A base may depend on the rate that its line or its model gives: some towns have no levy.
     void noteGivenRate(Share share)
     {
@@ -221,6 +238,7 @@ private:
         computeElement(MontantPatronal, employerTyped);
         computeElement(Nombre, !employeeTyped || !employerTyped);
         computeElement(Base, !employeeTyped || !employerTyped);
+        priceThePast();
         computeElement(TauxSalarial, !employeeTyped);
         computeElement(TauxPatronal, !employerTyped);
         addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});

@@ -1,6 +1,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace ravo {
 namespace {
@@ -52,12 +54,13 @@ int attenteDe(CauseDArret cause)
     return cause == CauseDArret::AccidentDuTravail ? 0 : 7;
 }
 
-// The days of each stoppage that the payslip withholds. Hours that were typed have none: they are
-// of its period or, learnt once their month was closed, of the last stoppage before.
-std::vector<std::pair<ArretConnu, Periode>>
-arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets, Periode periode)
+// The days of each stoppage that a payslip withheld by these events. Hours that were typed have
+// none: they are of its period or, learnt once their month was closed, of the last stoppage before.
+std::vector<std::pair<ArretConnu, Periode>> arretsRetenus(const std::vector<ArretConnu>& arrets,
+                                                          std::vector<F_GHRSAL> evenements,
+                                                          Periode periode)
 {
-    std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
+    const bool isTyped = evenements.empty();
     std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
     std::vector<std::pair<ArretConnu, Periode>> retenus;
     const ArretConnu* passe = nullptr;
@@ -78,7 +81,7 @@ arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
         else if (fin < periode.debut)
             passe = &arret;
     }
-    if (retenus.empty() && evenements.empty() && passe)
+    if (retenus.empty() && isTyped && passe)
         retenus.emplace_back(*passe, passe->jours);
     return retenus;
 }
@@ -86,9 +89,8 @@ arretsRetenus(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
 struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
-    Periode entiers;   // of them, those before he works some hours of each day
-    double heures = 0; // of them, those that the law has the employer pay
-    double majorations = 0;
+    Periode entiers; // of them, those before he works some hours of each day
+    HeuresMaintenues parJour = {};
 };
 
 // Of the hours of that day, the part that the stoppages of the payslip took: a doctor may let him
@@ -102,7 +104,8 @@ double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber 
                : std::clamp(absence->second.heures / prevues, 0.0, 1.0);
 }
 
-std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode periode,
+std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
+                                           const std::vector<F_GHRSAL>& evenements, Periode periode,
                                            DelaiDeMaintien attente)
 {
     DonneesDePaie& donnees = *contexte.donnees;
@@ -131,17 +134,17 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
     const int wait = attente == DelaiDeMaintien::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
 
     std::vector<JoursMaintenus> maintenus;
-    for (const auto& [arret, retenus] : arretsRetenus(contexte, arrets, periode)) {
+    for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
         const DayNumber premier = arret.jours.debut;
         const int due = joursDus(anciennete(*contexte.fiche, premier));
         const int since = before(premier) - wait;
         const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
         const DayNumber fin = std::min(retenus.fin, addDays(premier, 2 * due - since - 1));
         if (due == 0 || debut > fin || (!illForAWeek && isForABirth(arret)) ||
-            travailleEnPartie(contexte, retenus.debut))
+            travailleEnPartie(contexte, premier))
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
-        const auto absences = absencesParJour(contexte, arretsDuBulletin(contexte), {debut, fin});
+        const auto absences = absencesParJour(contexte, evenements, {debut, fin});
         JoursMaintenus& jours =
             maintenus.emplace_back(arret, Periode{debut, fin}, Periode{debut, fin});
         for (const DayNumber jour : joursDe({debut, fin})) {
@@ -152,8 +155,8 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, Periode
             const double part =
                 perdue * (daysBetween(premier, jour) + since < due ? Loi::partMaintenue
                                                                    : Loi::partMaintenueEnsuite);
-            jours.heures += heures * part;
-            jours.majorations += majorationsPrevues(contexte, {jour, jour}) * part;
+            jours.parJour[jour] = {heures * part,
+                                   majorationsPrevues(contexte, {jour, jour}) * part};
         }
     }
     return maintenus;
@@ -200,17 +203,25 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {
     const double retenues = valueOrZero(contexte, "H_MALADIE");
-    if (retenues <= 0)
+    if (retenues == 0)
         return {};
-    const std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, periode, attente);
+    // It may give back more than it withholds; hours that are typed below 0 withhold nothing.
+    const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
+    if (retenues < 0 && evenements.empty())
+        return {};
+    const std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, evenements, periode, attente);
     if (maintenus.empty())
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
     double heures = 0, majorations = 0;
     for (const JoursMaintenus& each : maintenus) {
         maintien.jours += daysBetween(each.jours.debut, each.jours.fin) + 1;
-        heures += each.heures;
-        majorations += each.majorations;
+        maintien.enPartie |= each.entiers.fin < each.jours.fin;
+        for (const JourMaintenu& jour : std::views::values(each.parJour)) {
+            heures += jour.heures;
+            majorations += jour.majorations;
+        }
     }
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
     maintien.salaire = ArrondiDecimales(contexte.decimales.montant,
@@ -218,6 +229,16 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     return maintien;
+}
+
+HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
+                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente)
+{
+    HeuresMaintenues heures;
+    for (const JoursMaintenus& each :
+         joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode}, attente))
+        heures.insert(each.parJour.begin(), each.parJour.end());
+    return heures;
 }
 
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
@@ -260,10 +281,11 @@ bool estGardeEnPartie(ContexteEvaluation& contexte)
 
 double maintienDeLaLoi(ContexteEvaluation& contexte)
 {
+    const double rendu = maintienRendu(contexte).salaire;
     if (!estGardeEnPartie(contexte))
-        return 0;
+        return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return du.complement() > 0 ? du.salaire : 0;
+    return (du.complement() > 0 ? du.salaire : 0) - rendu;
 }
 
 double maintienPropose(ContexteEvaluation& contexte)
@@ -283,16 +305,20 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     constexpr Element montant = Element::MontantSalarial;
     const Operand& saisie = ligne.operande(montant);
     const Operand& tape = saisie.isEntered() ? saisie : operandeDeRubrique(*salaire, montant);
+    const auto rendues = [&] { return maintienRendu(contexte).indemnites; };
     if (tape.isCode()) {
         const MaintienLegal du = maintienDuBulletin(contexte);
-        return du.complement() > 0 ? du.indemnites.value_or(0) : 0;
+        return (du.complement() > 0 ? du.indemnites.value_or(0) : 0) - rendues();
     }
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
-    const std::vector<JoursMaintenus> maintenus = joursMaintenus(
-        contexte, {contexte.debutPeriode, contexte.finPeriode}, attenteDuBulletin(contexte));
-    return maintenus.empty() ? indemnitesEstimees(contexte, rubrique)
-                             : indemnitesDe(contexte, maintenus).value_or(0);
+    const std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, arretsDuBulletin(contexte),
+                       {contexte.debutPeriode, contexte.finPeriode}, attenteDuBulletin(contexte));
+    if (!maintenus.empty())
+        return indemnitesDe(contexte, maintenus).value_or(0) - rendues();
+    const double reprises = rendues();
+    return reprises != 0 ? -reprises : indemnitesEstimees(contexte, rubrique);
 }
 
 } // namespace ravo

@@ -4,13 +4,16 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <map>
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
 class DonneesDePaie;
 struct ArretConnu;
 struct ContexteEvaluation;
+struct F_GHRSAL;
 struct F_RUB;
 
 // What he would have had on these days for working on Sundays, on public holidays or at night, as
@@ -25,6 +28,7 @@ struct MaintienLegal {
     int jours = 0;                    // of the payslip's days, those that it is due for
     double salaire = 0;               // what he is to have for these days,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
+    bool enPartie = false; // he works some hours of these days: their allowances aren't counted
 
     // What the employer owes himself.
     double complement() const { return salaire - indemnites.value_or(0); }
@@ -33,6 +37,17 @@ struct MaintienLegal {
 // An accident on the way to work is one that comes after a week, as an illness.
 enum class DelaiDeMaintien { Aucune, UneSemaine };
 
+// What the law has the employer pay of each day.
+struct JourMaintenu {
+    double heures = 0;
+    double majorations = 0; // in euros
+};
+using HeuresMaintenues = std::map<DayNumber, JourMaintenu>;
+
+// Of the days that these events withheld for stoppages.
+HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
+                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente);
+
 // Of the payslip of this period.
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente);
 
@@ -40,7 +55,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
 // What the law has the employer keep, if the payslip has the line of allowances that go with a part
-// of the salary; else 0.
+// of the salary. What was kept for days that it gives back comes off in any case.
 double maintienDeLaLoi(ContexteEvaluation& contexte);
 
 // What payslip entry proposes for the line of that item: all that the stoppage took, or what the

@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -30,6 +31,7 @@
 #include <QScopedValueRollback>
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -316,19 +318,26 @@ HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
     return apprises;
 }
 
-double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+namespace {
+
+struct AuDelaDuPlanning {
+    double siennes = 0; // of the weeks that the payslip pays
+    HeuresParJour enRetard;
+};
+
+AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire || jours.debut == 0 ||
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         PremierJour))
-        return 0;
+        return {};
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
     if (corrigees.empty() &&
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         DonneLundiDeLaSemaine(jours.debut)))
-        return 0;
+        return {};
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
         return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
@@ -338,13 +347,29 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
     if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
         semaines.debut = DonneLundiDeLaSemaine(jours.debut);
-    double heures = heuresDe(semaines, PostesConnus::Aujourdhui);
+    AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
     for (const Periode& semaine : corrigees) {
         if (semaine.fin < semaines.debut)
-            heures += heuresDe(semaine, PostesConnus::Aujourdhui) -
-                      heuresDe(semaine, PostesConnus::QuandPayes);
+            heures.enRetard[semaine.fin] = heuresDe(semaine, PostesConnus::Aujourdhui) -
+                                           heuresDe(semaine, PostesConnus::QuandPayes);
     }
+    return heures;
+}
+
+} // namespace
+
+double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
+{
+    const auto [siennes, enRetard] = auDelaDuPlanning(contexte);
+    double heures = siennes;
+    for (const double semaine : std::views::values(enRetard))
+        heures += semaine;
     return ArrondiDecimales(2, heures);
+}
+
+HeuresParJour heuresPasseesAuDelaDuPlanning(ContexteEvaluation& contexte)
+{
+    return auDelaDuPlanning(contexte).enRetard;
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

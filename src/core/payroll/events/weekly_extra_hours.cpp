@@ -11,6 +11,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
@@ -22,6 +23,7 @@
 #include <QScopedValueRollback>
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace ravo {
 namespace {
@@ -98,6 +100,16 @@ public:
                 total += (semaine.*valeur)();
         }
         return total;
+    }
+
+    HeuresParJour enRetard() const
+    {
+        HeuresParJour heures;
+        for (const Semaine& semaine : std::views::values(semaines_)) {
+            if (semaine.jours.fin < jours_.debut)
+                heures[semaine.jours.fin] = semaine.dues();
+        }
+        return heures;
     }
 
     Periode jours() const
@@ -271,6 +283,11 @@ HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte)
     return {ArrondiDecimales(2, dues),
             ArrondiDecimales(2, semaines.somme(&Semaine::auDelaDuDixieme)),
             ArrondiDecimales(2, sansDates), semaines.jours()};
+}
+
+HeuresParJour heuresPasseesEnPlus(ContexteEvaluation& contexte)
+{
+    return Semaines(contexte).enRetard();
 }
 
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte)

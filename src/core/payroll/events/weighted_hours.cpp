@@ -10,6 +10,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -464,6 +465,19 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
     return ArrondiDecimales(
         HourDecimals, heuresPesees(contexte, ponderation, jours, PostesConnus::Aujourdhui) -
                           heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
+}
+
+HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation)
+{
+    const Periode jours = joursApprisTard(contexte);
+    HeuresParJour heures;
+    for (DayNumber debut = jours.debut; debut != 0 && debut <= jours.fin;) {
+        const Periode mois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
+        heures[debut] = heuresPesees(contexte, ponderation, mois, PostesConnus::Aujourdhui) -
+                        heuresPesees(contexte, ponderation, mois, PostesConnus::QuandPayes);
+        debut = addDays(mois.fin, 1);
+    }
+    return heures;
 }
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)

@@ -200,6 +200,10 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         return IssueCloture::HorsAnnee;
     // A later date would count as the pay of the month to come, which he would then lose.
     date = std::min(date, monthEnd);
+    const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
+    // Calculated once more, the payslip is to find the same time.
+    if (kept && period != FinDePaie::AnneePrecedente)
+        noteEcartsTapes(fichiers_, salarie_);
     // First, since the history keeps that date for whoever takes a later recording back.
     std::vector<Periode> oubliees;
     int aEnregistrer = 0;
@@ -214,12 +218,9 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         aEnregistrer = nbEvenementsAEnregistrer(contexte, fin);
     }
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
-    const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     const Saisies saisies = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
         return IssueCloture::Echec;
-    if (kept && period != FinDePaie::AnneePrecedente)
-        noteEcartsTapes(fichiers_, salarie_);
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||

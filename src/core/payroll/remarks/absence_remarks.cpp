@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -49,34 +50,12 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 
 namespace {
 
-enum class Maintenu { Non, EnPartie, EnEntier };
-
 // What the payslips of these days kept of what stoppages took from them.
-Maintenu keptIn(const BulletinCalcule& bulletin, const F_RUB& rubrique, Periode jours)
+Maintenu keptIn(const BulletinCalcule& bulletin, Periode jours)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, jours);
-    const auto total = [&](int item) {
-        double sum = 0;
-        for (const BulletinPaye& paye : paie.bulletins()) {
-            if (const LignePayee* ligne = paye.ligne(item))
-                sum += ligne->valeurs[std::size_t(Element::MontantSalarial)];
-        }
-        return sum;
-    };
-    const auto totalOf = [&](const char* constante) {
-        double sum = 0;
-        for (const F_CST_RUBRIQUE& each : contexte.donnees->rubriquesSommees(constante))
-            sum += total(each.CRB_CodeRubrique);
-        return sum;
-    };
-    constexpr double nearlyAll = 0.99; // of what they took, less what was given back of it
-    const double lost = nearlyAll * (totalOf("CP_ARRETS") - totalOf("CP_REGUL"));
-    const double kept = total(rubrique.RU_Rubrique);
-    // With his premiums, a part may be more than the salary that he lost.
-    const bool inPart = kept < lost || total(Rubrique::IndemnitesBrutesEnPartie) != 0;
-    return kept <= 0 ? Maintenu::Non : inPart ? Maintenu::EnPartie : Maintenu::EnEntier;
+    paie.readEarlier(*bulletin.contexte.salarie, jours);
+    return salaireMaintenu(*bulletin.contexte.donnees, paie.bulletins());
 }
 
 // The start of his last stoppage of that cause before those that the payslip withholds; 0 without
@@ -118,11 +97,10 @@ SalaireDejaMaintenu keptBefore(const BulletinCalcule& bulletin, const F_RUB& rub
         return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
     });
     if (goesOn)
-        return {keptIn(bulletin, rubrique, {AjouteMois(debut, -1), veille})};
+        return {keptIn(bulletin, {AjouteMois(debut, -1), veille})};
     // A part is what the law asks for, which each stoppage has its own of.
     const DayNumber autre = arretDAvant(bulletin, arrets, cause);
-    if (autre == 0 ||
-        keptIn(bulletin, rubrique, {DonneDebutDeMois(autre), veille}) != Maintenu::EnEntier)
+    if (autre == 0 || keptIn(bulletin, {DonneDebutDeMois(autre), veille}) != Maintenu::EnEntier)
         return {};
     return {Maintenu::EnEntier, autre};
 }
@@ -151,6 +129,8 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     if (*du.indemnites > 0)
         remark += programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
                                              amount(*du.indemnites), nettes->RU_Intitule.text());
+    if (du.enPartie)
+        remark += programText(u"CALMTP").arg(brutes->RU_Intitule.text());
     if (isAccident) {
         const MaintienLegal trajet =
             maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
@@ -165,6 +145,34 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
 }
 
 } // namespace
+
+// He worked on days of a stoppage for which closed payslips had kept his salary. The line takes it
+// back by itself, unless it was taken off his payslip or an older plan doesn't know of it.
+void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = cumulNomme(contexte, "H_MALADIE");
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    if (!heures || heures->VB_.ValeurEvt == 0 || !rubrique || bulletin.value("ABS_MAINTI") != 0)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (ligne.estActive() && ligne.operande(Element::MontantSalarial).isEntered())
+        return;
+    const auto [salaire, indemnites] = maintienRendu(contexte);
+    if (salaire <= 0)
+        return;
+    const auto amount = [&](double value) {
+        return formatAmount(value, contexte.decimales.montant);
+    };
+    QString remark =
+        programText(u"CALMRK").arg(rubrique->RU_Intitule.text(), amount(salaire), amount(-salaire));
+    const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
+    if (indemnites > 0 && brutes && nettes)
+        remark += programText(u"CALMRI").arg(amount(-indemnites), brutes->RU_Intitule.text(),
+                                             nettes->RU_Intitule.text());
+    bulletin.remarques << remark;
+}
 
 // The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
 // it (article L1226-1).

@@ -32,6 +32,7 @@ double reposDu(const BulletinCalcule& bulletin);
 // Absences, and what they do to the pay: absence_remarks.cpp
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
+void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);

@@ -434,6 +434,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkAbsenceNotWithheld,
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryNotKept,
+                              remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,
                               remarkWholeBonuses,
                               remarkBenefitOfTheArrival,

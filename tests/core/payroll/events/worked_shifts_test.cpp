@@ -350,6 +350,66 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         EXPECT_EQ(sums[7], sums[6]) << matricule.toStdString();
 }
 
+// He has a raise in December, when hours of November are learnt: they are worth what they were.
+TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
+{
+    const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8};
+    const Semaine nights{night, off, off, night, off, night, night},
+        office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
+    const struct {
+        const char* name;
+        Semaine semaine;
+        std::vector<Geste> facts;
+    } lives[] = {
+        {"a Sunday", office, {works(15, 6)}},
+        {"away on a Sunday, of whom December has others", nights, {[](const QString& m) {
+             isAbsent(m, "0100", {nov(14), nov(15)}, {});
+         }}},
+        {"a night", office, {clocks(17, {21, 4})}},
+        {"overtime", office, {works(16, 9), works(17, 9), works(20, 12)}},
+        {"an hour more beside a public holiday", office, {works(10, 8), works(12, 8)}},
+        {"extra hours", half, {works(17, 9), works(25, 7)}},
+    };
+    for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
+        give(code, 25);
+    std::map<QString, double> paid;
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [matricule, sum] : paid) {
+            select(matricule);
+            for (const int line : {107, 200, 210, 220, 230, 306, 307, 308})
+                sum += value(line);
+        }
+    };
+    int numero = 230;
+    std::vector<std::array<QString, 2>> pairs; // who told it in time, and who didn't
+    for (const auto& [name, semaine, facts] : lives) {
+        auto& pair = pairs.emplace_back();
+        for (QString& matricule : pair) {
+            hire(++numero, semaine, semaine == nights);
+            matricule = QString::number(numero);
+            paid[matricule] = 0;
+            if (semaine == half)
+                hoursAre(86.67, 1200)(matricule);
+        }
+        for (const Geste& fact : facts)
+            fact(pair[0]);
+    }
+    pay();
+    runMonths(1);
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+        for (const QString& matricule : pairs[rank])
+            salaryIs(lives[rank].semaine == half ? 1500 : 3000)(matricule);
+        for (const Geste& fact : lives[rank].facts)
+            fact(pairs[rank][1]);
+    }
+    pay();
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+        EXPECT_NE(paid[pairs[rank][0]], 0) << lives[rank].name;
+        EXPECT_NEAR(paid[pairs[rank][0]], paid[pairs[rank][1]], 0.03) << lives[rank].name;
+    }
+}
+
 // Two hours more in the morning are no night, and four less in the evening are one.
 TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
 {

@@ -27,6 +27,7 @@
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -918,6 +919,25 @@ TEST_F(Months, ANewYearDeletesTheDepartedWhomNothingRefersTo)
     EXPECT_EQ(all<F_SAL>()[0].SA_Matricule, "0002");
     EXPECT_TRUE(history("0001", Cumul::Brut).empty());
     EXPECT_EQ(all<F_HAFF>().size(), 1u);
+}
+
+// What is typed concerns its payslip. Hours of a month before that this one pays are nobody's
+// correction.
+TEST_F(Months, ATypedReliefLeavesTheContributionsOfTheNextMonthsAlone)
+{
+    constexpr int cappedPension = 2200, relief = 7600, sundays = 306;
+    constantIs("DIM_COMPTE", 1);
+    runMonths(1);
+    const DayNumber sunday = JourDepuisDate(25, 1, 2026);
+    isAbsent("0002", "1000", {sunday, sunday}, 7);
+    typed(relief, Element::MontantPatronal, -100)("0002");
+    calculateAll();
+    select("0002");
+    EXPECT_GT(value(sundays), 0);
+    runMonths(1);
+    calculateAll();
+    select("0002");
+    EXPECT_EQ(value(cappedPension, Element::Base), cumul(Cumul::Brut));
 }
 
 } // namespace
