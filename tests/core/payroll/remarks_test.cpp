@@ -1571,6 +1571,30 @@ TEST(ASecondSeason, ThatEndedEarlierPaysNoLeaveOfTheFirstAgain)
     EXPECT_EQ(leavePaid(), 0);
 }
 
+// Its first days were earned in another program, and no payslip here has them.
+TEST_F(PayslipRemarks, ACorrectedSeasonThatBeganElsewherePaysNoLeaveAgain)
+{
+    constexpr auto leftEarlier = "0001", ill = "0002", same = "0003";
+    for (const char* who : {leftEarlier, ill, same}) {
+        hired(JourDepuisDate(19, 12, 2025), 5, 1994)(who);
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 1.08; })(who);
+    }
+    runMonths(3);
+    for (const char* who : {leftEarlier, ill, same})
+        leavesOn(day(15, 4), "FIN")(who);
+    runMonths(1);
+    leavesOn(day(13, 4), "FIN")(leftEarlier);
+    for (const char* who : {leftEarlier, ill, same})
+        furtherPayslip(true)(who);
+    isAbsent(ill, "0110", {day(9, 4), day(12, 4)}, std::nullopt);
+    typed(Cumul::CongesAcquis, -0.17)(leftEarlier);
+    said();
+    for (const char* who : {leftEarlier, ill, same}) {
+        select(who);
+        EXPECT_EQ(value(520, Element::Nombre), 0) << who;
+    }
+}
+
 // The end of the month cuts his leave, and its last days there are given back with the next
 // payslip.
 TEST_F(PayslipRemarks, DaysOfLeaveGivenBackDontJoinThoseThatFollowThem)
