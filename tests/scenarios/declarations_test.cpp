@@ -448,7 +448,7 @@ TEST_F(FundDeclarations, OnPaperChangeOnlyWhenSomebodyAgreesAndTheDifferenceIsNa
     user.command("Modifier");
     user.fill("Acomptes versés", "5");
     user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), AllOf(Says("Mutuelle, Janvier 2026"), Says("différence -5,00 €")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Mutuelle, janvier 2026"), Says("différence -5,00 €")));
 }
 
 // One file for each fund: that of the first is still to be deposited.

@@ -789,7 +789,7 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
     user.file = "TRANSFERT/PRUD.TXT";
     user.click("Imprimer la liste des électeurs");
     user.click("Lancer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("AUBRY"), Holds("Industrie"), Holds("électeur(s)")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("AUBRY"), Holds("Industrie"), Holds("Électeurs : ")));
     EXPECT_EQ(user.text("Total des électeurs"), "19");
     QFile file("TRANSFERT/PRUD.TXT");
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

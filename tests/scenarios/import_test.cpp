@@ -39,7 +39,7 @@ protected:
         user.fill("Fichier", productPath("imports/" + list + ".xlsx"));
         user.choose("Contenu du classeur", content);
         user.click("OK");
-        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
     }
 
     PrintedPdf pdf;
@@ -48,7 +48,7 @@ protected:
 TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
 {
     import("SALARIES", "Salariés");
-    EXPECT_THAT(user.boxText(), Says("3 fiche(s) créée(s)"));
+    EXPECT_THAT(user.boxText(), Says("3 fiches créées"));
     user.press(Qt::Key_Return);
     EXPECT_EQ(OnFile("0101").brutCalcule(), 2450.5);
 
@@ -58,7 +58,7 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
 
     // A second time, those who exist are kept, and named.
     import("SALARIES", "Salariés");
-    EXPECT_THAT(user.boxText(), Says("3 refusée(s)"));
+    EXPECT_THAT(user.boxText(), Says("3 refusées"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
 }
@@ -85,7 +85,7 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     open();
     const auto importAgain = [this] { // the screen stays open while lines are refused
         user.click("OK");
-        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
         const QString summary = user.boxText();
         user.press(Qt::Key_Return);
         return summary;
@@ -96,7 +96,7 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     const double before2 = gross("0002");
 
     workbook("99,0100,17/02/2026,17/02/2026,7\n", "'0004,0300,18/02/2026,18/02/2026,\n");
-    EXPECT_THAT(importAgain(), Says("3 ligne(s) lue(s)"));
+    EXPECT_THAT(importAgain(), Says("3 lignes lues"));
     EXPECT_THAT(pdf.text(), AllOf(Says("La feuille 2 a les mêmes titres"), Says("Matricule"),
                                   Says("inconnu"), Says("Il manque le nombre")));
     const double after9 = gross("0009");
@@ -105,7 +105,7 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     EXPECT_EQ(gross("0004"), before4);
 
     workbook("'0002,0100,17/02/2026,17/02/2026,7\n", "'0004,0100,18/02/2026,18/02/2026,3.5\n");
-    for (const char* known : {"1 déjà connue(s), 0 refusée(s)", "3 déjà connue(s), 0 refusée(s)"}) {
+    for (const char* known : {"1 déjà connue, 0 refusée", "3 déjà connues, 0 refusée"}) {
         EXPECT_THAT(importAgain(), Says(known));
         EXPECT_THAT(pdf.text(), AllOf(Says("Déjà connue"), Says("déjà enregistré")));
         open();
@@ -129,8 +129,8 @@ TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
     user.fill("Fichier", QDir::current().filePath("table.txt"));
     user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
-    EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says(", 0 refusée"));
     EXPECT_EQ(all<F_TAB>(), before);
 }
 
@@ -370,10 +370,10 @@ TEST_F(ImportScreen, ExportedCodesComeBackWithAllThatTheirScreensAskFor)
     user.fill("Fichier", QDir::current().filePath("codes.txt"));
     user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
     const QString summary = user.boxText();
     user.press(Qt::Key_Return);
-    EXPECT_THAT(summary, Says(", 0 refusée(s)")) << pdf.text().toStdString();
+    EXPECT_THAT(summary, Says(", 0 refusée")) << pdf.text().toStdString();
     EXPECT_EQ(contents<F_ORG>(), unites);
     EXPECT_EQ(contents<F_TAB>(), codes);
     EXPECT_EQ(contents<F_TABGRH>(), codesGrh);
@@ -432,8 +432,8 @@ TEST_F(ImportScreen, ExportedNaturesOfEventsAreImportedAsTheyWere)
     user.fill("Fichier", QDir::current().filePath("natures.txt"));
     user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
-    EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says(", 0 refusée"));
     EXPECT_EQ(natures(), formerNatures);
     EXPECT_EQ(fed(), formerlyFed);
 }
@@ -463,8 +463,8 @@ TEST_F(ImportScreen, TheUserNamesTheColumnsOfHisWorkbook)
     user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
     user.choose("Contenu du classeur", "Primes de l'atelier");
     user.click("OK");
-    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
-    EXPECT_THAT(user.boxText(), Says("0 refusée(s)"));
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says("0 refusée"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("Atelier"), Says("n'a pas été lue")));
     EXPECT_EQ(OnFile("0009").brutCalcule(), 3270);
@@ -490,7 +490,7 @@ TEST_F(ImportScreen, TheUserNamesTheColumnsOfHisWorkbook)
     user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
     user.choose("Contenu du classeur", "Accords");
     user.click("OK");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
     const auto agreements = all<F_COL>();
     EXPECT_EQ(std::ranges::count(agreements, "du bois", &F_COL::CO_Intitule2), 1);
 }
@@ -509,7 +509,7 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("0001 AUBRY")); // whose level is another one
     user.click("Valider");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
     user.press(Qt::Key_Return);
     user.press(Qt::Key_Escape); // it stays there for what was refused
     EtapesDeCoherence etapes;

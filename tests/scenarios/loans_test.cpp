@@ -62,11 +62,11 @@ TEST_F(LoanScreens, ATickedLoanThatAFilterHidesIsNotRepaidWithoutAWord)
     user.selectRow("AVANCE");
     user.command(Command{Command::Field, Commande::Marquer});
     user.command("Filtrer");
-    user.fill("Code", "2");
+    user.fill("N°", "2");
     user.click("OK");
     ASSERT_EQ(user.rows().size(), 1);
     user.command("Remboursement total");
-    EXPECT_THAT(user.boxText(), Says("1 ligne(s) marquée(s), dont 1"));
+    EXPECT_THAT(user.boxText(), Says("1 ligne marquée, dont 1"));
     user.press(Qt::Key_Return);
     EXPECT_FALSE(user.shows("Date du remboursement"));
 }
@@ -173,7 +173,7 @@ TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
         if (debts)
             user.click("Détail des prêts");
         const PrintedPdf pdf;
-        user.command("Lancer");
+        user.click("Imprimer");
         EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
         const QString text = pdf.text();
         EXPECT_THAT(text, Holds(report));
@@ -200,7 +200,7 @@ TEST_F(LoanScreens, SoDoItsDecisionTheStatisticsAndTheTables)
             user.press(Qt::Key_Escape);
         return pdf.text();
     };
-    const auto launch = [this] { user.command("Lancer"); };
+    const auto launch = [this] { user.click("Imprimer"); };
     user.command("Décisions");
     user.choose("Décision", "Arrêts");
     EXPECT_THAT(print(launch), Holds("KOWALSKI"));

@@ -14,7 +14,7 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 {
     create("février");
     // As it is installed: three people who are hired on Monday, February 2nd.
-    import("Salariés", modelWorkbook("SALARIES"), "3 fiche(s) créée(s)");
+    import("Salariés", modelWorkbook("SALARIES"), "3 fiches créées");
     import("Valeurs des bulletins", "VALEURS",
            {{ {"Matricule", "0101"},
               {"Élément", "3"},
@@ -95,7 +95,7 @@ TEST_F(Newcomer, HasNothingToCorrectInItsFirstAnnualDeclaration)
 TEST_F(Newcomer, PutsRightWhatWasChosenOnTheFirstDay)
 {
     create("janvier");
-    import("Salariés", modelWorkbook("SALARIES"), "3 fiche(s) créée(s)");
+    import("Salariés", modelWorkbook("SALARIES"), "3 fiches créées");
     EXPECT_THAT(calculate(), Not(Says("Bulletins calculés : 3")));
     user.command("Paramètres de paie");
     user.choose("Mois en cours", "février");

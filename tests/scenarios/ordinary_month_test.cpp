@@ -86,7 +86,7 @@ protected:
         if (first != 0)
             user.click("Non"); // those of the other half are not paid again
         clerk.click("Créer le fichier");
-        EXPECT_THAT(user.boxText(), AllOf(Says("2 paiement(s), 500,00"), Says(matricule(first + 1)),
+        EXPECT_THAT(user.boxText(), AllOf(Says("2 paiements, 500,00"), Says(matricule(first + 1)),
                                           Says("retenir sur les bulletins")));
         clerk.click(answer);
         clerk.press(Qt::Key_Escape);

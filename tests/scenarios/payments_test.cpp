@@ -163,9 +163,8 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("déjà les virements d'un autre compte"));
     user.press(Qt::Key_Return);
-    EXPECT_THAT(user.boxText(),
-                AllOf(Says("Angers, Banque de la Maine : 12 paiement(s), 30 840,97"),
-                      Says("Nantes, Banque de la Maine : 6 paiement(s), 11 912,65")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, Banque de la Maine : 12 paiements, 30 840,97"),
+                                      Says("Nantes, Banque de la Maine : 6 paiements, 11 912,65")));
     user.press(Qt::Key_Return);
     leaveUnpaidJanuary();
     EXPECT_EQ(announced(angers), "12 30840.97");
@@ -197,7 +196,7 @@ TEST_F(Payments, TwoSitesThatPayFromOneAccountHaveOneFile)
     user.files = {path};
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
-    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, "), Says("Nantes, "), Says("18 paiement(s)")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, "), Says("Nantes, "), Says("18 paiements")));
     EXPECT_EQ(announced(path), "18 42753.62");
 }
 
@@ -284,7 +283,7 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
 
     // The other administrator does not pay everybody a second time without being asked.
     user.click("OK");
-    EXPECT_THAT(user.boxText(), Says("12 paiement(s)"));
+    EXPECT_THAT(user.boxText(), Says("12 paiements"));
     user.click("OK");
     leaveUnpaidJanuary();
     user.click("Créer le fichier de virements");
@@ -329,7 +328,7 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     close();
     user.command("Virements des acomptes");
     user.click("Créer le fichier de virements");
-    EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("1 paiement(s), 250,00")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("payés deux fois"), Says("1 paiement, 250,00")));
     user.click("Non");
     EXPECT_EQ(user.screenNumber(), 5662);
 }

@@ -86,7 +86,7 @@ protected:
         user.file = QDir::current().filePath("virements.xml");
         EXPECT_THAT(end("Créer le fichier"),
                     MatchesRegex("Les fichiers de virements sont prêts [^\n]*\n"
-                                 "[^\n]*4 paiement.s.,[^\n]*\n[^\n]*virements.xml"));
+                                 "[^\n]*4 paiements,[^\n]*\n[^\n]*virements.xml"));
         company.leaveEverything();
         user.command("Clôturer le mois");
         user.choose("Compte rendu", "Aucun");

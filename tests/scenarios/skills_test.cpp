@@ -402,7 +402,7 @@ TEST_F(Skills, TheParametersPrintAsTheyWereTyped)
     user.run([] { runCommand(399); });
     user.fill("1/Compétences", "BOIS");
     user.fill("2/Profils", "CHEF");
-    user.command("Enregistrer");
+    user.click("Enregistrer");
     user.run([] { runCommand(454); });
     const PrintedPdf pdf;
     user.click("Imprimer");

@@ -9,6 +9,7 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/session/commands.h"
 #include "employee_fixture.h"
 #include "lawful_year.h"
@@ -140,7 +141,7 @@ protected:
         filled.write(text.toUtf8());
         filled.close();
         import(content, QFileInfo(filled).absoluteFilePath(),
-               QString("%1 ligne(s) lue(s)").arg(rows.size()));
+               accordeEnNombre(QString("%1 ligne(s) lue(s)").arg(rows.size())));
     }
     static QString modelWorkbook(const QString& name)
     {

@@ -356,7 +356,7 @@ TEST_F(TwoPrograms, WhatBothPayBookAndDeclareAtOnceGoesOutOnce)
     closeAll(user);
 
     startPaying(user);
-    EXPECT_THAT(colleague.play("pay"), Says("paiement(s)"));
+    EXPECT_THAT(colleague.play("pay"), Says(" paiement"));
     user.click("Créer le fichier");
     EXPECT_TRUE(user.waitFor([&] { return !user.boxText().isEmpty(); }));
     EXPECT_THAT(user.boxText(), Says("payés par un autre utilisateur"));

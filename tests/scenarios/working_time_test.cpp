@@ -1003,7 +1003,7 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
         return said;
     };
     EXPECT_THAT(changePlanning("Du mercredi au dimanche"),
-                AllOf(Says("garde 4 semaine(s) d'un autre modèle, du 02/02/2026 au 22/03/2026"),
+                AllOf(Says("garde 4 semaines d'un autre modèle, du 02/02/2026 au 22/03/2026"),
                       Says("Du 26/01/2026 au 01/02/2026, ses deux plannings font ensemble 42,00")));
     EXPECT_THAT(changePlanning("35 heures sur 5 jours"), Not(Says("ses deux plannings")));
 
@@ -1015,7 +1015,7 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     user.fill("Planning modèle", "0002");
     user.command("Enregistrer");
     EXPECT_THAT(user.boxText(), AllOf(Says("Son planning est déjà généré"),
-                                      Says("garde 4 semaine(s) d'un autre modèle")));
+                                      Says("garde 4 semaines d'un autre modèle")));
 }
 
 TEST_F(WorkingTime, HoursTypedOnceTheirMonthIsClosedArePaidByTheNextPayslip)
@@ -1089,7 +1089,7 @@ TEST_F(WorkingTime, WhatIsTypedAfterARecordingAndStillPaidStandsInTheTimeSheet)
     user.selectRow("ÉTIENNE");
     user.command("Feuille de temps");
     EXPECT_THAT(user.rows(), Contains(Says("10/02/2026")));
-    user.command("Ce qu'ils valent");
+    user.command("Effet sur la paie");
     EXPECT_THAT(user.rows(), Contains(Says("10/02/2026")));
 }
 

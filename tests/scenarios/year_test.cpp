@@ -134,7 +134,7 @@ private:
         user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
         user.choose("Contenu du classeur", "Salariés");
         const PrintedPdf report; // they share a bank account
-        company.finish("OK", "3 fiche(s) créée(s)");
+        company.finish("OK", "3 fiches créées");
         EXPECT_TRUE(user.waitFor([&] { return !report.path().isEmpty(); }));
         company.leaveEverything();
     }
@@ -289,7 +289,7 @@ private:
         user.click("Créer le fichier de virements");
         user.file = QDir::current().filePath("virements.xml");
         user.click("Créer le fichier");
-        EXPECT_THAT(user.boxText(), Says("3 paiement(s)"));
+        EXPECT_THAT(user.boxText(), Says("3 paiements"));
         company.leaveEverything();
         QFile file("virements.xml");
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));

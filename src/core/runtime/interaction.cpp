@@ -1,9 +1,11 @@
 #include "core/runtime/interaction.h"
 
 #include "core/platform/switches.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/trace.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -82,6 +84,7 @@ BoxMessage numberedMessage(int box, int number, const QString& parameter)
     // Further ones stand in the third.
     while (hasProgramText(key + letter))
         message.lines.back() += '\n' + programText(key + letter++).replace("%1", parameter);
+    std::ranges::transform(message.lines, message.lines.begin(), accordeEnNombre);
     return message;
 }
 

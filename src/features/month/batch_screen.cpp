@@ -63,7 +63,7 @@ QStringList EcranDeLot::details() const
     };
     Groupes concernes, seuls;
     for (const auto& [concerne, texte] : signalements_)
-        groupe(concernes, texte) << identiteSalarie(concerne);
+        groupe(concernes, texte) << identiteSalarie(concerne).simplified();
     QStringList communs;
     for (const auto& [texte, noms] : concernes) {
         if (noms.size() == 1)

@@ -13,6 +13,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "features/payments/paying_account.h"
@@ -426,7 +427,8 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
     QString name = sites.join(", ");
     if (!compte.RI_NomBanque.isBlank())
         name += ", " + compte.RI_NomBanque.text().trimmed();
-    return programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total));
+    return accordeEnNombre(
+        programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total)));
 }
 
 void TObjetPaiements::display(const Paiement& paiement)

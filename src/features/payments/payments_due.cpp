@@ -14,6 +14,7 @@
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -78,7 +79,7 @@ QString quelquesUns(const QStringList& noms)
     constexpr int mostNamed = 12;
     QString line = noms.mid(0, mostNamed).join(", ");
     if (noms.size() > mostNamed)
-        line += ' ' + programText(u"LOTETC").arg(noms.size() - mostNamed);
+        line += accordeEnNombre(programText(u"LOTSUI").arg(noms.size() - mostNamed));
     return line;
 }
 

@@ -100,7 +100,7 @@ struct EditionCompetences : EditionIntervalle {
         bind("memoA", memos_[1]);
         for (const int rang : {0, 1})
             onValidate(memos_[rang], [this, rang](FieldCall& call) {
-                return validateBorne(call, memos_[1 - rang], rang == 0, textBefore);
+                return validateBorne(call, memos_[1 - rang], rang == 0, openTextBefore);
             });
         onLevel(0,
                 lectureDuFichier(
@@ -124,11 +124,12 @@ private:
     bool retient(const F_TABGCC& each) const
     {
         return !isStub(each.ZR_TCC_InfosGenerales) && inRange(each.TCC_Code) &&
-               !codeBefore(each.TCC_Memo, memos_[0]) && !codeBefore(memos_[1], each.TCC_Memo);
+               !codeBefore(each.TCC_Memo, memos_[0]) &&
+               (memos_[1].isBlank() || !codeBefore(memos_[1], each.TCC_Memo));
     }
 
     const int table_;
-    std::array<ShortString<5>, 2> memos_{"", "ZZZZZ"};
+    std::array<ShortString<5>, 2> memos_;
     QString titre_;
     QString genre_;
 };
@@ -182,6 +183,12 @@ private:
 // The type of a request is the table, or for a skill of one kind that kind plus 10.
 constexpr int competenceDuGenre = 10;
 
+// A profile has no kind.
+Ecran ecranDeLaListe(int table, int genre = Tous)
+{
+    return table == TableCompetences::Competences && genre == Tous ? Liste : ListeDUnGenre;
+}
+
 int tableDe(int type)
 {
     return type >= competenceDuGenre ? TableCompetences::Competences : type;
@@ -210,14 +217,15 @@ bool findCode(const DemandeCode& demande)
 
 void TABGCC_L_GereCodes(int table)
 {
-    EXECUTE2_OuvreListe<ListeCompetences>(commandes.at(table), Liste, ModeListe::Gestion, table);
+    EXECUTE2_OuvreListe<ListeCompetences>(commandes.at(table), ecranDeLaListe(table),
+                                          ModeListe::Gestion, table);
 }
 
 std::optional<F_TABGCC> TABGCC_L_ChoisitCode(int table, const QString& code, int genre,
                                              const QString& depart)
 {
     const auto liste =
-        chooseInList<ListeCompetences>(commandes.at(table), genre == Tous ? Liste : ListeDUnGenre,
+        chooseInList<ListeCompetences>(commandes.at(table), ecranDeLaListe(table, genre),
                                        ModeListe::Choix, table, code, genre, depart);
     return liste ? std::optional(*liste->code) : std::nullopt;
 }

@@ -153,6 +153,11 @@ bool textBefore(ValueRef a, ValueRef b)
     return codeBefore(a.text(), b.text());
 }
 
+bool openTextBefore(ValueRef a, ValueRef b)
+{
+    return !a.text().trimmed().isEmpty() && textBefore(a, b);
+}
+
 bool dateBefore(ValueRef a, ValueRef b)
 {
     return isBefore(DayNumber(a.integer()), DayNumber(b.integer()));

@@ -71,6 +71,8 @@ Answer validateBorne(FieldCall& call, ValueRef autre, bool premiere,
                      bool (*avant)(ValueRef a, ValueRef b));
 bool numberBefore(ValueRef a, ValueRef b);
 bool textBefore(ValueRef a, ValueRef b);
+// Where an empty last bound leaves the range open.
+bool openTextBefore(ValueRef a, ValueRef b);
 bool dateBefore(ValueRef a, ValueRef b);
 
 } // namespace ravo

@@ -71,7 +71,7 @@ QString describeCompanies()
     QStringList names;
     for (const SocieteMarquee& societe : societesDuLot())
         names << lastKnownName(societe.chemin);
-    return listeAbregee(names).replace("\n", ", ");
+    return listeAbregee(names, ", ");
 }
 
 // Runs the test procedure of command 1, which may gather what is to be printed. False when it

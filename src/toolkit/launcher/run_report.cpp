@@ -2,6 +2,7 @@
 
 #include "core/forms/screen_context.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -43,8 +44,11 @@ QStringList enLignes(const QString& texte, int longueur, const QString& retrait)
 QString listeAbregee(const QStringList& lignes, const QString& separateur)
 {
     QStringList shown = lignes.mid(0, mostNamesInABox);
-    if (lignes.size() > shown.size())
-        shown << programText(u"LOTETC").arg(lignes.size() - shown.size());
+    const auto others = lignes.size() - shown.size();
+    if (others > 0 && separateur != "\n")
+        return shown.join(separateur) + accordeEnNombre(programText(u"LOTSUI").arg(others));
+    if (others > 0)
+        shown << programText(u"LOTETC").arg(others);
     return shown.join(separateur);
 }
 

@@ -36,6 +36,12 @@ QRect parsePlacement(const QString& text)
     return {numbers[0].toInt(), numbers[1].toInt(), numbers[2].toInt(), numbers[3].toInt()};
 }
 
+bool hasFixedPages(const ScreenItem& item)
+{
+    return (item.kind == ScreenItem::Pages && item.flag("Fixe")) ||
+           std::ranges::any_of(item.children, hasFixedPages);
+}
+
 } // namespace
 
 class TMDIWindow::Window : public QMdiSubWindow, public ScreenHost {
@@ -63,6 +69,8 @@ public:
             const int rank = int(frame_.workspace_->subWindowList().size() - 1) % cascadeLength;
             place = QRect(QPoint(1, 1) * (rank * cascadeStep + cascadeStep / 2), sizeHint());
         }
+        if (hasFixedPages(ecran_->description().root))
+            place.setSize(sizeHint()); // what another kind of record needed says nothing
         setGeometry(keptInside(place));
         if (opensMaximised(ecran_->description().root))
             showMaximized();

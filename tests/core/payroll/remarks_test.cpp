@@ -419,7 +419,7 @@ const Remark remarks[] = {
     {"solde ses congés sans les payer",
      {leavesOn(day(31)), lacks(untakenLeave)},
      {has(untakenLeave)}},
-    {"dépasse de 5,00 jour(s) ses droits",
+    {"dépasse de 5,00 jours ses droits",
      {leavesOn(day(31)), typed(untakenLeave, Element::Nombre, 8)},
      {typed(untakenLeave, Element::Nombre, 3)}},
     {"est payé avant son départ",
@@ -483,7 +483,7 @@ const Remark remarks[] = {
     {"s'ajoutent à", {absent("0100", 12, 7), typed(absentHours, 7)}, {typed(absentHours, 0)}},
     {"dépassent de", {typed(absentHours, 200)}, {typed(absentHours, 100)}},
     // 4.92 days are five
-    {"Il prend 13,00 jour(s) de congé de plus qu'il n'en a jamais acquis",
+    {"Il prend 13,00 jours de congé de plus qu'il n'en a jamais acquis",
      {typed(Cumul::CongesAcquis, 2.42), typed(Cumul::CongesPris, 18)},
      {typed(Cumul::CongesPris, 5)},
      1},
@@ -1650,8 +1650,7 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
 {
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     const Periode friday{day(30), day(30)};
-    const auto named =
-        HasSubstr("du 30/01/2026 au 30/01/2026 compte 1,00 jour(s) après son départ");
+    const auto named = HasSubstr("du 30/01/2026 au 30/01/2026 compte 1,00 jour après son départ");
     hired(day(1))(him);
     isAbsent(him, "0200", friday, std::nullopt);
     runMonths(1);
@@ -1684,7 +1683,7 @@ TEST_F(PayslipRemarks, TheWinterGivesItsDaysOfLeaveOnce)
     EXPECT_THAT(said(), Not(named));
     EXPECT_EQ(left(), 25 - 9 + 2);
     typed(Cumul::CongesPris, -5)(him);
-    EXPECT_THAT(said(), HasSubstr("les 1 jour(s) de plus qu'ils donnaient sont repris"));
+    EXPECT_THAT(said(), HasSubstr("le supplément qu'ils donnaient, 1 jour, est repris"));
     EXPECT_EQ(left(), 25 - 4 + 1);
     typed(Cumul::CongesPris, 2)(him);
     typed(Cumul::CongesSupplementaires, 0)(him);
@@ -1746,7 +1745,7 @@ TEST_F(PayslipRemarks, AnOlderPlanIsToldTheDaysOfTheWinter)
     const auto constants = openFile<F_CST>();
     BSEL_D_PoseCleConstante(*constants, "CP_HIVER", 0);
     ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
-    constexpr auto asked = "donnez-lui 2 jour(s) de plus";
+    constexpr auto asked = "donnez-lui 2 jours de plus";
     hired(JourDepuisDate(1, 1, 2020))(him);
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 25; })(him);
     typed(Cumul::CongesPris, 6)(him);

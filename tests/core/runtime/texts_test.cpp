@@ -1,5 +1,6 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/text_sources.h"
 
 #include "support/core/recorded_interaction.h"
@@ -94,6 +95,15 @@ TEST(TextSources, AFaultIsNamedWithItsLine)
 TEST(TextSources, TheProgramsOwnAreSound)
 {
     EXPECT_TRUE(readProgramTextSources().contains("E00000"));
+}
+
+TEST(ProgramTexts, CountInTheNumberThatStandsBefore)
+{
+    EXPECT_EQ(accordeEnNombre("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 12 refusée(s)"),
+              "1 ligne lue : 0 fiche créée, 12 refusées");
+    EXPECT_EQ(accordeEnNombre("Du 01/02 : 1,50 jour(s), puis 1 000 jour(s)"),
+              "Du 01/02 : 1,50 jour, puis 1 000 jours");
+    EXPECT_EQ(accordeEnNombre("Page(s) suivante(s)"), "Page(s) suivante(s)");
 }
 
 } // namespace

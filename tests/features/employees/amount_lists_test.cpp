@@ -89,7 +89,7 @@ TEST_F(EmployeeList, TickedEmployeesWhomAFilterHidesAreNotPaidWithoutAWord)
     user.command("Calculés");
     EXPECT_EQ(shown(), "3");
     user.command("Montant commun");
-    EXPECT_THAT(user.boxText(), Says("3 ligne(s) marquée(s), dont 2"));
+    EXPECT_THAT(user.boxText(), Says("3 lignes marquées, dont 2"));
     user.press(Qt::Key_Return);
     EXPECT_FALSE(user.shows("À verser"));
     user.command("Tous les salariés");
@@ -97,11 +97,11 @@ TEST_F(EmployeeList, TickedEmployeesWhomAFilterHidesAreNotPaidWithoutAWord)
     EXPECT_TRUE(user.shows("À verser"));
     user.click("Annuler");
     user.command("Filtrer");
-    user.fill("Code", "0003");
+    user.fill("Matricule", "0003");
     user.click("OK");
     EXPECT_EQ(shown(), "3");
     user.command("Montant commun");
-    EXPECT_THAT(user.boxText(), Says("3 ligne(s) marquée(s), dont 2"));
+    EXPECT_THAT(user.boxText(), Says("3 lignes marquées, dont 2"));
     user.press(Qt::Key_Return);
     EXPECT_FALSE(user.shows("À verser"));
 }

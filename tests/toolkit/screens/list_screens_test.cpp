@@ -89,12 +89,12 @@ struct ListScreen : testing::Test {
     void search(int commande, const QString& code, const QString& libelle)
     {
         user.command(Command{Command::Screen, commande});
-        for (const QString label : {"Code", "Intitulé"}) {
+        for (const QString label : {"Code", "Nom"}) {
             if (!user.text(label).isEmpty())
                 user.fill(label, "");
         }
-        user.fill(code.isEmpty() ? "Intitulé" : "Code", code + libelle);
-        EXPECT_FALSE(user.enabled(code.isEmpty() ? "Code" : "Intitulé"));
+        user.fill(code.isEmpty() ? "Nom" : "Code", code + libelle);
+        EXPECT_FALSE(user.enabled(code.isEmpty() ? "Code" : "Nom"));
         user.press(Qt::Key_Return);
     }
 };

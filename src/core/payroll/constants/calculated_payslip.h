@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/payroll/constants/evaluator.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 #include <optional>
@@ -22,7 +23,7 @@ struct BulletinCalcule {
     template <typename... Values>
     void say(QStringView key, const Values&... values) const
     {
-        remarques << programText(key).arg(values...);
+        remarques << accordeEnNombre(programText(key).arg(values...));
     }
 };
 

@@ -18,6 +18,7 @@
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 #include <set>
@@ -315,7 +316,7 @@ void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
             ++kept;
     }
     if (kept != 0)
-        contexte.report(programText(u"TPSGAR").arg(kept));
+        contexte.report(accordeEnNombre(programText(u"TPSGAR").arg(kept)));
 
     const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
     for (const F_GHRSAL& prevu :

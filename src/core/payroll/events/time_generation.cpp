@@ -12,6 +12,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 #include <QScopedValueRollback>
@@ -524,8 +525,8 @@ QString semainesGardees(const F_RENSSAL& fiche)
     }
     return gardees == 0
                ? QString()
-               : programText(u"SALSEM").arg(QString::number(gardees), FormateDate(jours.debut),
-                                            FormateDate(jours.fin));
+               : accordeEnNombre(programText(u"SALSEM").arg(
+                     QString::number(gardees), FormateDate(jours.debut), FormateDate(jours.fin)));
 }
 
 } // namespace

@@ -36,6 +36,13 @@ QString joined(const QStringList& parts, const QString& separator)
     return kept.join(separator);
 }
 
+QString capitalised(QString text)
+{
+    if (!text.isEmpty())
+        text[0] = text[0].toUpper();
+    return text;
+}
+
 // A text of the message file around a value; nothing without the value.
 QString labelled(QStringView key, const QString& value)
 {
@@ -118,10 +125,10 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
         {u"BULMAT", salarie.salarie->SA_Matricule},
         {u"BULNIR", socialSecurityNumber(fiche)},
         {u"BULEMP", poste.EmploiOccupe},
-        {u"BULCLA",
-         joined({poste.Qualification, labelled(u"BULNIV", poste.Niveau),
-                 labelled(u"BULCOE", poste.Coefficient), labelled(u"BULIND", poste.Indice)},
-                ", ")},
+        {u"BULCLA", capitalised(joined({poste.Qualification, labelled(u"BULNIV", poste.Niveau),
+                                        labelled(u"BULCOE", poste.Coefficient),
+                                        labelled(u"BULIND", poste.Indice)},
+                                       ", "))},
         {u"BULENT",
          joined({FormateDate(presence.DateDEmbauche), labelled(u"BULANC", FormateDate(seniority))},
                 " ")},

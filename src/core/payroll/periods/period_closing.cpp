@@ -31,6 +31,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 #include <set>
@@ -240,8 +241,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         dues << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
                                            FormateDate(semaine.debut), FormateDate(semaine.fin));
     if (aEnregistrer != 0)
-        evenementsAEnregistrer_
-            << programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer);
+        evenementsAEnregistrer_ << accordeEnNombre(
+            programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer));
     saisiesEffacees_ << effacees;
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }

@@ -116,7 +116,7 @@ public:
     {
         FicheCodee::init();
         table_.definitMasque();
-        ecran().setTitle(titreTable(table_.type));
+        showWhich();
     }
 
 private:
@@ -130,7 +130,19 @@ private:
         fiche.TA_TypeMotifPeriodeDASU = table_.type == MotifPeriode;
     }
 
-    void recordLoaded() override { intitule_ = fiche.TA_Intitule; }
+    void recordLoaded() override
+    {
+        intitule_ = fiche.TA_Intitule;
+        showWhich();
+    }
+
+    // One screen serves all the tables.
+    void showWhich()
+    {
+        const QString table = titreTable(table_.type);
+        if (isOpen())
+            ecran().setTitle(intitule_.isBlank() ? table : table + " - " + intitule_);
+    }
 
     void showRecord() override
     {

@@ -58,7 +58,7 @@ public:
     {
         FicheCodee::init();
         TABGRH_DefinitMasqueCode(type_);
-        ecran().setTitle(titreCodesGRH(type_));
+        recordLoaded();
     }
 
 private:
@@ -91,7 +91,14 @@ private:
         fiche.TG_TypeTable = Byte(type_);
     }
 
-    void recordLoaded() override { setSubtitle(fiche.TG_Table); }
+    // One screen serves all the tables.
+    void recordLoaded() override
+    {
+        const QString table = titreCodesGRH(type_);
+        if (isOpen())
+            ecran().setTitle(fiche.TG_Intitule.isBlank() ? table
+                                                         : table + " - " + fiche.TG_Intitule);
+    }
 
     void showRecord() override
     {

@@ -31,6 +31,11 @@ QString libellePeriodeDUCS(const F_DUCS1& entete)
                               entete.D1_Mois != 0 ? debut.mois : 0);
 }
 
+QString nomDeLaDeclaration(const F_DUCS1& entete)
+{
+    return nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete).toLower();
+}
+
 QStringList parPeriode(const std::vector<F_DUCS1>& declarations)
 {
     std::map<std::pair<DayNumber, DayNumber>, std::pair<QString, QStringList>> periods;

@@ -12,6 +12,8 @@ namespace ravo {
 // "Janvier 2026", "2e trimestre 2026", "Année 2026".
 QString libellePeriodeDUCS(int annee, int trimestre, int mois);
 QString libellePeriodeDUCS(const F_DUCS1& entete);
+// "URSSAF, janvier 2026".
+QString nomDeLaDeclaration(const F_DUCS1& entete);
 // "Janvier 2026 : URSSAF, Mutuelle", the oldest first.
 QStringList parPeriode(const std::vector<F_DUCS1>& declarations);
 

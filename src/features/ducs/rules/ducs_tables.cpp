@@ -141,7 +141,7 @@ QString TablesDUCS::source(const F_DUCS1& entete) const
 
 QString TablesDUCS::declaration(const F_DUCS1& entete) const
 {
-    return source(entete) + ", " + libellePeriodeDUCS(entete);
+    return source(entete) + ", " + libellePeriodeDUCS(entete).toLower();
 }
 
 void TablesDUCS::nomme(QStringList& sources, const F_DUCS1& entete) const

@@ -55,7 +55,7 @@ void ditPlusLongues(const DeclarationsPlusLongues& longues)
                                                libellePeriodeDUCS(entete),
                                                formatAmount(montantDemande(entete)));
     for (const F_DUCS1& entete : longues.aRecalculer)
-        aRecalculer << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);
+        aRecalculer << nomDeLaDeclaration(entete);
     if (!changees.isEmpty())
         MAIN_AfficheMessage(Boite::Information, messageChangees, listeAbregee(changees));
     if (!aRecalculer.isEmpty())
@@ -64,7 +64,7 @@ void ditPlusLongues(const DeclarationsPlusLongues& longues)
 
 void ditChangementApresRemise(const F_DUCS1& avant, double montantAvant, double montant)
 {
-    const QString nom = nomDeLaCaisse(avant.EC_Caisse) + ", " + libellePeriodeDUCS(avant);
+    const QString nom = nomDeLaDeclaration(avant);
     const QString change = changementApresRemise(nom, avant, montantAvant, montant);
     if (estRemise(avant) && !change.isEmpty())
         MAIN_AfficheMessage(Boite::Information,

@@ -360,16 +360,15 @@ private:
     {
         const F_DUCS1 entete = *declaration_;
         std::optional<DeclarationsPlusLongues> longues;
-        FSS_S_OuvreFiche(
-            *this, declaration_,
-            {.after =
-                 [&] {
-                     longues.emplace(entete);
-                     return deleteDUCS(entete) && longues->suivent();
-                 },
-             .end = [&] { ditPlusLongues(*longues); },
-             .reserve = [] { return ReserveTraitement(traitementSuppression); },
-             .designation = nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete)});
+        FSS_S_OuvreFiche(*this, declaration_,
+                         {.after =
+                              [&] {
+                                  longues.emplace(entete);
+                                  return deleteDUCS(entete) && longues->suivent();
+                              },
+                          .end = [&] { ditPlusLongues(*longues); },
+                          .reserve = [] { return ReserveTraitement(traitementSuppression); },
+                          .designation = nomDeLaDeclaration(entete)});
     }
 
     RowAnswer acceptLigne() override

@@ -143,7 +143,7 @@ private:
         corps_.load();
         autres_.load();
         showTotals();
-        setSubtitle(nomDeLaCaisse(fiche.EC_Caisse) + ", " + libellePeriodeDUCS(fiche));
+        setSubtitle(nomDeLaDeclaration(fiche));
     }
 
     void showRecord() override { anneeEditee_ = widenYear(fiche.D1_AnneeEditee); }

@@ -414,7 +414,7 @@ public:
             }
             QStringList claimed;
             for (const F_DUCS1& entete : reclameesApresPurge(limite_))
-                claimed << nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete);
+                claimed << nomDeLaDeclaration(entete);
             claimed.removeDuplicates();
             if (!claimed.isEmpty() && MAIN_AfficheMessage(Boite::Question, Reclamees,
                                                           listeAbregee(claimed)) != Reponse::Oui)

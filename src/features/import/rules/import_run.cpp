@@ -7,6 +7,7 @@
 #include "core/forms/handler_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
@@ -381,13 +382,14 @@ private:
         std::erase_if(journal_.connues,
                       [this](int line) { return journal_.refusees.contains(line); });
         const int known = int(journal_.connues.size());
-        summary.message = code == 0 ? programText(u"IMDBIL")
-                                          .arg(journal_.lues)
-                                          .arg(journal_.crees)
-                                          .arg(journal_.lues - journal_.crees - known - refused)
-                                          .arg(known ? programText(u"IMDDEJ").arg(known) : "")
-                                          .arg(refused)
-                                    : programText(textKey(u"IMDC", code, 2));
+        summary.message =
+            code == 0 ? accordeEnNombre(programText(u"IMDBIL")
+                                            .arg(journal_.lues)
+                                            .arg(journal_.crees)
+                                            .arg(journal_.lues - journal_.crees - known - refused)
+                                            .arg(known ? programText(u"IMDDEJ").arg(known) : "")
+                                            .arg(refused))
+                      : programText(textKey(u"IMDC", code, 2));
         send(summary);
         return code;
     }

@@ -1,5 +1,6 @@
 #include "features/import/rules/report.h"
 
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -38,7 +39,7 @@ void JournalImportation::noteEnsemble(const QString& texte, int line, const QStr
     if (matricules.size() > 1)
         message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));
     if (others > 0)
-        message += programText(u"IMDPAU").arg(others);
+        message += accordeEnNombre(programText(u"IMDPAU").arg(others));
     note(genre, message);
 }
 

@@ -316,9 +316,7 @@ void confirmSocietesDuLot()
     if (!std::exchange(societesDuPlan.aConfirmer, false))
         return;
     const auto enPhrase = [](QStringView texte, const QStringList& societes) {
-        return programText(texte)
-            .arg(societes.size())
-            .arg(listeAbregee(societes).replace("\n", ", "));
+        return programText(texte).arg(societes.size()).arg(listeAbregee(societes, ", "));
     };
     QStringList marquees;
     for (const SocieteMarquee& societe : societesDuPlan.choisies)

@@ -492,7 +492,8 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
             relance =
                 EstModeTraitementLot() && debut != done; // nobody is there to ask for the next
             if (isTransfert() && reste_.premier && debut != done && !EstModeTraitementLot())
-                MAIN_AfficheMessage(Boite::Information, AutreMois, libelleDePeriode(periode()));
+                MAIN_AfficheMessage(Boite::Information, AutreMois,
+                                    libelleDePeriode(periode()).toLower());
         }
     }
     journal_.reset();

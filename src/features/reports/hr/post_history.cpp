@@ -134,7 +134,7 @@ QString TObjetHistoriqueDesPostes::superieur()
     }
     const auto chief = apart_.add<F_SAL>();
     return !matricule.isEmpty() && found(ChercheSalarie(chief, matricule))
-               ? chief->SA_Nom.text() + "  " + chief->SA_Prenom.text()
+               ? chief->SA_Nom.text() + ' ' + chief->SA_Prenom.text()
                : QString();
 }
 

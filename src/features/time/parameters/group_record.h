@@ -119,7 +119,7 @@ protected:
         tete_.typeFiche = Byte(tete_.type);
         tete_.numero = Byte(numeroLibre<R>());
     }
-    void recordLoaded() override { this->setSubtitle(QString::number(numero())); }
+    void recordLoaded() override { this->setSubtitle(tete_.titre.text()); }
 
     // Another workstation may have taken the number meanwhile.
     void beforeWrite() override

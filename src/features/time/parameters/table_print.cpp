@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/forms/valeur.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
@@ -105,12 +106,12 @@ public:
         bind("modele", shown_.modele);
         bind("intitule", shown_.intitule);
         bind("jourDeSemaine", shown_.jourDeSemaine);
-        bind("arrivee", shown_.horaires.DebutTrav);
-        bind("depart", shown_.horaires.FinTrav);
+        bind("arrivee", arrivee_);
+        bind("depart", depart_);
         bind("pause", shown_.heures.Pause);
         bind("heures", shown_.heures.HTrav);
         bindRecord(salarie_, "salarie");
-        onLevel(1, lectureDuTableau(lignes_, [this](const Ligne& ligne) { shown_ = ligne; }));
+        onLevel(1, lectureDuTableau(lignes_, [this](const Ligne& ligne) { show(ligne); }));
         onLevel(2, lectureDuTableau(salaries_, [this](const F_SAL& each) { salarie_ = each; }));
     }
 
@@ -126,6 +127,15 @@ private:
         THorairesJour horaires;
         THeuresJour heures;
     };
+
+    // A day without work has no times.
+    void show(const Ligne& ligne)
+    {
+        shown_ = ligne;
+        const bool works = ligne.heures.HTrav != 0;
+        arrivee_ = works ? HEURE_Formate(ligne.horaires.DebutTrav) : QString();
+        depart_ = works ? HEURE_Formate(ligne.horaires.FinTrav) : QString();
+    }
 
     bool composeRangs() override
     {
@@ -207,6 +217,8 @@ private:
 
     const bool duMois_;
     const File<F_GHRCAL> calendriers_ = files().add<F_GHRCAL>();
+    QString arrivee_;
+    QString depart_;
     bool avecSalaries_ = true;
     QString modeleParDefaut_;
     QString heuresSup_;

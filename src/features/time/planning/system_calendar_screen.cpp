@@ -5,6 +5,7 @@
 #include "core/payroll/events/system_calendar.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/time/planning/day_grid.h"
@@ -42,9 +43,10 @@ public:
     {
         grille_.declare(1);
         bindTexts(*this, groupeTextes, [this](int numero) {
-            const QLocale french(QLocale::French);
             if (numero == 1)
-                return french.toString(toQDate(grille_.jour()), "MMMM yyyy");
+                return ConvertitCasse(
+                    QLocale(QLocale::French).toString(toQDate(grille_.jour()), "MMMM yyyy"),
+                    Casse::Initiale);
             if (numero == 2)
                 return jourEnToutesLettres(grille_.jour());
             if (numero == 3)
@@ -82,7 +84,7 @@ private:
     AspectDeCase aspectOf(DayNumber jour) const
     {
         const QString numero = QString::number(DateDepuisJour(jour).jour);
-        return calendrier_.chome(jour) ? AspectDeCase{'*' + numero, QColor(0xFF, 0xE0, 0xC0), {}}
+        return calendrier_.chome(jour) ? AspectDeCase{numero, QColor(0xFF, 0xE0, 0xC0), {}}
                                        : AspectDeCase{numero};
     }
 

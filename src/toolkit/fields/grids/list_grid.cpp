@@ -93,6 +93,12 @@ void showValue(GridCell& cell, const DescripteurChamp& champ, const ScreenItem& 
     }
 }
 
+bool isBlank(const GridCell& cell)
+{
+    return !cell.checked.value_or(false) && cell.icon.isNull() &&
+           std::ranges::all_of(cell.text, [](QChar c) { return c == u'0' || c == u','; });
+}
+
 } // namespace
 
 TTableurL::TTableurL(TMyMDIChild& ecran, const ScreenItem& item)
@@ -201,8 +207,14 @@ GridRow TTableurL::formatRow(int ligne, Row& row)
 {
     GridRow cells;
     row.states.resize(columns_.size());
-    for (int colonne = 1; colonne <= NbColonnes(); ++colonne)
+    bool hasText = false;
+    for (int colonne = 1; colonne <= NbColonnes(); ++colonne) {
         cells.push_back(format({ligne, colonne}, row.states[colonne - 1]));
+        hasText = hasText || isTypedText(champDe({ligne, colonne}).TypeChamp);
+    }
+    // A row that waits for its first text keeps its zeros to itself.
+    if (hasText && std::ranges::all_of(cells, isBlank))
+        std::ranges::for_each(cells, [](GridCell& cell) { cell.text.clear(); });
     return cells;
 }
 

@@ -85,6 +85,8 @@ public:
     // Ignored beyond 100 columns, and when the list already has that one.
     void AjouteColonne(DescripteurChamp champ, const QString& titre);
     int columnCount() const;
+    // Of the column that shows this value; empty when none does.
+    QString titleOf(ValueRef value) const;
     // Puts a column of marks (handler 204) in front, unless the list has one.
     void MontreMarques();
     // Names the definitions of the columns that the user may choose from (data/xml/README.md).

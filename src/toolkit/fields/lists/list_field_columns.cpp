@@ -230,6 +230,14 @@ bool TList2::PiedVisible() const
     return view_->totals() != nullptr;
 }
 
+QString TList2::titleOf(ValueRef value) const
+{
+    const auto& columns = model_->columns();
+    const auto shown = std::ranges::find(
+        columns, value, [](const ListColumn& column) { return column.champ.donnee; });
+    return shown == columns.end() ? QString() : shown->title;
+}
+
 void TList2::TriColonne(int column)
 {
     const auto liste = declared();

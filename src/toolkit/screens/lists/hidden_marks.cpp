@@ -2,6 +2,7 @@
 
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -32,8 +33,9 @@ bool confirmeLesMarques(ContexteListe& liste, const EnsembleMarques& marques)
                    !(liste.isLigne() && (!controle || controle->neighbour(position, 0) != 0));
     constexpr int boxDefaultingToNo = 4951;
     return cachees == 0 ||
-           MAIN_AfficheBoite(boxDefaultingToNo,
-                             programText(u"LISMAR").arg(marques.count()).arg(cachees)) ==
+           MAIN_AfficheBoite(
+               boxDefaultingToNo,
+               accordeEnNombre(programText(u"LISMAR").arg(marques.count()).arg(cachees))) ==
                Reponse::Oui;
 }
 

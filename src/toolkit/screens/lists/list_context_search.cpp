@@ -147,8 +147,11 @@ ScreenAnswer ContexteListe::FSS_L_CommandeRecherche(int commande)
 
 bool ContexteListe::askCriteres(GenreRecherche genre)
 {
-    const auto criteres = askSearchCriteria(
-        {ecranRecherche_, criteres_, code_, libelle_, genre == GenreRecherche::Filtre});
+    const TList2* controle = checkListe();
+    const auto criteres = askSearchCriteria({ecranRecherche_, criteres_, code_, libelle_,
+                                             genre == GenreRecherche::Filtre,
+                                             controle ? controle->titleOf(code_) : QString(),
+                                             controle ? controle->titleOf(libelle_) : QString()});
     criteres_ = criteres.value_or(criteres_);
     return criteres.has_value();
 }

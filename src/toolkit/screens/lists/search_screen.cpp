@@ -1,7 +1,9 @@
 #include "toolkit/screens/lists/search_screen.h"
 
 #include "core/forms/screen_context.h"
+#include "toolkit/windows/field_control.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
 
 namespace ravo {
 
@@ -29,6 +31,12 @@ public:
     {
         if (demande_.filtre)
             ecran().setTitle("Filtrer");
+        for (TEditChamps* field : static_cast<TMyMDIChild&>(ecran()).fields()) {
+            const QString& title = field->descripteur().CodeChamp == Libelle ? demande_.titreLibelle
+                                                                             : demande_.titreCode;
+            if (field->descripteur().CodeFile == groupeRecherche && !title.isEmpty())
+                field->setCaption(title);
+        }
     }
 
     CriteresRecherche criteres;

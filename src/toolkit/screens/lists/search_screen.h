@@ -17,6 +17,9 @@ struct DemandeRecherche {
     ValueRef code = {};
     ValueRef libelle = {};
     bool filtre = false;
+    // What the list calls them; empty keeps the screen's own words.
+    QString titreCode = {};
+    QString titreLibelle = {};
 };
 
 // Nothing when the user cancels.

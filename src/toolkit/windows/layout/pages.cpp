@@ -66,9 +66,9 @@ void TListEcran::follow()
     if (!lags())
         return;
     AffichePageIndex(wantedPage());
-    if (ecran_.modal() || !opensMaximised(ecran_.description().root))
+    // A window whose page never changes, or that never grows with it, keeps no room for the others.
+    if (!item_.flag("Fixe") && (ecran_.modal() || !opensMaximised(ecran_.description().root)))
         return;
-    // A window that never grows with its page keeps no room for the others.
     for (int index = 0; index < std::ssize(pages_); ++index) {
         const auto policy = index == shown_ ? QSizePolicy::Preferred : QSizePolicy::Ignored;
         pages_[index]->setSizePolicy(policy, policy);

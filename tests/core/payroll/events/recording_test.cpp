@@ -298,7 +298,7 @@ TEST_F(Events, WhatARecordingLeftOutIsNamedAndDoingItAgainTakesIt)
     save();
     absent(20, 20);
     calculateAndPrint();
-    EXPECT_EQ(closeMois().evenementsAEnregistrer, QStringList({"1 : 1 événement(s)"}));
+    EXPECT_EQ(closeMois().evenementsAEnregistrer, QStringList({"1 : 1 événement"}));
 }
 
 // Two employees live the same months. The events of one act directly, those of the other wait for

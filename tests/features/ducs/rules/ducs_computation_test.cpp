@@ -312,7 +312,7 @@ TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
     EXPECT_EQ(kept.declarations, 6);
     EXPECT_EQ(header(Angers, 1).D1_MontantAPayer, sent);
     ASSERT_EQ(asked.size(), 2);
-    EXPECT_EQ(asked[1], "2, Mutuelle, Janvier 2026");
+    EXPECT_EQ(asked[1], "2, Mutuelle, janvier 2026");
     EXPECT_EQ(kept.depassees, asked.mid(0, 1));
 
     const BilanDUCS replaced = run(true);
@@ -321,11 +321,11 @@ TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
     EXPECT_GT(due, sent * 1.09);
     EXPECT_EQ(replaced.changeesApresEnvoi,
               QStringList(
-                  QString("1, URSSAF, Janvier 2026 : %1 € envoyés, %2 € à présent, différence %3 €")
+                  QString("1, URSSAF, janvier 2026 : %1 € envoyés, %2 € à présent, différence %3 €")
                       .arg(formatAmount(sent), formatAmount(due), formatAmount(due - sent))));
     EXPECT_TRUE(estEnvoyee(header(Angers, 1))) << "it would be paid whole once more";
     EXPECT_EQ(asked[0],
-              QString("1, URSSAF, Janvier 2026 : %1 € déclarés, %2 € d'après les bulletins")
+              QString("1, URSSAF, janvier 2026 : %1 € déclarés, %2 € d'après les bulletins")
                   .arg(formatAmount(sent), formatAmount(due)));
     EXPECT_EQ(all<F_DUCS1>().size(), 8u);
     asked.clear();

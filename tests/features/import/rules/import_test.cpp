@@ -156,7 +156,7 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
     hired["Fin du contrat"] = "31/12/2026";
     add("SALARIES", hired);
     ASSERT_EQ(run(), 0) << said();
-    EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
+    EXPECT_THAT(said(), HasSubstr("1 fiche créée"));
     EXPECT_EQ(report.size(), 1) << said();
     ASSERT_NE(select("0002"), 0);
     EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Éloïse");
@@ -285,7 +285,7 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     EXPECT_THAT(said(), HasSubstr("refus 7 Rubrique ou constante: Cette rubrique"));
     EXPECT_THAT(said(), HasSubstr("refus 8 Valeur: Ce n'est pas un nombre."));
     EXPECT_THAT(said(), HasSubstr("refus 9 Nature: Cette nature"));
-    EXPECT_THAT(said(), HasSubstr("13 ligne(s) lue(s) : 0 fiche(s) créée(s), 0 autre(s)"));
+    EXPECT_THAT(said(), HasSubstr("13 lignes lues : 0 fiche créée, 0 autre"));
     EXPECT_EQ(report.size(), 14) << said();
 }
 
@@ -445,7 +445,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
         add(list, cells);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), testing::Not(HasSubstr("refus "))) << said();
-    EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
+    EXPECT_THAT(said(), HasSubstr(QString("%1 lignes lues").arg(lines.size()).toStdString()));
 
     // What one screen of each asks for
     const F_KES fund = *readCaisse(77);
@@ -629,7 +629,7 @@ TEST_F(ImportDonnees, ParametersThatChangeThePayslipsAreTold)
     add("PQ", {{"Décimales des taux", "2"}, {"Décimales des constantes", "0"}});
     add("PP", {{"Plafond d'abattement", "0"}});
     ASSERT_EQ(run(), 0) << said();
-    EXPECT_THAT(said(), HasSubstr("Avec 2 décimale(s)"));
+    EXPECT_THAT(said(), HasSubstr("Avec 2 décimales"));
     EXPECT_THAT(said(), HasSubstr("les salaires et les heures"));
     EXPECT_THAT(said(), HasSubstr("Plafond d'abattement : 0"));
 }
@@ -1315,7 +1315,7 @@ TEST_F(ImportDonnees, AnActivityCodeGoesToItsOwnColumn)
         writeFile("sites.csv",
                   "Code;" + titles + '\n' + QByteArray::number(code++) + ';' + values + '\n');
         ASSERT_EQ(runWorkbook("ET", csv), 0);
-        EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
+        EXPECT_THAT(said(), HasSubstr("1 fiche créée"));
         const F_ETA site = all<F_ETA>().back();
         EXPECT_EQ(site.ET_APE.text(), former) << values.data();
         EXPECT_EQ(site.ET_CodeNAF2008.text(), current) << values.data();
@@ -1337,7 +1337,7 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
         EXPECT_EQ(runWorkbook("VALEURS", workbook), 0);
         EXPECT_THAT(said(), HasSubstr("La feuille 2 a les mêmes titres"));
         EXPECT_THAT(said(), HasSubstr("refus 3 Matricule: La ligne n'a pas de matricule"));
-        EXPECT_THAT(said(), HasSubstr("2 ligne(s) lue(s)"));
+        EXPECT_THAT(said(), HasSubstr("2 lignes lues"));
         select("0001");
         ASSERT_TRUE(calculate());
         EXPECT_EQ(cumul(Cumul::Brut), 2100);
@@ -1361,14 +1361,14 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
     for (const QByteArray& text : forms) {
         writeFile("primes.csv", text);
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
-        EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
+        EXPECT_THAT(said(), HasSubstr("1 ligne lue : 0 fiche créée, 1 autre"));
     }
 
     // A cell that was left on the last row of the sheet
     writeFile("primes.csv", lines.toUtf8() + QByteArray(";;;;\n").repeated(100'000) + ";;;;x\n");
     EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
     EXPECT_THAT(said(), HasSubstr("note 3 : "));
-    EXPECT_THAT(said(), HasSubstr("1 ligne(s) lue(s)"));
+    EXPECT_THAT(said(), HasSubstr("1 ligne lue"));
 }
 
 // The end of a wording may go; that of a code or a number may not.
@@ -2063,7 +2063,7 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
     std::vector<F_RENSSAL> first;
     for (const char* suffix : {"xlsx", "xls", "ods"}) {
         ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
-        EXPECT_THAT(said(), HasSubstr("3 ligne(s) lue(s)"));
+        EXPECT_THAT(said(), HasSubstr("3 lignes lues"));
         EXPECT_EQ(report.size(), 1) << said();
         auto staff = all<F_RENSSAL>();
         for (F_RENSSAL& each : staff)
@@ -2154,7 +2154,7 @@ TEST_F(ImportDonnees, AListIsTakenAsAFirmKeepsIt)
     const auto import = [this](const QString& cells) {
         writeFile("liste.csv", ("Matricule;Nom;Prénom;" + cells).toUtf8());
         EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("liste.csv")), 0);
-        EXPECT_THAT(said(), HasSubstr(" 0 refusée(s)"));
+        EXPECT_THAT(said(), HasSubstr(" 0 refusée"));
     };
     create<F_COL>([](F_COL& agreement) {
         agreement.CO_Code = "BOUL";
@@ -2265,7 +2265,7 @@ TEST_F(ImportDonnees, APercentageAndAFormulaAreWhatTheirCellsShow)
         const QString workbook = QDir::current().filePath(name);
         ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
         EXPECT_EQ(runWorkbook("SALARIES", workbook), 0);
-        EXPECT_THAT(said(), HasSubstr(", 0 refusée(s)"));
+        EXPECT_THAT(said(), HasSubstr(", 0 refusée"));
         check("0001", 7.5, 2307.6923);
     }
     writeFile("typed.csv", "Matricule;Nom;Date d'embauche;Salaire;Taux d'impôt\n"
@@ -2295,7 +2295,7 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
     EXPECT_THAT(said(), HasSubstr("refus 6 Élément: Écrivez un de ces choix : Nombre, Base"));
     EXPECT_THAT(said(), HasSubstr("note 7 : La lecture s'arrête à cette ligne vide"));
-    EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
+    EXPECT_THAT(said(), HasSubstr("4 lignes lues : 0 fiche créée, 1 autre"));
     select("0001");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
@@ -2358,7 +2358,7 @@ TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
         const QString workbook = QDir::current().filePath("feuille.xlsx");
         EXPECT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
         EXPECT_EQ(runWorkbook(list, workbook), 0);
-        EXPECT_THAT(said(), HasSubstr(", 0 refusée(s)"));
+        EXPECT_THAT(said(), HasSubstr(", 0 refusée"));
     };
     // Its text has a gap before the last column.
     import("F7", "Code,Intitulé,Regroupement\nCOURS,Cours,PEDAGOGIE\n");
@@ -2390,7 +2390,7 @@ TEST_F(ImportDonnees, ATextOfCellsKeepsItsDaysAndMonths)
                                "0013;Roy;Éva;13/13/1984;1/2/2026;;;1000\r\n")));
     EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("feuille.csv")), 0) << said();
     EXPECT_THAT(said(), HasSubstr("refus 4 Date de naissance: "));
-    EXPECT_THAT(said(), HasSubstr("2 fiche(s) créée(s)"));
+    EXPECT_THAT(said(), HasSubstr("2 fiches créées"));
     const auto staff = all<F_RENSSAL>();
     const auto born = [&](const char* code) {
         return std::ranges::find(

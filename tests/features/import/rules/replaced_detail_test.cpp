@@ -136,7 +136,7 @@ TEST_F(ReplacedDetail, ComesBackUnlessTheFileGivesItWhole)
                 { "Élément",
                   "9998" } } }});
     EXPECT_EQ(details(), before) << report;
-    EXPECT_THAT(report, HasSubstr("0 fiche(s) créée(s), 0 autre(s)"));
+    EXPECT_THAT(report, HasSubstr("0 fiche créée, 0 autre"));
 }
 
 // What a question asks may come in another order: an answer is the number of a choice.

@@ -69,6 +69,15 @@ void TObjetEditionEvenements::EnregistreGestionnaires()
     onField(champNature, [this](FieldCall& call) { return chooseNature(call); });
 }
 
+void TObjetEditionEvenements::bindNature(const QString& nom, ShortString<4>& code)
+{
+    bind(nom, code);
+    bindComputed(nom + "Libelle", [this, &code] {
+        const F_GHR* own = nature(code);
+        return own ? own->NE_Intitule.text() : QString();
+    });
+}
+
 Answer TObjetEditionEvenements::chooseNature(FieldCall& call)
 {
     if (!call.validating() || (!call.zoom() && (!call.changed() || call.value.text().isEmpty())))
@@ -437,8 +446,8 @@ void TObjetLettreAbsences::CreeEnvironnement()
 void TObjetLettreAbsences::EnregistreGestionnaires()
 {
     TObjetEvStd::EnregistreGestionnaires();
-    bind("premiereNature", premiere_);
-    bind("secondeNature", seconde_);
+    bindNature("premiereNature", premiere_);
+    bindNature("secondeNature", seconde_);
     bindComputed("destinataire", [this] {
         const auto& identite = fiche->FP_Identite_;
         return QString("%1 %2 %3")

@@ -59,6 +59,8 @@ protected:
     {
         return exclus && exclus->contains(nature.NoEnreg);
     }
+    // A nature that the screen asks for, and `nom`Libelle, what it is called.
+    void bindNature(const QString& nom, ShortString<4>& code);
     // Asks for a nature that is proposed; empty is one too.
     Answer chooseNature(FieldCall& call);
     virtual bool propose(const F_GHR&) const { return true; }

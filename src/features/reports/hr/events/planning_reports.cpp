@@ -52,8 +52,8 @@ void TObjetEditionEvt::CreeEnvironnement()
 void TObjetEditionEvt::EnregistreGestionnaires()
 {
     TObjetEditionEvenements::EnregistreGestionnaires();
-    bind("natureChoisie", natureChoisie_);
-    bind("natureComparee", natureComparee_);
+    bindNature("natureChoisie", natureChoisie_);
+    bindNature("natureComparee", natureComparee_);
     bind("coupureSemaine", coupureSemaine_);
     bind("naturesSurPages", naturesSurPages_);
     bind("pageParSalarie", pageParGroupe);

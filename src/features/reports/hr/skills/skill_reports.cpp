@@ -61,7 +61,7 @@ void TObjetEditionCompetencesAcquises::EnregistreGestionnaires()
     bind("niveauA", niveaux_[1]);
     for (const int rang : {0, 1}) {
         onValidate(memos_[rang], [this, rang](FieldCall& call) {
-            return validateBorne(call, memos_[1 - rang], rang == 0, textBefore);
+            return validateBorne(call, memos_[1 - rang], rang == 0, openTextBefore);
         });
         onValidate(niveaux_[rang], [this, rang](FieldCall& call) {
             return validateBorne(call, niveaux_[1 - rang], rang == 0, numberBefore);
@@ -93,7 +93,7 @@ bool TObjetEditionCompetencesAcquises::composeRangs()
         const QString memo = competence.TCC_Memo;
         std::vector<Acquise> siennes = parCode.value(competence.TCC_Code);
         if (siennes.empty() || !competences_.contient(competence.TCC_Code) ||
-            codeBefore(memo, memos_[0]) || codeBefore(memos_[1], memo))
+            codeBefore(memo, memos_[0]) || (!memos_[1].isBlank() && codeBefore(memos_[1], memo)))
             continue;
         addRang(Titre, [this, competence] { competence_ = competence; });
         std::ranges::stable_sort(siennes, {}, &Acquise::niveau);

@@ -17,7 +17,7 @@ protected:
 
 private:
     PlageDeCodes competences_;
-    std::array<ShortString<5>, 2> memos_{"", "ZZZZZ"};
+    std::array<ShortString<5>, 2> memos_;
     std::array<Byte, 2> niveaux_{0, 9};
 
     F_TABGCC competence_;

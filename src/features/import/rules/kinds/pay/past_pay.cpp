@@ -31,6 +31,7 @@
 #include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
 #include "features/import/rules/report.h"
@@ -848,7 +849,7 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
         constexpr int shown = 4;
         QString texte = restes.mid(0, shown).join(", ");
         if (const auto others = restes.size() - shown; others > 0)
-            texte += programText(u"IMDPAU").arg(others);
+            texte += accordeEnNombre(programText(u"IMDPAU").arg(others));
         textes << programText(u"IMDRST").arg(texte);
     }
     for (const auto& [cumul, montants] : bruts) {

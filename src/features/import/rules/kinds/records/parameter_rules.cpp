@@ -25,6 +25,7 @@
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/parameters/parameter_checks.h"
 #include "core/payroll/skills/code_forms.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/record_rules.h"
 #include "features/import/rules/report.h"
@@ -163,8 +164,9 @@ void avertitArrondis(const FicheLue& ligne, const F_PAI& lue, const F_PAI& avant
             continue;
         const QStringList arrondies = valeursArrondies(parametre, decimales);
         if (!arrondies.isEmpty())
-            ligne.previent(
-                programText(u"PPDECN").arg(decimales).arg(arrondies.size()).arg(arrondies.first()));
+            ligne.previent(accordeEnNombre(programText(u"PPDECN").arg(decimales))
+                               .arg(arrondies.size())
+                               .arg(arrondies.first()));
     }
 }
 
