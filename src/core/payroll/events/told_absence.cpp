@@ -278,6 +278,8 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
     std::vector<F_GHRSAL> autres =
         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                               {dite.EV_PeriodeDebut, dite.EV_PeriodeFin});
+    std::vector<Absence> absences = absencesParmi(contexte, autres); // with what gives days back
+    const Absence nouvelle = absences.emplace_back(contexte, dite);
     std::erase_if(autres, [&](const F_GHRSAL& e) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return isCancelled(e) || isGenerated(e) || e.NE_CodeNature == dite.NE_CodeNature ||
@@ -285,14 +287,12 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
                !estUneAbsence(donnees, e) || valeurEvenement(e) < 0 ||
                nature->NE_ArretsDeTravail != 0 || isFrozen(e, nature, *contexte.fiche);
     });
-    const Absence nouvelle(contexte, dite);
     for (const PartiesDAbsence& parties : rassembleLesParties(autres)) {
         const F_GHRSAL entiere =
             absenceEntiere(donnees, partiesOuvertes(contexte, parties.front()));
-        const Absence absences[] = {{contexte, entiere}, nouvelle};
         if (entiere.EV_PeriodeDebut >= dite.EV_PeriodeDebut &&
             entiere.EV_PeriodeFin <= dite.EV_PeriodeFin &&
-            joursComptesDeuxFois(absences[0], nouvelle, absences).debut != 0)
+            joursComptesDeuxFois({contexte, entiere}, nouvelle, absences).debut != 0)
             remplacees.push_back(entiere);
     }
     return remplacees;

@@ -365,7 +365,7 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     EXPECT_THAT(said(), HasSubstr("Elle remplace celle"));
     EXPECT_NEAR(corrected, (2500 + withheld) / 2, 0.011); // the price of an hour is rounded
     EXPECT_EQ(gross("11/12/2025", "7", "0120"), corrected);
-    EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));
+    EXPECT_THAT(said(), HasSubstr("sans quoi aucun bulletin"));
 }
 
 TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
