@@ -66,9 +66,23 @@ Geste contractIs(const char* nature)
     });
 }
 
-Geste planningIs(const char* code)
+Geste planningIs(const QString& code)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = code; });
+}
+
+// A weekly model with as many hours on each of these days, and its planning.
+QString weekOf(int numero, std::initializer_list<JourSemaine> jours, double heures)
+{
+    F_PARFOR_GHR_PSEM modele;
+    PARFOR_PrepareCleGHRPSEM(modele, numero);
+    for (const JourSemaine jour : jours)
+        modele.GS_.P_.Jours_[jour].HTrav = heures;
+    modele.GS_.P_.Libelle = QString("Semaine %1").arg(numero);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    *modeles = modele;
+    EXPECT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+    return codeDuPlanning(numero);
 }
 
 Geste isBornOn(DayNumber jour)
@@ -1423,6 +1437,36 @@ TEST_F(PayslipRemarks, AStayOfAWeekendIsNamedUntilAPayslipHasItsDay)
     EXPECT_THAT(said(), Not(HasSubstr("Aucun bulletin")));
 }
 
+// The 31st is a Saturday, and a day of work for who has it in his planning.
+TEST_F(PayslipRemarks, TheDaysBesideAContractAreThoseOfHisOwnWeek)
+{
+    constexpr auto clerk = "0001", baker = "0002", late = "0003";
+    const Geste worksAtWeekends =
+        planningIs(weekOf(41, {Mercredi, Jeudi, Vendredi, Samedi, Dimanche}, 7));
+    for (const char* who : {clerk, baker})
+        hired(day(1))(who);
+    worksAtWeekends(baker);
+    runMonths(1);
+    constexpr auto paid = "Payé du 31/01/2026 au 31/01/2026, en dehors de son contrat";
+    const auto leavesOnFriday = [](const char* who) {
+        leavesOn(day(30))(who);
+        furtherPayslip(true)(who);
+    };
+    leavesOnFriday(clerk);
+    EXPECT_THAT(said(), Not(HasSubstr(paid)));
+    leavesOnFriday(baker);
+    EXPECT_THAT(said(), HasSubstr(paid));
+
+    constexpr auto unpaid = "Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026";
+    hired(day(31))(late);
+    EXPECT_THAT(said(), AllOf(HasSubstr("Il arrive le 31/01/2026, un jour où son planning"),
+                              Not(HasSubstr(unpaid))));
+    worksAtWeekends(late);
+    EXPECT_THAT(said(), AllOf(HasSubstr(unpaid), Not(HasSubstr("Il arrive le 31/01/2026"))));
+    periodIs({day(31), day(31)})(late);
+    EXPECT_THAT(said(), Not(HasSubstr(unpaid)));
+}
+
 TEST_F(PayslipRemarks, TheDaysBeforeAWholeMonthAreNamedUntilTheyHaveAPayslip)
 {
     constexpr auto late = "0002";
@@ -1526,6 +1570,30 @@ TEST(ASecondSeason, ThatEndedEarlierPaysNoLeaveOfTheFirstAgain)
     EXPECT_EQ(leavePaid(), 0);
     typed(Cumul::CongesAcquis, -0.65)(him);
     EXPECT_EQ(leavePaid(), 0);
+}
+
+// Its first days were earned in another program, and no payslip here has them.
+TEST_F(PayslipRemarks, ACorrectedSeasonThatBeganElsewherePaysNoLeaveAgain)
+{
+    constexpr auto leftEarlier = "0001", ill = "0002", same = "0003";
+    for (const char* who : {leftEarlier, ill, same}) {
+        hired(JourDepuisDate(19, 12, 2025), 5, 1994)(who);
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 1.08; })(who);
+    }
+    runMonths(3);
+    for (const char* who : {leftEarlier, ill, same})
+        leavesOn(day(15, 4), "FIN")(who);
+    runMonths(1);
+    leavesOn(day(13, 4), "FIN")(leftEarlier);
+    for (const char* who : {leftEarlier, ill, same})
+        furtherPayslip(true)(who);
+    isAbsent(ill, "0110", {day(9, 4), day(12, 4)}, std::nullopt);
+    typed(Cumul::CongesAcquis, -0.17)(leftEarlier);
+    said();
+    for (const char* who : {leftEarlier, ill, same}) {
+        select(who);
+        EXPECT_EQ(value(520, Element::Nombre), 0) << who;
+    }
 }
 
 // The end of the month cuts his leave, and its last days there are given back with the next
@@ -2024,16 +2092,8 @@ TEST_F(CompanyRemarks, TheWeeksBeforeAPlanningThatHasEndedAreNoneOfANewYear)
 TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
 {
     constexpr int usual = 41, other = 42;
-    for (const int numero : {usual, other}) {
-        F_PARFOR_GHR_PSEM modele;
-        PARFOR_PrepareCleGHRPSEM(modele, numero);
-        modele.GS_.P_.Jours_[Lundi].HTrav = numero == usual ? 12 : 5;
-        modele.GS_.P_.Libelle = numero == usual ? "Sites" : "Autre semaine";
-        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
-        *modeles = modele;
-        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
-    }
-    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(usual); })(him);
+    planningIs(weekOf(usual, {Lundi}, 12))(him);
+    weekOf(other, {Lundi}, 5);
     const PlanningAnnuel planning{TypeCalendrier::PlanningModele, usual, codeDuPlanning(usual)};
     const auto types = [&](int first, int last) {
         const auto calendriers = openFile<F_GHRCAL>();
@@ -2048,7 +2108,7 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     runMonths(11);
     EXPECT_EQ(semainesDeLAnPasse(), "");
     runMonths(1);
-    EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Sites"));
+    EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Semaine 41"));
     types(1, 51);
     EXPECT_EQ(semainesDeLAnPasse(), "");
 }

@@ -96,13 +96,6 @@ std::vector<Periode> joursEnSommeil(const F_RENSSAL& fiche)
     return sommeils;
 }
 
-bool hasWorkingDay(const Periode& jours)
-{
-    return daysBetween(jours.debut, jours.fin) >= 2 ||
-           (JourDeLaSemaine(jours.debut) != Samedi && JourDeLaSemaine(jours.debut) != Dimanche) ||
-           (JourDeLaSemaine(jours.fin) != Samedi && JourDeLaSemaine(jours.fin) != Dimanche);
-}
-
 DayNumber debutDuMois()
 {
     return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -110,7 +103,8 @@ DayNumber debutDuMois()
 
 // Those of `jours` that he was there for, and that none of his payslips has paid.
 std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Periode>& stays,
-                                  const std::vector<F_HAFF>& bulletins, const Periode& jours)
+                                  const std::vector<F_HAFF>& bulletins, const Periode& jours,
+                                  const JoursDeTravail& hasWorkingDay)
 {
     const std::vector<Periode> sommeils = joursEnSommeil(fiche);
     const DayNumber mois = debutDuMois();
@@ -131,7 +125,7 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
                 impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
                                 addDays(bulletin.HA_DebutPaiement, -1)});
         }
-        // Who came for a weekend alone is due it.
+        // Who came for these days alone is due them.
         std::ranges::copy_if(
             impayes.stretches(), std::back_inserter(found),
             [&](const Periode& each) { return hasWorkingDay(each) || each == stay; });
@@ -141,7 +135,8 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
 
 // Those that his payslips have paid, and that are in none of his contracts.
 std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> contrats,
-                                 const std::vector<F_HAFF>& bulletins)
+                                 const std::vector<F_HAFF>& bulletins,
+                                 const JoursDeTravail& hasWorkingDay)
 {
     // A contract may end and another begin in one month, with no history of the first: its last
     // payslip knew it.
@@ -247,7 +242,7 @@ Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Peri
 }
 
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
-                          DayNumber debutDuBulletin)
+                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay)
 {
     // As a rule nothing has changed since his last payslip, and nothing is missing after it.
     const auto& presence = fiche.FP_Societe_;
@@ -266,8 +261,9 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
         return {};
     const JoursPayes tous(historique, fiche.SA_No_Salarie, debut);
     const std::vector<Periode> stays = sejours(fiche);
-    return {joursImpayes(fiche, stays, tous.bulletins(), {debut, addDays(debutDuBulletin, -1)}),
-            joursEnTrop(fiche, stays, tous.bulletins())};
+    return {joursImpayes(fiche, stays, tous.bulletins(), {debut, addDays(debutDuBulletin, -1)},
+                         hasWorkingDay),
+            joursEnTrop(fiche, stays, tous.bulletins(), hasWorkingDay)};
 }
 
 double moisDe(const std::vector<Periode>& periodes)

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_HAFF.h"
 
+#include <functional>
 #include <vector>
 
 namespace ravo {
@@ -50,10 +51,13 @@ struct JoursARegler {
     std::vector<Periode> enTrop;  // paid, and not worked
 };
 
-// Left out are days that another program paid, those of a dormant employee, week-ends alone, and
+// Whether he works on one of these days, by his own planning.
+using JoursDeTravail = std::function<bool(const Periode&)>;
+
+// Left out are days that another program paid, those of a dormant employee, days off alone, and
 // what was already so when a payslip of an earlier month was closed.
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
-                          DayNumber debutDuBulletin);
+                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay);
 
 // Each day counts as its part of its month.
 double moisDe(const std::vector<Periode>& periodes);

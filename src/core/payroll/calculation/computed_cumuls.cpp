@@ -1,6 +1,5 @@
 // The cumuls that are not fed by items but evaluated, in a fixed order, around them.
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_MUL.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/model_application.h"
@@ -13,6 +12,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_part.h"
@@ -251,8 +251,7 @@ void completeTypedLeave(ContexteCalcul& contexte)
     double exacts = CALCCST_CalculUneConstante(
         contexte, defautDuCumul(*contexte.donnees, *constante, fiche.FP_Salaire_.BulletinModele));
     if (std::abs(saisis - exacts) > halfAHundredth) {
-        const JoursARegler jours =
-            joursARegler(contexte.donnees->file<F_HAFF>(), fiche, contexte.debutPeriode);
+        const JoursARegler jours = joursARegler(contexte, contexte.debutPeriode);
         const F_CST* absences = contexte.donnees->BSEL_D_LitConstante("MOIS_SS_CP");
         const double perdus = absences ? cumuleApresLeDepart(contexte, absences->CT_Operande1) : 0;
         exacts += ofPlan(contexte, "CONGE1").value_or(0) * (perdus - moisDe(jours.enTrop));

@@ -12,6 +12,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -59,8 +60,9 @@ bool isGivenBackAgain(const Absence& rendue, std::span<const Absence> absences)
     return again;
 }
 
-// The first run of days that two of the absences fill beyond what a day has; none when they fit.
-Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence> absences)
+} // namespace
+
+Periode joursComptesDeuxFois(const Absence& a, const Absence& b, std::span<const Absence> absences)
 {
     if (!ontDesHeuresCommunes(a.evenement(), b.evenement()))
         return {};
@@ -94,17 +96,35 @@ Periode countedTwice(const Absence& a, const Absence& b, std::span<const Absence
     return isWhole ? Periode{debut, fin} : jours;
 }
 
-// Leave that a payslip has taken stays, and another line gives its days back.
-QStringView texteDesJoursCommuns(const ContexteEvaluation& contexte, const Absence& a,
-                                 const Absence& b)
+namespace {
+
+QString number(double valeur)
 {
-    const auto isSettledLeave = [&](const Absence& absence) {
+    return CALCCST_FormateReel(0, 2, valeur).trimmed();
+}
+
+// What a closed payslip has counted stays, and another line gives its days back: a leave first, of
+// two that were.
+const Absence* aRendre(ContexteEvaluation& contexte, const Absence& a, const Absence& b)
+{
+    const auto isSettled = [&](const Absence& absence) {
         const F_GHRSAL& e = absence.evenement();
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return absence.isLeave() && e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche);
+        return e.IdGHrSal != 0 && !vientDUnArret(*contexte.donnees, e) && estPaye(contexte, e);
     };
-    return a.isLeave() != b.isLeave() && (isSettledLeave(a) || isSettledLeave(b)) ? u"CAL21"
-                                                                                  : u"CAL16";
+    if (a.evenement().NE_CodeNature == b.evenement().NE_CodeNature)
+        return nullptr;
+    const auto& [first, second] = a.isLeave() ? std::tie(a, b) : std::tie(b, a);
+    return isSettled(first) ? &first : isSettled(second) ? &second : nullptr;
+}
+
+QString texteDesJoursCommuns(ContexteEvaluation& contexte, const Absence& a, const Absence& b,
+                             const Periode& jours)
+{
+    const QString debut = FormateDate(jours.debut), fin = FormateDate(jours.fin);
+    const Absence* payee = aRendre(contexte, a, b);
+    return payee ? programText(u"CAL21").arg(debut, fin, payee->titre(),
+                                             number(-payee->nombreEntre(jours)))
+                 : programText(u"CAL16").arg(debut, fin);
 }
 
 struct Examen {
@@ -125,11 +145,6 @@ struct Examen {
                                                FormateDate(jours.fin), values...)});
     }
 };
-
-QString number(double valeur)
-{
-    return CALCCST_FormateReel(0, 2, valeur).trimmed();
-}
 
 bool isSound(ContexteEvaluation& contexte, const F_GHRSAL& e)
 {
@@ -255,12 +270,10 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
         if (!isCompared || autre.nombre() <= 0 ||
             !sharesADay(absence.evenement(), autre.evenement()))
             continue;
-        const Periode jours = countedTwice(absence, autre, examen.absences);
+        const Periode jours = joursComptesDeuxFois(absence, autre, examen.absences);
         if (jours.debut != 0)
-            examen.doutes.push_back(
-                {DouteAbsence::CompteeDeuxFois, jours,
-                 programText(texteDesJoursCommuns(examen.contexte, absence, autre))
-                     .arg(FormateDate(jours.debut), FormateDate(jours.fin))});
+            examen.doutes.push_back({DouteAbsence::CompteeDeuxFois, jours,
+                                     texteDesJoursCommuns(examen.contexte, absence, autre, jours)});
     }
 }
 

@@ -113,6 +113,33 @@ double Absence::nombreDuJour(DayNumber jour) const
     return heuresDuJour(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
 }
 
+double Absence::nombreEntre(Periode jours) const
+{
+    const Periode siens = this->jours();
+    const Operand& selonSesDates = nature_.NE_NombreDefaut;
+    const auto numberOf = [&](Periode part) {
+        F_GHRSAL e = evenement_;
+        if (part.debut > part.fin)
+            return 0.0;
+        if (part.debut != siens.debut)
+            e.EV_ApresMidi = 0;
+        if (part.fin != siens.fin)
+            e.EV_Matin = 0;
+        e.EV_PeriodeDebut = part.debut;
+        e.EV_PeriodeFin = part.fin;
+        e.CT_Nombre = selonSesDates;
+        return valeurPour(contexte_, e, selonSesDates);
+    };
+    if (isLeave() && selonSesDates.isCode() &&
+        std::abs(numberOf(siens) - nombre_) < NegligibleAbsence)
+        return nombre_ - numberOf({siens.debut, addDays(jours.debut, -1)}) -
+               numberOf({addDays(jours.fin, 1), siens.fin});
+    double nombre = 0;
+    for (const DayNumber jour : joursDe(jours))
+        nombre += nombreDuJour(jour);
+    return nombre;
+}
+
 double Absence::quantity() const
 {
     if (isValued(evenement_) || hasFixedValue(evenement_))

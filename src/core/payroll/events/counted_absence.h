@@ -48,6 +48,8 @@ public:
     double partDuJour(DayNumber jour) const;
     // What it takes of that day, or gives back when it is negative.
     double nombreDuJour(DayNumber jour) const;
+    // The same of these days, with the days off that a leave takes along with them.
+    double nombreEntre(Periode jours) const;
 
 private:
     double quantity() const;
@@ -85,6 +87,8 @@ struct JourRetenu {
 
 JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& nature,
                       DayNumber jour);
+// The first run of days that two of the absences fill beyond what a day has; none when they fit.
+Periode joursComptesDeuxFois(const Absence& a, const Absence& b, std::span<const Absence> absences);
 // Regularisations of stoppages have no days of their own: they take those of an absence each.
 void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences);
 std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,

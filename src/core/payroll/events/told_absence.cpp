@@ -4,6 +4,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
@@ -94,6 +95,14 @@ std::vector<PartiesDAbsence> absencesConnues(ContexteEvaluation& contexte, const
     return absences;
 }
 
+// A payslip counts an event from values that were valid when it was.
+bool isCounted(DonneesDePaie& donnees, const F_GHRSAL& partie)
+{
+    return std::ranges::any_of(valorisationsDe(donnees, partie), [&](const F_VALEURSGHRSAL& ligne) {
+        return ligne.VG_DateValidite <= partie.EV_DateValidite;
+    });
+}
+
 // As far as payslips are concerned.
 struct Partage {
     PartiesDAbsence ouvertes;
@@ -106,15 +115,8 @@ Partage partageEntreLesBulletins(ContexteEvaluation& contexte, const PartiesDAbs
     Partage partage;
     const F_GHR* nature = contexte.donnees->nature(parties.front().NE_CodeNature);
     for (const F_GHRSAL& partie : parties) {
-        // A payslip counts an event from values that were valid when it was.
-        const auto isCounted = [&] {
-            return std::ranges::any_of(valorisationsDe(*contexte.donnees, partie),
-                                       [&](const F_VALEURSGHRSAL& ligne) {
-                                           return ligne.VG_DateValidite <= partie.EV_DateValidite;
-                                       });
-        };
         PartiesDAbsence& siennes = !isFrozen(partie, nature, *contexte.fiche) ? partage.ouvertes
-                                   : isCounted()                              ? partage.payees
+                                   : isCounted(*contexte.donnees, partie)     ? partage.payees
                                                                               : partage.sansEffet;
         siennes.push_back(partie);
     }
@@ -263,7 +265,46 @@ void append(std::vector<F_GHRSAL>& to, const std::vector<F_GHRSAL>& evenements)
     to.insert(to.end(), evenements.begin(), evenements.end());
 }
 
+// Of another nature, all its days are among those of this one, and leave it no room: a corrected
+// file says now why he was away. An illness was certified, and stays.
+std::vector<F_GHRSAL>
+remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                          const std::function<bool(const F_GHRSAL&)>& estAvant)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::vector<F_GHRSAL> remplacees;
+    if (!estUneAbsence(donnees, dite) || valeurEvenement(dite) < 0)
+        return remplacees;
+    std::vector<F_GHRSAL> autres =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {dite.EV_PeriodeDebut, dite.EV_PeriodeFin});
+    std::vector<Absence> absences = absencesParmi(contexte, autres); // with what gives days back
+    const Absence nouvelle = absences.emplace_back(contexte, dite);
+    std::erase_if(autres, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return isCancelled(e) || isGenerated(e) || e.NE_CodeNature == dite.NE_CodeNature ||
+               !e.EV_FlagsControl.test(EtatEvenement::Importe) || !estAvant(e) ||
+               !estUneAbsence(donnees, e) || valeurEvenement(e) < 0 ||
+               nature->NE_ArretsDeTravail != 0 || isFrozen(e, nature, *contexte.fiche);
+    });
+    for (const PartiesDAbsence& parties : rassembleLesParties(autres)) {
+        const F_GHRSAL entiere =
+            absenceEntiere(donnees, partiesOuvertes(contexte, parties.front()));
+        if (entiere.EV_PeriodeDebut >= dite.EV_PeriodeDebut &&
+            entiere.EV_PeriodeFin <= dite.EV_PeriodeFin &&
+            joursComptesDeuxFois({contexte, entiere}, nouvelle, absences).debut != 0)
+            remplacees.push_back(entiere);
+    }
+    return remplacees;
+}
+
 } // namespace
+
+bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie)
+{
+    const F_GHR* nature = contexte.donnees->nature(partie.NE_CodeNature);
+    return isFrozen(partie, nature, *contexte.fiche) && isCounted(*contexte.donnees, partie);
+}
 
 bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 {
@@ -326,6 +367,8 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
         reponse.issue = AbsenceDite::DejaPayee;
         reponse.connue = payees;
     }
+    if (reponse.issue == AbsenceDite::AEntrer && isAbsence)
+        append(reponse.remplacees, remplaceesDUneAutreNature(contexte, dite, estAvant));
     return reponse;
 }
 

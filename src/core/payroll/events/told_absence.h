@@ -39,6 +39,9 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
 // Takes away what makes way for it. False when a write failed.
 [[nodiscard]] bool retireLesRemplacees(ContexteEvaluation& contexte, const AbsenceDite& dite);
 
+// Whether a closed payslip has counted it. One that came too late for its own counts nowhere.
+bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie);
+
 // Whether they share half a day, or some time when both say from when to when.
 bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b);
 

@@ -1,5 +1,6 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -12,6 +13,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -68,6 +70,21 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
                      FormateDate(stay->fin));
 }
 
+namespace {
+
+// Learnt once the month was closed, such a day is missed by nobody as long as it has no hours.
+bool isOnThisPayslip(const BulletinCalcule& bulletin, DayNumber arrivee)
+{
+    if (!isBefore(arrivee, bulletin.periode.debut))
+        return !isBefore(bulletin.periode.fin, arrivee);
+    const DayNumber premier = debutDesBulletins();
+    return premier != 0 && arrivee >= premier &&
+           bulletin.fiche().FP_Salaire_.DateDeCloture < arrivee &&
+           joursARegler(bulletin.contexte, bulletin.periode.debut).impayes.empty();
+}
+
+} // namespace
+
 // Whoever works on Saturdays, and has the usual week, would be paid for the weekdays that are left
 // of the month.
 void remarkUnplannedArrival(const BulletinCalcule& bulletin)
@@ -77,8 +94,8 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
     const JourSemaine jour = JourDeLaSemaine(arrivee);
     const Byte type = bulletin.fiche().FP_Salaire_.Type;
     if ((jour != Samedi && jour != Dimanche) || arrivee == DonneDebutDeMois(arrivee) ||
-        isBefore(arrivee, bulletin.periode.debut) || isBefore(bulletin.periode.fin, arrivee) ||
-        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun)
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun ||
+        !isOnThisPayslip(bulletin, arrivee))
         return;
     const auto isWorkedOut = [&](const F_RUB* rubrique) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);

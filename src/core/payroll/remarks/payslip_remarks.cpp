@@ -19,6 +19,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
@@ -87,9 +88,7 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
 // Closed payslips paid days outside his contract.
 bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
 {
-    return !joursARegler(bulletin.contexte.donnees->file<F_HAFF>(), bulletin.fiche(),
-                         bulletin.periode.debut)
-                .enTrop.empty();
+    return !joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop.empty();
 }
 
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
@@ -259,8 +258,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     if (bulletin.fiche().FP_Salaire_.DateDeCloture == 0 &&
         CALCCST_LitValeurCumul(contexte, Cumul::Brut, ValeurCumul::Annee) != 0)
         return;
-    JoursARegler jours =
-        joursARegler(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode.debut);
+    JoursARegler jours = joursARegler(bulletin.contexte, bulletin.periode.debut);
     if (const auto autres = joursDUnAutreBulletin(bulletin))
         jours.impayes.push_back(*autres);
     for (const Periode& each : jours.impayes) {

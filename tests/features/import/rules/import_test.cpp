@@ -365,7 +365,7 @@ TEST_F(ImportDonnees, AnAbsenceOfAMonthThatWasPaidHereIsLate)
     EXPECT_THAT(said(), HasSubstr("Elle remplace celle"));
     EXPECT_NEAR(corrected, (2500 + withheld) / 2, 0.011); // the price of an hour is rounded
     EXPECT_EQ(gross("11/12/2025", "7", "0120"), corrected);
-    EXPECT_THAT(said(), HasSubstr("sans date de validité, aucun bulletin"));
+    EXPECT_THAT(said(), HasSubstr("sans quoi aucun bulletin"));
 }
 
 TEST_F(ImportDonnees, WhatTheScreenSaysOfThePayslipIsInTheReport)
@@ -1094,6 +1094,36 @@ TEST_F(ImportDonnees, OtherHoursOfAPartTimerAreAChangeOfSituation)
     EXPECT_EQ(changesAfter({{"Matricule", "0002"}, {"Code postal", "49000"}}), 0);
     EXPECT_EQ(
         changesAfter({{"Matricule", "0002"}, {"Salaire", "1750"}, {"Horaire mensuel", "130"}}), 1);
+}
+
+// In one file, one has other hours from the 1st on, and one from the 16th.
+TEST_F(ImportDonnees, AnAmendmentHasTheDayThatItsLineGives)
+{
+    static QString asked;
+    asked.clear();
+    parametres.procSituation = [](void*, const char* salaries, DayNumber&) {
+        asked = salaries;
+        return true;
+    };
+    for (const char* matricule : {"0001", "0002"}) {
+        hirePaid(matricule, 1400);
+        fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+        fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
+        fiche().FP_Salaire_.DebutPeriodePaie = JourDepuisDate(1, 2, 2026);
+        fiche().FP_Salaire_.FinPeriodePaie = JourDepuisDate(28, 2, 2026);
+        save();
+    }
+    for (const auto& [matricule, since] : {std::pair("0001", "01/02/2026"), {"0002", "16/02/2026"}})
+        add("SALARIES", {{"Matricule", matricule},
+                         {"Horaire mensuel", "104"},
+                         {"Entrée dans le poste", since}});
+    EXPECT_EQ(run(), 0) << said();
+    EXPECT_EQ(asked, "");
+    std::map<QString, DayNumber> days;
+    for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>())
+        days[each.SA_Matricule.text().trimmed()] = each.ACH_Date;
+    EXPECT_EQ(days["0001"], JourDepuisDate(1, 2, 2026));
+    EXPECT_EQ(days["0002"], JourDepuisDate(16, 2, 2026));
 }
 
 // The declaration of the year splits it there, and has one answer for whom the file gives no day.

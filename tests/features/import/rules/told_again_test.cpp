@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/entry/absence_table.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/loans/advances.h"
@@ -15,6 +16,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -137,6 +139,14 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              typed("0100", {day(19, 1), day(20, 1)});
          }},
+        {"of another nature",
+         [&] {
+             absence("0100;12/01/2026;14/01/2026;");
+             absence("0200;12/01/2026;16/01/2026;");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(16, 1)});
+         }},
         {"a morning, then the afternoon",
          [&] {
              absence("0200;12/01/2026;12/01/2026;;;Oui");
@@ -173,6 +183,33 @@ TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)
                 Not(HasSubstr("13/01/2026")));
     EXPECT_THAT(both("0200;16/01/2026;16/01/2026;1;;", "0110;16/01/2026;16/01/2026;4;;"),
                 HasSubstr("16/01/2026"));
+}
+
+// One day of it, an hour beside it, or an illness: these are other absences.
+TEST_F(ToldAgain, AnotherNatureOnlyReplacesWhatItCovers)
+{
+    const std::string replaced = "Elle remplace";
+    absence("0200;12/01/2026;16/01/2026;");
+    EXPECT_THAT(absence("0100;14/01/2026;14/01/2026;"),
+                AllOf(HasSubstr("ont des jours communs"), Not(HasSubstr(replaced))));
+    absence("0100;19/01/2026;19/01/2026;2");
+    EXPECT_THAT(absence("0200;19/01/2026;19/01/2026;0,5"), Not(HasSubstr(replaced)));
+    absence("0110;20/01/2026;20/01/2026;");
+    EXPECT_THAT(absence("0200;20/01/2026;20/01/2026;"),
+                AllOf(HasSubstr("ont des jours communs"), Not(HasSubstr(replaced))));
+}
+
+// It is the one that was paid that is to be given back, whichever came first.
+TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true)); // whose Sundays no leave takes
+    absence("0100;14/01/2026;14/01/2026;");
+    absence("0200;19/01/2026;23/01/2026;");
+    runMonths(1);
+    EXPECT_THAT(absence("0200;14/01/2026;14/01/2026;"),
+                AllOf(HasSubstr("Date de validité"), HasSubstr("le nombre -7,00")));
+    EXPECT_THAT(absence("0110;22/01/2026;23/01/2026;"), HasSubstr("le nombre -3,00"))
+        << "with the Saturday";
 }
 
 TEST_F(ToldAgain, WhatSomebodyTypedIsHisToCorrect)

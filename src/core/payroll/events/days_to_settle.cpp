@@ -1,0 +1,31 @@
+#include "core/payroll/events/days_to_settle.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+namespace {
+
+// By his planning, or by what was clocked; as his company does when nothing says when he works.
+bool aDesJoursDeTravail(ContexteEvaluation& contexte, const Periode& jours)
+{
+    constexpr int daysInAWeek = 7;
+    return daysBetween(jours.debut, jours.fin) + 1 >= daysInAWeek ||
+           HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours) != 0 ||
+           !postesTravailles(contexte, jours).empty() ||
+           prochainJourTravaille(contexte, jours.debut) <= jours.fin;
+}
+
+} // namespace
+
+JoursARegler joursARegler(ContexteEvaluation& contexte, DayNumber debutDuBulletin)
+{
+    return joursARegler(contexte.donnees->file<F_HAFF>(), *contexte.fiche, debutDuBulletin,
+                        [&](const Periode& jours) { return aDesJoursDeTravail(contexte, jours); });
+}
+
+} // namespace ravo
