@@ -129,8 +129,30 @@ struct PaidMore {
     double pay = 0;
 };
 
-PaidMore paidMore(const Life& life, const Terms& terms, bool isHourly, Month month)
+// Other working days from the middle of a week on may give it more hours than either planning has.
+// Those of a generated planning are known.
+double moreInTheWeekOfAChange(const Life& life, const Contract& contract, Month month)
 {
+    const Day first = firstDay(month),
+              monday = first - (std::chrono::weekday(first) - std::chrono::Monday);
+    const Terms& terms = termsOf(contract, month);
+    if (!life.planned || contract.byTheHour || terms.from != month || monday < contract.hired ||
+        terms.hours < legalHours)
+        return 0;
+    double hours = 0, before = 0, since = 0;
+    for (int rank = 0; rank < 7; ++rank) {
+        const Day day = monday + days(rank);
+        hours += hoursOn(contract, day);
+        before += hoursOn(contract, monday - days(7 - rank));
+        since += hoursOn(contract, monday + days(7 + rank));
+    }
+    const double usual = std::max({before, since, legalHours * 12 / 52});
+    return std::max(0.0, cents(hours - usual));
+}
+
+PaidMore paidMore(const Life& life, const Contract& contract, const Terms& terms, Month month)
+{
+    const bool isHourly = contract.byTheHour;
     PaidMore paid;
     const double price = terms.pay / (isHourly ? 1 : terms.hours + 0.25 * overtimeOf(terms));
     for (const auto& [of, hours, stillMore] : life.moreHours) {
@@ -146,6 +168,11 @@ PaidMore paidMore(const Life& life, const Terms& terms, bool isHourly, Month mon
             paid.overtime += hours + stillMore;
             paid.pay += price * (1.25 * hours + 1.5 * stillMore);
         }
+    }
+    if (const double hours = moreInTheWeekOfAChange(life, contract, month); hours > 0) {
+        paid.hours += hours;
+        paid.overtime += hours;
+        paid.pay += price * 1.25 * hours;
     }
     return paid;
 }
@@ -445,8 +472,7 @@ public:
         splitLeave(month, leaveYearOf(of), learnt);
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
-        const PaidMore more =
-            paysExtras ? paidMore(life, terms, contract.byTheHour, month) : PaidMore();
+        const PaidMore more = paysExtras ? paidMore(life, contract, terms, month) : PaidMore();
         if (month == of && all.away == 0 && all.leaveDays == 0)
             worked_[month] = {all.hours + more.hours, all.usual};
         const double part = contract.byTheHour ? partWorked(of) : 1;

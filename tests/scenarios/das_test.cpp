@@ -283,6 +283,7 @@ TEST_F(DasScreens, FeesAreTypedPrintedAndDeclared)
         user.command("Créer");
         user.fill("Bénéficiaire", "LEMAITRE");
         user.fill("Établissement", "1");
+        user.fill("Date du versement", "31/12/2026");
         user.fill("Commissions", fee);
         user.command("Enregistrer");
     }
