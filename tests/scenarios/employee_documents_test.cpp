@@ -381,6 +381,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
 
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");
+    user.fill("Datés du", "01/01/2026");
     user.fill("au", "31/12/2026");
     user.click("Imprimer");
     EXPECT_THAT(pdf.pages(), ElementsAre(Holds("HAMON")));
@@ -390,6 +391,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     currentRights().set(sickLeave, noRights);
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");
+    user.fill("Datés du", "01/01/2026");
     user.fill("au", "31/12/2026");
     user.click("Imprimer");
     expectMessage(111);
@@ -617,6 +619,7 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     user.click("Annuler");
     start("ROUSSEL", "Documents d'une période");
     user.choose("Document", "Soldes de tout compte");
+    user.fill("Datés du", "01/01/2026");
     user.fill("au", "31/12/2026");
     user.click("Imprimer");
     EXPECT_THAT(user.boxText(), Says("3 562,03 au lieu de 3 000,00"));
