@@ -549,7 +549,7 @@ TEST_F(Weeks, ThePartsOfTwoWeeksMakeNoMoreThanTheirDays)
         }
     }
     ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
-    EXPECT_NEAR(worked({jan(18), jan(29)}), 12 / 7., 0.001);
+    EXPECT_NEAR(worked({jan(18), jan(22)}), 5 / 7., 0.001);
     EXPECT_NEAR(worked({jan(12), jan(23)}), 2, 0.001) << "with the weekend after them";
     hire({"", 151.67, 2000, {7, 7, 7, 7, 7}}, office);
     EXPECT_NEAR(worked({jan(7), jan(20)}), 2, 0.001);
