@@ -14,6 +14,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ravo {
 
@@ -504,7 +505,10 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
         semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
                                 : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
     }
-    return std::min(semaines, semainesEntre(prevues, contrat, {debut, fin}));
+    constexpr double rounding = 1e-6;
+    const double auCalendrier = semainesEntre(prevues, contrat, {debut, fin});
+    return std::floor(semaines + rounding) > std::floor(auCalendrier + rounding) ? auCalendrier
+                                                                                 : semaines;
 }
 
 } // namespace ravo
