@@ -336,17 +336,17 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
 void AttestationMaladie::proposeDuree()
 {
     auto& zones = image.FM_;
+    const bool hasJustCome = premiersJours(dossier, atteste()).has_value();
     double heures = 0;
     for (const auto& line : zones.AM_) {
         if (line.PeriodeDebut != 0 && line.NbHComplet == 0)
             return;
-        heures += line.NbHComplet;
+        heures += hasJustCome ? line.NbHReelles : line.NbHComplet;
     }
     const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
     const bool wasThere = embauche != 0 || dossier.fiche().FP_Societe_.DateDEmbauche == 0;
     const bool known = zones.AM_TypePaie == Mensuelle && incompletAvant_ == 0 &&
-                       (heures > 0 || !wasThere) && embauche <= zones.AM_Debut &&
-                       !premiersJours(dossier, atteste());
+                       (heures > 0 || !wasThere) && embauche <= zones.AM_Debut;
     if (known && heures < Loi::heuresDesIndemnites)
         zones.AM_Plus200H = 0;
 }

@@ -185,11 +185,11 @@ TEST_F(EventReports, AbsencesAndOvertimeAddUpToWhatThePayslipsCount)
 // Of an employee: the last line before the next one.
 QStringList totalOf(const Sheet& sheet, const QString& matricule)
 {
-    const auto named = [](const QString& text) {
-        return [text](const QStringList& row) { return row.value(0) == text; };
+    const auto begins = [](const QString& text) {
+        return [text](const QStringList& row) { return row.value(0).startsWith(text); };
     };
-    const auto from = std::ranges::find_if(sheet, named(matricule));
-    const auto total = std::find_if(from, sheet.end(), named("Total"));
+    const auto from = std::ranges::find_if(sheet, begins(matricule + "  "));
+    const auto total = std::find_if(from, sheet.end(), begins("Total"));
     return total == sheet.end() ? QStringList() : *total;
 }
 

@@ -285,9 +285,9 @@ TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
     const Periode years{JourDepuisDate(1, 1, 2021), JourDepuisDate(31, 12, 2026)};
     const Sheet sheet = sheetOf(*report(HistoriqueDesPostes, years));
     EXPECT_THAT(sheet.row("PROJE2").mid(1, 4),
-                ElementsAre("Dessinateur-projeteur", "01/04/2021", "", "GAUTHIER  Inès"));
+                ElementsAre("Dessinateur-projeteur", "01/04/2021", "", "GAUTHIER Inès"));
     EXPECT_THAT(sheet.row("DESSI2").mid(1, 4),
-                ElementsAre("Dessinateur", "01/02/2016", "31/03/2021", "DA SILVA  Manuel"));
+                ElementsAre("Dessinateur", "01/02/2016", "31/03/2021", "DA SILVA Manuel"));
     // He had not changed posts in 2020, nor held the present one.
     const auto earlier =
         report(HistoriqueDesPostes, {JourDepuisDate(1, 1, 2020), JourDepuisDate(31, 12, 2020)});
