@@ -234,6 +234,9 @@ private:
             bind("titre" + rang, statistique_.titres[i]);
             bind("montant" + rang, statistique_.montants[i]);
             bind("part" + rang, statistique_.parts[i]);
+            bindComputed("unite" + rang, [this, i] {
+                return statistique_.titres[i].isEmpty() ? QString() : QString("%");
+            });
         }
     }
 

@@ -509,8 +509,7 @@ std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets
     Cellules totaux;
     double general = 0;
     for (const PretSelectionne& p : select(selection)) {
-        const QString code =
-            (selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret).text().trimmed();
+        const QString code = selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret;
         const QString categorie = p.categorie.trimmed();
         rangees[code][categorie] += p.pret.PR_MontantPret;
         totaux[categorie] += p.pret.PR_MontantPret;
