@@ -78,7 +78,7 @@ TEST_F(Establishments, FollowTheParametersWhereNothingElseWasTyped)
     user.command("Fermer");
 
     identify("73282932000074", "Angers");
-    EXPECT_EQ(site("   1"), "732 829 320 00074 Angers");
+    EXPECT_EQ(site("   1"), "732829320 00074 Angers");
     EXPECT_EQ(site("   2"), "732829320");
 }
 
