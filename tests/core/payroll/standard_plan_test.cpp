@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
@@ -113,6 +114,16 @@ TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
 }
 
 // The record of an item refuses the place of another one.
+TEST_F(PlanLoading, AnAccountHasAShortTitleOfWholeWords)
+{
+    for (const auto& [intitule, abrege] : {std::pair("Caisses de retraite", "Caisses de retr."),
+                                           {"Sécurité sociale", "Sécurité sociale"},
+                                           {"Rémunérations dues au personnel", "Rémunérations"},
+                                           {"Organismes de prévoyance", "Organismes"},
+                                           {"Prêts au personnel", "Prêts au personn."}})
+        EXPECT_EQ(intituleAbrege(intitule), abrege);
+}
+
 TEST_F(PlanLoading, EachItemHasAPlaceOfItsOwn)
 {
     ASSERT_TRUE(ChargePlanStandard());
